@@ -82,7 +82,9 @@ public:
             return;
         transfer_ = std::make_shared<Transfer>(makeOwnRequest(address_));
         transfer_->waitFor(0);
-        if (const std::int32_t error = errorOf(transfer_->status()))
+        constexpr std::int32_t badName = 400; // some servers list files that they can't give out
+        const std::int32_t status = transfer_->status();
+        if (const std::int32_t error = status == badName ? errFileOpen : errorOf(status))
             raiseError(error);
     }
     ~WebFile() override

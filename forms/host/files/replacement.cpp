@@ -10,20 +10,27 @@
 
 namespace CAS {
 
+std::string GetPlaceOnDisk(const Path& path)
+{
+    std::string place;
+    PlatformPath name = nullptr;
+    if (PeluSupport.acquirePlatformPath(path.fileSystem(), path.handle(), "POSIXPath"_atom, &name)
+        == 0) {
+        place = PeluSupport.getPlatformPathString(name);
+        PeluSupport.releasePlatformPath(path.fileSystem(), name);
+    }
+    return place;
+}
+
 Replacement::Replacement(const Path& target)
 {
     if (guard && target.isPDFOrFDF(true, Path::Kind::pdf))
         guard(target);
-    const FileSystem fileSystem = target.fileSystem();
-    PlatformPath name = nullptr;
-    if (PeluSupport.acquirePlatformPath(fileSystem, target.handle(), "POSIXPath"_atom, &name)
-        == 0) {
-        file_ = os::Replacement::begin(PeluSupport.getPlatformPathString(name));
-        PeluSupport.releasePlatformPath(fileSystem, name);
-    }
+    if (const std::string place = GetPlaceOnDisk(target); !place.empty())
+        file_ = os::Replacement::begin(place);
     if (!file_)
         raiseHostError(errFile);
-    path_.reset(nullptr, fileSystem);
+    path_.reset(nullptr, target.fileSystem());
     path_.fromPathValue("POSIXPath"_atom, file_->path().c_str());
 }
 

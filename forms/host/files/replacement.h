@@ -3,6 +3,7 @@
 #include "forms/host/files/path.h"
 
 #include <memory>
+#include <string>
 
 namespace os {
 class Replacement;
@@ -29,6 +30,9 @@ private:
     std::unique_ptr<os::Replacement> file_;
     Path path_;
 };
+
+// Its bytes need be no text. Empty for what is on no disk.
+std::string GetPlaceOnDisk(const Path& path);
 
 // The host tells how much of a file it has written, and the system why it wasn't more.
 std::int32_t GetWriteError();

@@ -378,9 +378,12 @@ for file in Gil.pdf Hal.pdf Gil.xml Hal.xml; do
     expect 0 "^$((++row))	.*${file%.*}	" "$bills" rows
 done
 cmp "$work/Hal.pdf" "$work"/share/bills/*/Responses/0.pdf || fail 'an answer that was replaced is gone from its server'
-cp "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
+# Old archives have names that are no UTF-8.
+cp "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/$(printf 'M\374ller.pdf')"
+cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/$(printf 'M\366ller.pdf')"
 expect 0 '' "$bills" menu 'Track Forms...' set feed bill_responses answer Stop click 'Stop Collecting Data'
-expect 0 '^8	.*	Ida	' "$bills" rows
+expect 0 '^9	' "$bills" rows
+grep -q '	Ida	' "$work/out" && grep -q '	Eve	' "$work/out" || fail 'an answer is gone with the folder of its collection'
 expect 0 '' "$bills" menu 'Track Forms...' set feed bill_responses answer No click 'Email All Recipients'
 grep -q 'has ended' "$work/err" || fail 'people get letters about a form that nobody can return'
 

@@ -2,6 +2,7 @@
 
 #include "forms/document/workflow/online/online_service.h"
 #include "forms/document/workflow/support/uri.h"
+#include "forms/host/files/replacement.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
@@ -175,8 +176,8 @@ bool IsPlainServerFile(const CAS::Path& path)
 {
     std::error_code error;
     return isWebPath(path)
-        || std::filesystem::is_regular_file(std::filesystem::symlink_status(
-            path.getNameAsText(CAS::PathName::posix).utf8(), error));
+        || std::filesystem::is_regular_file(
+            std::filesystem::symlink_status(CAS::GetPlaceOnDisk(path), error));
 }
 
 void ShareServerItem(const CAS::Path& item)

@@ -7,11 +7,14 @@
 #include "forms/document/workflow/support/server_places.h"
 #include "forms/document/workflow/support/uri.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/engine/base/unicode.h"
 #include "forms/host/files/file.h"
 #include "forms/host/files/folder_walker.h"
+#include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/package/utf8_text.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/cut_off.h"
@@ -58,13 +61,24 @@ CAS::Path copyOf(TrackerNode node)
         PeluSupport.createPath(nullptr, "ResourceID"_atom, &node, nullptr), nullptr);
 }
 
+// Old archives and disks have names in Latin-1. Two files must not get one name.
+CAS::Text textOfName(const std::string& bytes)
+{
+    if (pkg::isUTF8(bytes))
+        return CAS::Text::fromUTF8(bytes);
+    std::string text;
+    for (const unsigned char c : bytes)
+        AppendUTF8Char(text, c);
+    return CAS::Text::fromUTF8(text);
+}
+
 // The last part of its address, as the file is called.
 CAS::Text nameOf(TrackerNode node)
 {
     const HostMemory<char> address{SOAP.getTrackerNodeUri(node)};
     const std::string whole = address ? address.get() : "";
     const std::string name = whole.substr(whole.rfind('/') + 1);
-    return CAS::Text::fromUTF8(URIUnescape(name).value_or(name));
+    return textOfName(URIUnescape(name).value_or(name));
 }
 
 std::int32_t statusOf(TrackerNode node)
@@ -83,13 +97,15 @@ bool hasCounted(const CAS::Text& workflowId, const CAS::Text& name)
     return known.handle() && known.hasKey(EncodeNameChars(name.utf8()));
 }
 
-// "Responses/ann.pdf" for a file that a walker has found below the folder.
+// "Responses/ann.pdf" for a file that a walker has found below the folder, in the bytes that it has
+// there.
 std::string nameBelow(const CAS::Path& folder, const CAS::Path& file)
 {
+    if (const std::string place = CAS::GetPlaceOnDisk(file); !place.empty())
+        return place.substr(withEndSlash(CAS::GetPlaceOnDisk(folder)).size());
     const std::string start = withEndSlash(folder.getNameAsText(CAS::PathName::text).utf8());
     const std::string name = file.getNameAsText(CAS::PathName::text).utf8().substr(start.size());
-    const bool isWeb = start.find("://") != start.npos;
-    return isWeb ? URIUnescape(name).value_or(name) : name;
+    return URIUnescape(name).value_or(name);
 }
 
 // A file, or one in a folder of that kind.
@@ -689,15 +705,15 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
         if (info.kind || isOfSystem(name) || std::ranges::find(ownFiles, name) != std::end(ownFiles)
             || !files.seen.insert(name + "/" + time + "/" + std::to_string(info.fileSize)).second)
             continue;
-        const CAS::Text whole = CAS::Text::fromUTF8(name);
+        const CAS::Text whole = textOfName(name);
         if (!name.starts_with(inResponses) || name.find('/', inResponses.size()) != name.npos
             || !canComeIn(path, info)) {
             files.others.push_back(whole);
             continue;
         }
-        FolderFile file{.name = CAS::Text::fromUTF8(name.substr(inResponses.size()))};
+        FolderFile file{.name = textOfName(name.substr(inResponses.size()))};
         CAS::Path copy = folder;
-        copy.fromFolderAndName(file.name.handle());
+        copy.fromFolderAndName(CAS::Text::fromInt(std::ssize(files.seen)).handle());
         bool isCopied = false;
         std::int32_t error = 0;
         for (int tries = 0; tries < 3 && copy.hasPath() && !isCopied; ++tries)
@@ -736,7 +752,7 @@ CAsyncWFStore::StrayFiles CAsyncWFStore::findStrayFiles()
         const bool isInFolder = name.find('/') != name.npos;
         if (!info.kind && !isOfSystem(name) && (isInFolder || !canComeIn(path, info))
             && strayFiles_.insert(name).second)
-            (isInFolder ? found.inFolders : found.refused).push_back(CAS::Text::fromUTF8(name));
+            (isInFolder ? found.inFolders : found.refused).push_back(textOfName(name));
     }
     return found;
 }
