@@ -30,6 +30,7 @@ class TotalsOfCopies {
 public:
     explicit TotalsOfCopies(PDDoc form);
     ~TotalsOfCopies();
+    static bool hasAnswers(PDDoc form); // of an XFA form
     CAS::Text complete(PDDoc copy);
     CopyTotals calculate(PDDoc copy); // which stays as it is
     PDDoc form() const; // with the answers of that copy

@@ -191,6 +191,18 @@ qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4
 qpdf --no-warn --warning-exit-0 "$work/no id.pdf" "$work/lost.pdf"
 open=$work/whole.pdf merge 0 "$work/lost.csv" "$work/lost.pdf"
 grep -q '"18.50*"' "$work/lost.csv" || fail "a copy without its XFA part keeps old totals: $(cat "$work/lost.csv")"
+# The form that calculates may be somebody's answer: neither his row nor his price counts for others.
+sed 's,<row><item>Pears.*</row>,,' "$forms/xfa/bill.xdp" >"$work/one.xdp"
+for way in written needs-rendering; do
+    python3 "$forms/xfa/to_pdf.py" "$work/one.xdp" "$work/one.pdf" --$way
+    expect 0 '' "$work/one.pdf" save "$work/whole.pdf"
+    TMPDIR=$work pdftk "$work/whole.pdf" output "$work/fields.pdf" drop_xfa
+    qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4),/V (5),' >"$work/lost.pdf"
+    qpdf --qdf --object-streams=disable "$work/whole.pdf" - |
+        LC_ALL=C sed 's,^><total$,><row><price>3</price><count>2</count></row&,' >"$work/answer.pdf"
+    merge 0 "$work/lost.csv" "$work"/{answer,lost}.pdf
+    grep -q '"6".*"16".*"2.50*","5","12.50*",,,,"12.50*"' "$work/lost.csv" || fail "somebody else's answers count: $(cat "$work/lost.csv")"
+done
 # An amount that somebody has written by hand counts in the total.
 sed 's/ access="readOnly"//; s/price \* count/if (HasValue(price)) then price * count else 0 endif/; s,<price>3</price><count>2</count>,,
     s,<decimal/>,<decimal fracDigits="-1"/>,' \

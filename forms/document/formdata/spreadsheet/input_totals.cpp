@@ -46,7 +46,8 @@ std::set<std::u16string> namesOfFields(PDDoc form)
 // A file that has none gets another one whenever it is opened.
 bool hasIdentifier(const WholeForm& form)
 {
-    const InputDocument again{form.shown ? GetPathOfDocument(form.shown) : form.file};
+    const CAS::Path& source = form.sources.front();
+    const InputDocument again{source.hasPath() ? source : GetPathOfDocument(form.shown)};
     return GetDocIdBytes(again.form(), DocIdPart::permanent) == form.id;
 }
 
@@ -80,10 +81,26 @@ std::vector<XFAOwnValue> valuesIn(PDDoc copy, const std::set<CopyTotals>& totals
 
 TotalsOfCopies& WholeForm::getTotals()
 {
-    if (!totals_)
-        totals_ = shown ? std::make_unique<TotalsOfCopies>(shown)
-                        : std::make_unique<TotalsOfCopies>(InputDocument{file}.form());
+    if (!totals_) {
+        preferBlankSource();
+        const CAS::Path& source = sources.front();
+        totals_ = source.hasPath() ? std::make_unique<TotalsOfCopies>(InputDocument{source}.form())
+                                   : std::make_unique<TotalsOfCopies>(shown);
+    }
     return *totals_;
+}
+
+// It may have come with data that no field shows, such as prices.
+void WholeForm::preferBlankSource()
+{
+    if (sources.size() < 2 || scripts.xfaTemplate.empty())
+        return;
+    const auto blank = std::ranges::find_if(sources, [&](const CAS::Path& source) {
+        return source.hasPath() ? !TotalsOfCopies::hasAnswers(InputDocument{source}.form())
+                                : !TotalsOfCopies::hasAnswers(shown);
+    });
+    if (blank != sources.end())
+        std::swap(*blank, sources.front());
 }
 
 void InputTotals::addForm(PDDoc form, const CAS::Path& file)
@@ -95,14 +112,15 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
     whole.id = GetDocIdBytes(form, DocIdPart::permanent);
     whole.fields = namesOfFields(form);
     whole.scripts = ReadFormScripts(form);
-    whole.file = file;
-    whole.shown = file.hasPath() ? nullptr : form;
     const auto same = std::ranges::find_if(forms_, [&](const WholeForm& known) {
         return known.id == whole.id && known.fields == whole.fields
             && known.scripts == whole.scripts;
     });
     WholeForm& known = same == forms_.end() ? forms_.emplace_back(std::move(whole)) : *same;
     known.files.push_back(GetFormIdentity(form));
+    known.sources.push_back(file);
+    if (!file.hasPath())
+        known.shown = form;
 }
 
 std::vector<WholeForm>& InputTotals::listForms(const std::vector<CAS::Path>& others)

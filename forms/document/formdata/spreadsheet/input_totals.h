@@ -17,12 +17,14 @@ struct WholeForm {
     std::set<std::u16string> fields; // without the numbers of rows
     FormScripts scripts;
     std::vector<FormIdentity> files;
-    CAS::Path file; // none for one on the screen
+    std::vector<CAS::Path> sources; // no path for the one on the screen
     PDDoc shown = nullptr;
 
     TotalsOfCopies& getTotals();
 
 private:
+    void preferBlankSource();
+
     std::unique_ptr<TotalsOfCopies> totals_; // null until it is needed
 };
 

@@ -21,6 +21,8 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/portfolios.h"
@@ -66,6 +68,18 @@ void readShownValues(PDDoc form)
         RecalculateReturnedForm(form, {});
 }
 
+// Rows that another program has put into the data have none in the document.
+void resetFieldsWithoutWidgets(PDDoc document)
+{
+    const xqRef context{FindDocumentContext(document, true)};
+    if (const XFAFormModel form = context ? GetXFAFormModel(context->getAppModel()) : nullptr)
+        VisitFormFields(form, [&](XFANodeImpl& field) {
+            if (GetXFAEffectivePresence(field) == XFAPresence::visible && !GetBoundField(&field))
+                form->resetFields(&field);
+            return true;
+        });
+}
+
 }
 
 BlankForm::BlankForm(PDDoc dataSet)
@@ -78,6 +92,7 @@ BlankForm::BlankForm(PDDoc dataSet)
     Portfolio.removeDocCollection(get());
     LoadReturnedForm(get());
     const KeptAnswers none{get()};
+    resetFieldsWithoutWidgets(get());
     ResetFormFields(get(), Cos.getNullObject(), false);
     PDModel.saveDoc(get(), writeAnew, nullptr, nullptr);
 }

@@ -333,6 +333,11 @@ TotalsOfCopies::TotalsOfCopies(PDDoc form)
 
 TotalsOfCopies::~TotalsOfCopies() = default;
 
+bool TotalsOfCopies::hasAnswers(PDDoc form)
+{
+    return XFA.isXFADocument(form) && XFAStoredValues{form}.hasAnswers();
+}
+
 PDDoc TotalsOfCopies::form() const
 {
     return blank_->get();
@@ -398,7 +403,8 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
 {
     if (isOfOtherForm(dataSet, response)) {
         const ReturnedTotals totals{.ofOtherForm = ListSentTotals(dataSet, response)};
-        ShowNoteText(nullptr, noteTotals(totals, GetFileName(GetPathOfDocument(response))));
+        if (!totals.ofOtherForm.empty())
+            ShowNoteText(nullptr, noteTotals(totals, GetFileName(GetPathOfDocument(response))));
         return true;
     }
     BlankForm whole{dataSet};

@@ -70,8 +70,10 @@ void XFAHostChecks::preSave(bool storesPackets)
         form_.embedXDPStream(true);
         for (XFANodeImpl* packet : form_.getAppModel()->children())
             packet->clearModified();
-        if (!form_.usesZazoFormLayout())
+        if (!form_.usesZazoFormLayout()) {
+            form_.rendering().writeChangedPages();
             NoteSavedXFAValues(form_.getDocument());
+        }
     });
     if (!isStored)
         raiseHostError(errGeneral);

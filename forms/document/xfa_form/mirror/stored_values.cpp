@@ -346,6 +346,18 @@ bool XFAStoredValues::wereFilledInElsewhere()
             || std::ranges::any_of(findOwnValues(), &XFAOwnValue::fillsGap));
 }
 
+bool XFAStoredValues::hasAnswers()
+{
+    XFAFormModelImpl* const form = merge();
+    return form
+        && (!findOwnValues().empty()
+            || std::ranges::any_of(XFAFormNodes{*form}.getFields(), [](const XFANode& field) {
+                   return !IsXFAFieldUnfilled(*field) && !isCalculated(*field)
+                       && GetXFAEffectiveAccess(*field) == XFAAccess::open
+                       && GetXFAEffectivePresence(*field) == XFAPresence::visible;
+               }));
+}
+
 // Those that the document's fields stand on. Nothing is laid out.
 void XFAStoredValues::makePages(XFAFormModelImpl& form)
 {

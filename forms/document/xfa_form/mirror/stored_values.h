@@ -58,6 +58,7 @@ public:
 
     std::vector<XFAOwnValue> findOwnValues(); // FindXFAOwnValues, on its pages too
     bool wereFilledInElsewhere(); // by a program that has run none of the form's scripts
+    bool hasAnswers(); // in a field that people see and may fill in
 
 private:
     void resetModels() override;

@@ -477,10 +477,15 @@ bool XFAFormRendering::checkSignedFormRendering() const
         && value == 1 && version >= 1 && version <= lastOfOldForms;
 }
 
+void XFAFormRendering::writeChangedPages()
+{
+    if (state_->pages)
+        regenerate(false);
+}
+
 void XFAFormRendering::showPagesForSave()
 {
-    if (state_->pages) // what a save has changed would only be written when there is time
-        regenerate(false);
+    writeChangedPages();
     if (form_.usesZazoFormLayout() && DigSigPrivHFT
         && !DigSigPrivHFT.blocksSaveRendering(form_.getDocument()) && checkSignedFormRendering())
         state_->showsPagesForSave = refreshRenderingHelper();

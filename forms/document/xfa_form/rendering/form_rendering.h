@@ -54,6 +54,7 @@ public:
     void refreshAccessibility(); // when they may have changed, or the document came to the front
 
     // For a save.
+    void writeChangedPages(); // which else waits until there is time
     // How its file is to be packed, as the form's configuration has it, in the host's flags.
     std::uint32_t packingFlags = 1;
     // The pages of a live form that was signed as it looked then: a file shows them, and afterwards
