@@ -203,6 +203,10 @@ for way in written needs-rendering; do
     merge 0 "$work/lost.csv" "$work"/{answer,lost}.pdf
     grep -q '"6".*"16".*"2.50*","5","12.50*",,,,"12.50*"' "$work/lost.csv" || fail "somebody else's answers count: $(cat "$work/lost.csv")"
 done
+# A row that no form among the files has is of the same kind as the first one.
+sed 's,>3</price,>3.25</price,' "$work/bill.xml" >"$work/rows.xml"
+{ LC_ALL=de_DE.UTF-8 merge 0 "$work/rows.csv" "$work/whole.pdf" "$work/rows.xml"; } 2>/dev/null
+grep -q '"2,5";.*"3,25"' "$work/rows.csv" || fail "an added row has other numbers: $(cat "$work/rows.csv")"
 # An amount that somebody has written by hand counts in the total.
 sed 's/ access="readOnly"//; s/price \* count/if (HasValue(price)) then price * count else 0 endif/; s,<price>3</price><count>2</count>,,
     s,<decimal/>,<decimal fracDigits="-1"/>,' \

@@ -229,6 +229,22 @@ std::u16string WithoutIndices(std::u16string_view name)
     return path;
 }
 
+CAS::Text InFirstRows(const CAS::Text& name)
+{
+    std::string first;
+    bool isPlace = false;
+    for (const char c : name.utf8()) {
+        isPlace = isPlace && c != ']';
+        if (!isPlace)
+            first += c;
+        if (c == '[') {
+            first += '0';
+            isPlace = true;
+        }
+    }
+    return CAS::Text::fromUTF8(first);
+}
+
 std::string EscapeChoice(std::string choice)
 {
     for (std::size_t at = 0; (at = choice.find(',', at)) != choice.npos; at += 2)

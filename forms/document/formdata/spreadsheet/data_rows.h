@@ -56,6 +56,8 @@ std::string WithoutXFARoot(std::string expression, ColumnNames names);
 
 // "row.price" for "row[1].price[0]"
 std::u16string WithoutIndices(std::u16string_view name);
+// "row[0].item[0]" for "row[2].item[0]": a form that nobody has filled in has no other rows.
+CAS::Text InFirstRows(const CAS::Text& name);
 
 // One of several choices, as it stands between commas.
 std::string EscapeChoice(std::string choice);

@@ -135,6 +135,16 @@ void nameStates(CollectedFiles& collected)
         }
 }
 
+// People add rows, which the forms that were read needn't have.
+void noteNumbersOfAddedRows(CollectedFiles& collected)
+{
+    NumberColumns& numbers = collected.numbers.columns;
+    for (const CAS::Text& column : collected.columns.texts())
+        if (!collected.fieldOrder.contains(column))
+            if (const auto first = numbers.find(InFirstRows(column)); first != numbers.end())
+                numbers.emplace(column, first->second);
+}
+
 void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
@@ -158,6 +168,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     if (columns.empty())
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
+    noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
     for (const auto& [key, row] : collected.rows) {
         CAS::Text title = CAS::Text::fromUTF8(key);

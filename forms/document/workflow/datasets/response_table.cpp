@@ -126,23 +126,6 @@ bool isHiddenNow(const FieldAdaptor& field)
     return presence == XFAPresence::hidden || presence == XFAPresence::inactive;
 }
 
-// "row[0].item[0]" for "row[2].item[0]": a form that nobody has filled in has no other rows.
-CAS::Text inFirstRows(const CAS::Text& name)
-{
-    std::string first;
-    bool isPlace = false;
-    for (const char c : name.utf8()) {
-        isPlace = isPlace && c != ']';
-        if (!isPlace)
-            first += c;
-        if (c == '[') {
-            first += '0';
-            isPlace = true;
-        }
-    }
-    return CAS::Text::fromUTF8(first);
-}
-
 CAS::Text timeText(const CAS::Text& value)
 {
     HostTimeRec time;
@@ -551,7 +534,7 @@ FieldAdaptor FindFieldOfColumn(PDDoc dataSet, Atom column)
 {
     const CAS::Text name = GetDataNameOfColumn(column);
     const FieldAdaptor field = name.isEmpty() ? FieldAdaptor{} : FindFieldAdaptor(dataSet, name);
-    return field || name.isEmpty() ? field : FindFieldAdaptor(dataSet, inFirstRows(name));
+    return field || name.isEmpty() ? field : FindFieldAdaptor(dataSet, InFirstRows(name));
 }
 
 CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value)
