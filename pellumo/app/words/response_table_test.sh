@@ -309,6 +309,13 @@ for forged in '/<total$/{n;s,^>11,>1000,}; s, checksum="[^"]*",,' 's,^>sum(row.*
     [[ $forged = *if* ]] || grep -q "'forged.pdf' again.*total.0. (1000)" "$work/err" || fail 'nobody hears that the total of an XFA form was forged'
     expect 0 '	16	0$' "$work/forged_responses.pdf" cell 1 'bill[0].row[0].count[0]' 4 rows
 done
+# A plain form calculates there by its own scripts.
+printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(price)/V(12,50)>><</T(count)/V(3)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/plain.fdf"
+TMPDIR=$work pdftk "$forms/scripted/hyperref.pdf" fill_form "$work/plain.fdf" output "$work/plain.pdf"
+expect 0 '	37.5	' "$work/empty_responses.pdf" menu 'Compile Returned Forms...' answer "$work/plain.pdf" click addf answer Yes click OK \
+    save "$work/empty_responses.pdf" rows
+expect 0 '	30	' "$work/empty_responses.pdf" cell 1 price 10 rows
+[ ! -s "$work/err" ] || fail 'who corrects a plain answer there hears something'
 row='bill[0].row[2]'
 expect 0 '' "$work/bill_distributed.pdf" press 'bill[0].add[0]' type "$row.price[0]" 3 type "$row.count[0]" 4 save "$work/more.pdf"
 TMPDIR=$work pdftk "$work/more.pdf" output "$work/fewer.pdf" drop_xfa

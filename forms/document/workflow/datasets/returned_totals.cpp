@@ -174,8 +174,11 @@ bool IsCalculatedText(const FieldAdaptor& field)
 
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer)
 {
+    // A plain form with other fields calculates by its own scripts.
     if (HasXFAForm(whole) || HasXFAForm(answer))
-        return HasXFAForm(whole) && !HasXFAForm(answer);
+        return HasXFAForm(whole) && !HasXFAForm(answer)
+            && (std::ranges::none_of(CollectDataObjects(answer), IsCalculatedText)
+                || !ListSentTotals(whole, answer).empty());
     CPDFieldTree* const fields = GetAllFields(answer, true);
     return std::ranges::any_of(CollectDataObjects(whole), [&](const FieldAdaptor& each) {
         CPDField* const field = IsCalculatedText(each)
