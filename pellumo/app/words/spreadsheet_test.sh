@@ -173,6 +173,7 @@ merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work"/less.{xml,xdp,fdf}
 tells "'less.xml' again.*total.0. (9)" "'less.fdf' again.*total.0. (9)"
 [ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'less....,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"')" -eq 3 ] ||
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
+grep -q 'bill.pdf,"Jane","Apples","2.5","4","10",.*"16"' "$work/bills.csv" || fail "a form that nobody has saved lacks its totals"
 # Other programs write data as the form shows them, where "1.000" is a thousand beside "1.234,50".
 sed 's,locale="en_US",locale="de_DE",' "$forms/xfa/bill.xdp" >"$work/german.xdp"
 python3 "$forms/xfa/to_pdf.py" "$work/german.xdp" "$work/german.pdf" --needs-rendering
@@ -200,8 +201,11 @@ for way in written needs-rendering; do
     qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4),/V (5),' >"$work/lost.pdf"
     qpdf --qdf --object-streams=disable "$work/whole.pdf" - |
         LC_ALL=C sed 's,^><total$,><row><price>3</price><count>2</count></row&,' >"$work/answer.pdf"
-    merge 0 "$work/lost.csv" "$work"/{answer,lost}.pdf
-    grep -q '"6".*"16".*"2.50*","5","12.50*",,,,"12.50*"' "$work/lost.csv" || fail "somebody else's answers count: $(cat "$work/lost.csv")"
+    for form in answer one; do # the second as it was published, without pages
+        merge 0 "$work/lost.csv" "$work"/{$form,lost}.pdf
+        tr '\r' '\n' <"$work/lost.csv" | grep -q 'lost.pdf,.*"2.50*","5","12.50*",,*"12.50*"' ||
+            fail "the form $form.pdf calculates otherwise: $(cat "$work/lost.csv")"
+    done
 done
 # A row that no form among the files has is of the same kind as the first one.
 sed 's,>3</price,>3.25</price,' "$work/bill.xml" >"$work/rows.xml"

@@ -112,6 +112,11 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
     whole.id = GetDocIdBytes(form, DocIdPart::permanent);
     whole.fields = namesOfFields(form);
     whole.scripts = ReadFormScripts(form);
+    if (whole.fields.empty()) { // an XFA form as it was published has them once it is laid out
+        const auto laidOut = std::ranges::find(forms_, whole.scripts, &WholeForm::scripts);
+        whole.fields = laidOut == forms_.end() ? namesOfFields(TotalsOfCopies{form}.form())
+                                               : laidOut->fields;
+    }
     const auto same = std::ranges::find_if(forms_, [&](const WholeForm& known) {
         return known.id == whole.id && known.fields == whole.fields
             && known.scripts == whole.scripts;

@@ -342,7 +342,7 @@ bool XFAStoredValues::wereFilledInElsewhere()
 {
     const XFAFormModelImpl* const form = merge();
     return form
-        && (hadReferences_ || form->state().isAsSaved() == false
+        && (hadReferences_ || form->state().isAsSaved() != true
             || std::ranges::any_of(findOwnValues(), &XFAOwnValue::fillsGap));
 }
 

@@ -57,7 +57,7 @@ public:
     XFAFormModelImpl* merge();
 
     std::vector<XFAOwnValue> findOwnValues(); // FindXFAOwnValues, on its pages too
-    bool wereFilledInElsewhere(); // by a program that has run none of the form's scripts
+    bool wereFilledInElsewhere(); // by a program that may have run none of the form's scripts
     bool hasAnswers(); // in a field that people see and may fill in
 
 private:
