@@ -168,11 +168,12 @@ private:
             record.putText(key, properties.getText(key));
         record.putBool("withoutScripts", lacksScripts);
         stateOf(blank_->get())->storeWorkflowRecord(record, false);
+        const CAS::Text respondent = properties.getText("respondentName");
         TempFilePath filled;
-        if (const std::int32_t error = filled.saveDoc(
-                blank_->get(), nameArrivedFile(name, properties.getText("respondentName"))))
+        if (const std::int32_t error
+            = filled.saveDoc(blank_->get(), nameArrivedFile(name, respondent)))
             raiseHostError(error);
-        return compile(filled, name);
+        return compile(filled, name, respondent.isEmpty() ? name : CAS::Text{});
     }
 
     // The name of a file that its sender has chosen tells more than ours.
