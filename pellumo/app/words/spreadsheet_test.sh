@@ -211,6 +211,9 @@ done
 sed 's,>3</price,>3.25</price,' "$work/bill.xml" >"$work/rows.xml"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/rows.csv" "$work/whole.pdf" "$work/rows.xml"; } 2>/dev/null
 grep -q '"2,5";.*"3,25"' "$work/rows.csv" || fail "an added row has other numbers: $(cat "$work/rows.csv")"
+# What lies in rows that the form lacks would not count in the totals of FDF.
+merge 0 "$work/rows.csv" "$work"/{whole.pdf,less.fdf}
+tells "totals of 'less.fdf' stay.*row.1..count.0. (2)"
 # An amount that somebody has written by hand counts in the total.
 sed 's/ access="readOnly"//; s/price \* count/if (HasValue(price)) then price * count else 0 endif/; s,<price>3</price><count>2</count>,,
     s,<decimal/>,<decimal fracDigits="-1"/>,' \

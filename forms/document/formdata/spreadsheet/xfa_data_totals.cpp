@@ -90,7 +90,8 @@ void openWithData(TotalsOfCopies& form, const std::string& data)
 struct XFADataRow {
     std::string key;
     bool isOfFields; // FDF and XFDF: the texts that these show, by their names
-    std::function<void(TotalsOfCopies& form)> open; // with these data
+    // With these data. Answers with those for which the form lacks a row.
+    std::function<std::vector<XFAOwnValue>(TotalsOfCopies& form)> open;
 };
 
 CAS::Text sentTotal(
@@ -120,8 +121,12 @@ TotalsOfCopies* completeRow(
 
     std::map<CopyTotals, std::pair<ExportRow, TotalsOfCopies*>> results;
     std::map<CAS::Text, XFAOwnValue, TextOrder> sent;
+    std::vector<XFAOwnValue> ofAddedRows;
     for (const XFADataForm* const form : candidates) {
-        data.open(form->totals);
+        if (auto withoutRow = data.open(form->totals); !withoutRow.empty()) {
+            ofAddedRows = std::move(withoutRow); // they would not count
+            continue;
+        }
         ExportRow totals;
         OrderedTextSet named;
         ReadXFATotals(form->totals.form(), totals, named);
@@ -136,13 +141,15 @@ TotalsOfCopies* completeRow(
         }
         results.try_emplace(std::move(values), std::move(totals), &form->totals);
     }
+    const CAS::Text file = CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1));
+    if (results.empty())
+        collected.reports.addTotals("AddedRows", file, ofAddedRows);
     const bool isSure = results.size() == 1;
     std::vector<XFAOwnValue> told;
     for (const auto& [column, value] : sent)
         if (!isSure || !value.value.isEmpty())
             told.push_back(value);
-    collected.reports.addTotals(isSure ? "OldTotals" : "OtherForm",
-        CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1)), told);
+    collected.reports.addTotals(isSure ? "OldTotals" : "OtherForm", file, told);
     if (!isSure)
         return nullptr;
     const auto& [totals, form] = results.begin()->second;
@@ -161,7 +168,15 @@ void completeFields(
     const DataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
     const auto open = [&](TotalsOfCopies& form) {
-        form.openAnew([&](PDDoc blank) { FillInRow(blank, data.asWritten); });
+        std::vector<XFAOwnValue> withoutRow;
+        form.openAnew([&](PDDoc blank) {
+            const std::set<std::u16string> given = FillInRow(blank, data.asWritten);
+            for (const auto& [field, cell] : data.asWritten)
+                if (const CAS::Text value = textOf(data.asWritten, field);
+                    !value.isEmpty() && !given.contains(std::u16string{field.units()}))
+                    withoutRow.push_back({field, value});
+        });
+        return withoutRow;
     };
     TotalsOfCopies* const form = completeRow({data.key, true, open}, forms, collected);
     if (form)
@@ -177,7 +192,10 @@ void CompleteXFADataRows(CollectedFiles& collected)
     const std::vector<XFADataForm> forms = listForms(collected.totals);
     for (const auto& [key, data] : collected.xfaData)
         StopErrors([&] {
-            const auto open = [&](TotalsOfCopies& form) { openWithData(form, data); };
+            const auto open = [&](TotalsOfCopies& form) {
+                openWithData(form, data);
+                return std::vector<XFAOwnValue>{};
+            };
             if (TotalsOfCopies* const form = completeRow({key, false, open}, forms, collected))
                 ReadXFAAnswers(form->form(), collected.rows[key], collected.numbers.ofRows[key]);
         });
