@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <new>
 #include <thread>
 #include <utility>
@@ -19,6 +20,10 @@ constexpr std::int64_t usualGrowth = std::int64_t{1} << 30;
 constexpr std::int64_t growthForEachByte = 256;
 // What may be handed out between two looks at the size of the process.
 constexpr std::int64_t lookInterval = 16 << 20;
+constexpr std::int64_t bytesForEachMillisecond = 20;
+constexpr int mostTimes = 5; // as long: an empty file can be large, too
+// For those who clean up once the time is up, or go on without what was being made.
+constexpr std::chrono::seconds timeToEnd{5};
 
 MemoryLimit* innermost = nullptr;
 std::thread::id watched;
@@ -29,6 +34,13 @@ std::atomic<std::int64_t> untilNextLook = lookInterval;
 std::int64_t processSize()
 {
     return os::processSize(::getpid());
+}
+
+std::chrono::nanoseconds processorTime()
+{
+    timespec time{};
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds{time.tv_sec} + std::chrono::nanoseconds{time.tv_nsec};
 }
 
 }
@@ -61,6 +73,13 @@ MemoryLimit::MemoryLimit()
     watched = std::this_thread::get_id();
 }
 
+MemoryLimit::MemoryLimit(std::chrono::seconds time)
+    : MemoryLimit{}
+{
+    const std::chrono::milliseconds forSize{largestFile / bytesForEachMillisecond};
+    end_ = processorTime() + std::min<std::chrono::milliseconds>(time + forSize, mostTimes * time);
+}
+
 MemoryLimit::~MemoryLimit()
 {
     innermost = outer_;
@@ -70,8 +89,20 @@ MemoryLimit::~MemoryLimit()
 
 void MemoryLimit::failOuter()
 {
-    if (outer_)
-        outer_->isPassed_ = true;
+    if (!outer_)
+        return;
+    outer_->isPassed_ = true;
+    outer_->isTimeUp_ |= isTimeUp_;
+}
+
+bool MemoryLimit::hasTime()
+{
+    if (end_ && processorTime() > *end_) {
+        isPassed_ = isTimeUp_ = true;
+        end_ = processorTime() + timeToEnd;
+        return false;
+    }
+    return !outer_ || outer_->hasTime();
 }
 
 bool MemoryLimit::isWithin(std::size_t more)
@@ -102,7 +133,8 @@ bool mayAllocate(std::size_t size)
         return true;
     }
     untilNextLook.store(lookInterval, std::memory_order_relaxed);
-    return !innermost || std::this_thread::get_id() != watched || innermost->isWithin(size);
+    return !innermost || std::this_thread::get_id() != watched
+        || (innermost->hasTime() && innermost->isWithin(size));
 }
 
 void countAllocation(std::size_t size)

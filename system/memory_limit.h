@@ -1,31 +1,42 @@
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 
 namespace os {
 
 // While one exists, the process may grow by a gigabyte, and by more where it has read large files:
 // a file of a few hundred bytes can ask for any amount of memory. Past that, `new` throws
 // std::bad_alloc on the thread that made the limit. They nest, and the innermost counts.
+//
+// What takes long also takes memory, again and again, so one can limit the time of the processor as
+// well: for what is done inside, whatever other limits that has. Large files may take more here,
+// too.
 class MemoryLimit {
 public:
     MemoryLimit();
+    explicit MemoryLimit(std::chrono::seconds time);
     ~MemoryLimit();
     MemoryLimit(const MemoryLimit&) = delete;
 
     // Also when somebody has caught the exception: what was being made may lack a part.
     bool isPassed() const { return isPassed_; }
+    bool isTimeUp() const { return isTimeUp_; } // then it was passed for that
     // Counts as passed for the outer one, too: what was made there can't be used without this part.
     void failOuter();
 
 private:
     friend bool mayAllocate(std::size_t size);
     bool isWithin(std::size_t more);
+    bool hasTime();
 
     MemoryLimit* const outer_;
     std::int64_t start_;
+    std::optional<std::chrono::nanoseconds> end_; // by the clock of the thread
     bool isPassed_ = false;
+    bool isTimeUp_ = false;
 };
 
 // For whoever watches another process that does a part of the work: what is in its memory, in

@@ -138,6 +138,19 @@ TEST(MemoryLimit, GrowsWithTheFilesThatWereRead)
     EXPECT_FALSE(outer.isPassed());
 }
 
+TEST(MemoryLimit, EndsWhatTakesTooLong)
+{
+    constexpr std::size_t untilNextLook = std::size_t{32} << 20;
+    os::MemoryLimit outer{std::chrono::hours{-1000}};
+    {
+        os::MemoryLimit inner;
+        EXPECT_THROW(os::countAllocation(untilNextLook), std::bad_alloc);
+        EXPECT_FALSE(inner.isPassed());
+    }
+    EXPECT_TRUE(outer.isPassed() && outer.isTimeUp());
+    os::countAllocation(untilNextLook); // by whoever cleans up
+}
+
 class ReplacementTest : public testing::Test {
 protected:
     ReplacementTest()

@@ -1,6 +1,7 @@
 #include "pellumo/app/form_user.h"
 
 #include "pellumo/api/forms.h"
+#include "pellumo/api/layout_time.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
@@ -51,7 +52,7 @@ constexpr std::int32_t aSecond = 60; // in ticks
 void requireWithin(const os::MemoryLimit& limit)
 {
     if (limit.isPassed())
-        throw Refusal{messageOf(errOutOfMemory)};
+        throw Refusal{messageOf(limit.isTimeUp() ? errTakesTooLong : errOutOfMemory)};
 }
 
 // While a PDF opens, alerts are remarks. While data does, they say why it is not in its form.

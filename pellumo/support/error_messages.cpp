@@ -1,5 +1,6 @@
 #include "pellumo/support/error_messages.h"
 
+#include "pellumo/api/layout_time.h"
 #include "pellumo/api/workflow_procs.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/changed_file.h"
@@ -29,6 +30,7 @@ std::map<std::int32_t, std::string>& messages()
         {errNotSupported, "This operation is not supported."},
         {errNotPermitted, "The security of the document does not allow this."},
         {errUnreadableDoc, "The file is damaged, or it is no PDF document."},
+        {errTakesTooLong, "The form takes too long to be laid out."},
         {errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
         {cos::errFileChanged, "The file has been changed since it was opened"},
         {cos::errFileOfOpenDoc, "Another document that is open is in this file"},

@@ -1,5 +1,6 @@
 #include "pellumo/view/opening.h"
 
+#include "pellumo/api/layout_time.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
@@ -97,7 +98,7 @@ ViewDoc openDocFromFile(Path path, FileSystem fileSystem, HostText title)
     const std::int32_t error = catchError([&] { opened = openFile(path, fileSystem, title); });
     // With null its caller would take a file that asks for too much for a damaged one, and one that
     // comes when too many are open.
-    if (error == errOutOfMemory || error == errFileOpen)
+    if (error == errOutOfMemory || error == errTakesTooLong || error == errFileOpen)
         raiseError(error);
     return isViewDocDead(opened) ? nullptr : opened;
 }
@@ -131,7 +132,7 @@ ViewDoc openFile(Path path, FileSystem fileSystem, HostText title)
     // A handler that ran out of memory has ended, and the document goes on without its work.
     if (limit.isPassed()) {
         closeDoc(opened);
-        raiseError(errOutOfMemory);
+        raiseError(limit.isTimeUp() ? errTakesTooLong : errOutOfMemory);
     }
     return opened;
 }

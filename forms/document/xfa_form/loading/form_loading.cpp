@@ -21,6 +21,7 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/layout_time.h"
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
 
@@ -57,7 +58,8 @@ bool XFAFormLoading::load()
         const piProtocol::ActingFor acting(GetHostProtocol(), form_.getDocument());
         const AtEnd end([this] { form_.isLoading = false; });
         form_.isLoading = true;
-        os::MemoryLimit limit;
+        os::MemoryLimit limit{longestLayout};
+        std::int32_t refusal = 0;
         bool hasFailed = true;
         try {
             const std::int32_t error = tryHost([&] {
@@ -71,8 +73,11 @@ bool XFAFormLoading::load()
             hasFailed = error != 0;
         } catch (const std::bad_alloc&) {
             // What is typed into the fields of half a form would miss its data. So the document
-            // is not opened at all, and the host says why.
-            limit.failOuter();
+            // is not opened at all, and the host says why. Of many that are read in a row, the
+            // others are.
+            refusal = limit.isTimeUp() ? errTakesTooLong : errOutOfMemory;
+            if (isWatched)
+                limit.failOuter();
             hasFailed = false;
         } catch (const xqExFull& error) {
             ReportEngineException(error);
@@ -80,6 +85,8 @@ bool XFAFormLoading::load()
         }
         if (!form_.isLoaded || !form_.getDocument()) {
             giveUp(hasFailed);
+            if (refusal && !isWatched)
+                raiseHostError(refusal);
             return false;
         }
     }
