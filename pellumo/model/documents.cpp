@@ -232,10 +232,12 @@ void adoptFile(PDDoc document, const Target& target, const std::string& path)
 }
 
 // Whether its author, or who has signed it, has forbidden every change. What stands in its objects
-// all the same, they got by being looked at.
+// all the same, they got by being looked at. What is forbidden while it acts by itself, people may
+// have done before.
 bool isFinal(PDDoc document)
 {
-    return (isDocCertified(document) || cos::isSigned(*document->cosDocument))
+    return !script::actsByItself(document)
+        && (isDocCertified(document) || cos::isSigned(*document->cosDocument))
         && checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0
         && checkDocPermission(document, permissionAnnotation, createOperation, nullptr) != 0;
 }

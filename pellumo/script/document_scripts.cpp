@@ -9,7 +9,9 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/view.h"
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 // The scripts that stand in a document's actions.
 
@@ -24,6 +26,15 @@ struct Occasion {
     Atom name;
 };
 Occasion occasion;
+
+std::vector<PDDoc> acting; // by themselves
+
+class ActingByItself {
+public:
+    explicit ActingByItself(PDDoc document) { acting.push_back(document); }
+    ~ActingByItself() { acting.pop_back(); }
+    ActingByItself(const ActingByItself&) = delete;
+};
 
 std::u16string scriptOf(CosObj action)
 {
@@ -58,6 +69,7 @@ template <class Find> void performDocAction(ViewDoc view, Atom name, Find&& find
 {
     const PDDoc document = view::getPDFDocument(view);
     const Occasion outer = std::exchange(occasion, {document, name});
+    const ActingByItself scope{document};
     catchError([&] {
         const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
         view::performAction(view, model::actionFromCosObj(findIn(catalog)));
@@ -98,6 +110,7 @@ void runDocumentScripts(PDDoc document)
         return;
     ScriptContext context = contextOf(document);
     const Bracket bracket{context};
+    const ActingByItself scope{document};
     for (const std::u16string& script : scripts)
         if (!context->isClosed)
             runDocumentScript(document, script);
@@ -115,6 +128,11 @@ void defineDocumentFunctions(PDDoc document)
 void resetDocObjects(PDDoc document, void*)
 {
     runDocumentScripts(document);
+}
+
+bool actsByItself(PDDoc document)
+{
+    return std::ranges::find(acting, document) != acting.end();
 }
 
 void performOpenAction(ViewDoc view)

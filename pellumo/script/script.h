@@ -27,6 +27,8 @@ void performOpenAction(ViewDoc document);
 void performWillSaveAction(ViewDoc document);
 void performWillPrintAction(ViewDoc document);
 void performDidPrintAction(ViewDoc document);
+// Whether one of these is under way: what it does, no person has set off.
+bool actsByItself(PDDoc document);
 // In the event that somebody has prepared for it, else in one of its own.
 void runActionScript(PDDoc document, PDAction action);
 // All get what the person makes of the first one's script. False when he cancelled.

@@ -5,6 +5,7 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/script.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/identities.h"
@@ -86,9 +87,12 @@ const Leftovers& leftoversOf(PDDoc document)
     return known->second;
 }
 
-// What a signature that says nothing permits is in ISO 32000-1, table 254.
+// What a signature that says nothing permits is in ISO 32000-1, table 254. It is people who may
+// fill in: what has changed when they open or print the form, they take for what was certified.
 Certification certificationOf(PDDoc document)
 {
+    if (script::actsByItself(document))
+        return Certification::forbidsChanges;
     const CosObj signature = entryOf(permissionsOf(document), "DocMDP"_atom);
     const CosObj references = entryOf(signature, "Reference"_atom);
     for (std::int32_t i = 0; i < lengthOf(references); ++i)

@@ -9,7 +9,8 @@ expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]
     getField("name").setAction("Validate", "getField(\"notes\").readonly = true; getField(\"agree\").display = display.hidden");
     createTemplate("terms", 0); addScript("late", "var refused = 0; getField(\"load\").hidden = false; if (documentFileName == \"late.pdf\") \
         [() => getField(\"load\").buttonSetCaption(\"1000\"), () => getField(\"load\").rect = [9, 99, 99, 9], () => getField(\"agree\").hidden = true, \
-            () => getTemplate(\"terms\").spawn(0, false, true)].forEach(change => { try { change() } catch { refused++ } })"); 1' \
+            () => getTemplate(\"terms\").spawn(0, false, true), () => getField(\"notes\").value = \"1000\", \
+            () => resetForm([\"country\"])].forEach(change => { try { change() } catch { refused++ } })"); 1' \
     save "$work/form.pdf"
 printf '%%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [ << /T (member) /SetF 2 >> << /T (name) /V (b) >> ] >> >>\nendobj
 trailer\n<< /Root 1 0 R >>\n' >"$work/more.fdf"
@@ -25,9 +26,9 @@ for kind in allowNone default; do
         [() => addField("new", "text", 0, [0, 0, 9, 9]), () => removeField("name"), () => addScript("new", "1")]
             .forEach(change => { try { change(); } catch (e) { refused++; } }); refused'
     expect 1 "can't be edited" "$form" draw Tx new 1 72,700
-    # Nor does what the signer has seen look different from some day on, because the form wants that.
+    # Nor does what the signer has seen change from some day on, because the form wants that.
     cp "$form" "$work/late.pdf"
-    expect 0 '^4$' "$work/late.pdf" script refused
+    expect 0 '^6$' "$work/late.pdf" script refused
     if [ $kind = allowNone ]; then
         expect 1 'certified, and may not be changed' "$form" type name Ann
         expect 1 'certified, and may not be changed' "$form" press agree
@@ -180,7 +181,7 @@ expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").value = "after"'
 cp "$work/locking.pdf" "$work/late.pdf"
-expect 0 '^4$' "$work/late.pdf" script refused
+expect 0 '^5$' "$work/late.pdf" script refused
 signing "$work/locking.pdf" second '' && fail 'a second signer signs where the first has locked his field'
 grep -q 'not signed: "second" is locked by a signature' "$work/err" || fail 'a second signer does not hear what locks his field'
 # Data that say the same are no change.

@@ -1,5 +1,6 @@
 #include "forms/document/scripts/events/calculations.h"
 
+#include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/events/script_event.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/field/field_object.h"
@@ -27,6 +28,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/as_extra.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/numeric_text.h"
@@ -192,7 +194,8 @@ bool isAnswer(PDDoc document)
 bool mayCalculate(PDDoc document)
 {
     return document && !CalculationGuard::isSet && GetDocCalculateFlag(document)
-        && GetAppCalculate() && ESHFT && ESHFT.isEngineEnabled();
+        && GetAppCalculate() && ESHFT && ESHFT.isEngineEnabled()
+        && !(CoreTool.isDocCertified(document) && RunsByItself()); // its totals are certified, too
 }
 
 // Asked before the document's context is: that loads the engine.
