@@ -4,6 +4,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_data.h"
 #include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
@@ -14,13 +15,17 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/messages.h"
 #include "forms/util/screen/progress.h"
+#include "forms/util/values/cab_entries.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/layout_time.h"
+#include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/portfolios.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <map>
 
 // Responses come from people whom nobody knows: of their data only values are taken.
 
@@ -69,6 +74,58 @@ CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent
     return whole;
 }
 
+// Files that can't be read, or not in time, as long as nobody changes them: each would take its
+// time again whenever the response file is opened.
+class RefusedFiles {
+public:
+    explicit RefusedFiles(CAS::Text workflowId)
+        : workflowId_{std::move(workflowId)}
+    {
+        const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
+        const CAS::Cab known = record.handle() ? record.getCab(inRecord) : CAS::Cab{};
+        for (const std::string& file : CollectCabKeys(known.handle()))
+            known_[file] = known.getInt(file.c_str(), 0);
+    }
+
+    // With what error; 0 for all others.
+    std::int32_t find(const ArrivedResponse& response) const
+    {
+        const auto found = known_.find(keyOf(response));
+        return found == known_.end() ? 0 : found->second;
+    }
+
+    void note(const ArrivedResponse& response, std::int32_t error)
+    {
+        const bool lasts
+            = error == errUnreadableDoc || error == errTakesTooLong || error == errDecodesTooLarge;
+        if (!lasts || !IsReturnedForm(response.name)
+            || !known_.emplace(keyOf(response), error).second)
+            return;
+        tryHost([&] { // on a full disk it is read again
+            const WorkflowStoreLock lock;
+            CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
+            if (!record.handle())
+                return;
+            GetOrCreateCab(record, inRecord).putInt(keyOf(response), error);
+            GetWorkflowStore().commitStore();
+        });
+    }
+
+private:
+    static constexpr const char* inRecord = "refusedFiles";
+
+    static std::string keyOf(const ArrivedResponse& response)
+    {
+        FileInfo file;
+        response.path.getItemInfo(file);
+        return IdOfResponse(response.name) + '-' + std::to_string(file.fileSize) + '-'
+            + std::to_string(ToAnswerTime(file.modificationTime));
+    }
+
+    const CAS::Text workflowId_;
+    std::map<std::string, std::int32_t> known_;
+};
+
 class Importer {
 public:
     explicit Importer(DocFormState& dataSet)
@@ -89,6 +146,12 @@ public:
             // data set.
             const CopyTimes times{response.path};
             received_ = times.put;
+            if (isForm && response.known.empty() && mayBeOnItsWay(response.path, received_)) {
+                CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OnItsWay");
+                message.replaceCString("%1", NameInMessage(response.name));
+                reports().add(message);
+                return false;
+            }
             TempFilePath copy;
             CAS::Text own = response.name; // by which the person is asked for its password
             CheckFileNameChars(own, true);
@@ -102,12 +165,7 @@ public:
             }
             if (!isForm)
                 return addData(response.name, copy.path());
-            if (!mayBeOnItsWay(copy.path(), received_))
-                return addForm(response.name, copy.path());
-            CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OnItsWay");
-            message.replaceCString("%1", NameInMessage(response.name));
-            reports().add(message);
-            return false;
+            return addForm(response.name, copy.path());
         }
         CAS::Text message = NameInMessage(response.name);
         message.append(CAS::Text::fromBytes(": "));
@@ -205,13 +263,18 @@ private:
 
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
 // their files when they were put there.
-std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>& responses)
+std::vector<ArrivedResponse> inOrderOfSending(
+    const std::vector<ArrivedResponse>& responses, RefusedFiles& refused)
 {
     std::vector<std::pair<std::int32_t, ArrivedResponse>> timed;
     for (const ArrivedResponse& response : responses) {
         std::int32_t time = 0;
-        tryHost([&] {
-            time = ToAnswerTime(CopyTimes{response.path}.put);
+        const std::int32_t error = tryHost([&] {
+            const HostTimeRec put = CopyTimes{response.path}.put;
+            time = ToAnswerTime(put);
+            if (refused.find(response)
+                || (IsReturnedForm(response.name) && mayBeOnItsWay(response.path, put)))
+                return;
             CAS::Text date;
             if (!IsReturnedForm(response.name))
                 date = ReadResponseProperties(response.path).getText("submissionDate");
@@ -226,6 +289,7 @@ std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>
             sent.setFromString(date.utf8().c_str());
             time = ToAnswerTime(sent.getRecord());
         });
+        refused.note(response, error);
         timed.emplace_back(time, response);
     }
     std::ranges::stable_sort(timed, {}, &std::pair<std::int32_t, ArrivedResponse>::first);
@@ -246,15 +310,20 @@ ImportedResponses ImportArrivedResponses(
         return imported;
     }
     Importer importer{dataSet};
+    RefusedFiles refused{dataSet.getWorkflowText("workflowId")};
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
-    for (std::int32_t i = 0; const ArrivedResponse& response : inOrderOfSending(responses)) {
+    for (std::int32_t i = 0;
+         const ArrivedResponse& response : inOrderOfSending(responses, refused)) {
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
         bool isThere = false;
-        const std::int32_t error = tryHost([&] { isThere = importer.add(response); });
+        std::int32_t error = refused.find(response);
+        if (!error)
+            error = tryHost([&] { isThere = importer.add(response); });
         // One whose file has gone is in the data set: another program has been quicker.
         if (isThere || (error && !response.path.isFile()))
             continue;
         imported.waiting.push_back(response.name);
+        refused.note(response, error);
         if (error)
             importer.reports().addFailure(response.name, error);
     }

@@ -446,7 +446,8 @@ FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
 {
     FolderFile file{.name = nameOf(node)};
     const CAS::Path copy = copyOf(node);
-    if (FileInfo info; copy.getItemInfo(info) && info.exists) {
+    FileInfo info;
+    if (copy.getItemInfo(info) && info.exists) {
         // The copy has the time of the server's file.
         file.seen = ToAnswerTime(info.hasCreationTime ? info.creationTime : info.modificationTime);
         file.hasStayed = taken_.contains({node, file.seen});
@@ -458,8 +459,10 @@ FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
             file.digest = digests.getText(EncodeNameChars(file.name.utf8())).utf8();
         return file;
     }
-    // Another program may just have taken it.
-    tryHost([&] { file.digest = DigestFolderFile(copy); });
+    std::string& digest = digests_[{node, file.seen, info.fileSize}];
+    if (digest.empty())
+        tryHost([&] { digest = DigestFolderFile(copy); }); // it may just have gone
+    file.digest = digest;
     return file;
 }
 

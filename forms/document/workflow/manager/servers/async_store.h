@@ -6,8 +6,10 @@
 #include "forms/host/files/file.h"
 #include "pellumo/api/soap.h"
 
+#include <map>
 #include <memory>
 #include <set>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -115,6 +117,8 @@ private:
     std::vector<std::pair<TrackerNode, FolderFile>> scanned_;
     std::set<std::pair<TrackerNode, std::int32_t>> setAside_; // with the times of their copies
     std::set<std::pair<TrackerNode, std::int32_t>> taken_; // with those, too
+    // Of copies, which may be large, with their times and sizes.
+    mutable std::map<std::tuple<TrackerNode, std::int32_t, std::uint64_t>, std::string> digests_;
     std::set<std::string> strayFiles_; // that were named
     std::unique_ptr<WorkflowStoreLock> closing_; // null unless the workspace is closed
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
