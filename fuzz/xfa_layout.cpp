@@ -1,5 +1,6 @@
 // Opens a form, lays it out and draws it, changes it wherever it can be changed, and does so again
-// after each change. There are no fonts: texts take no room.
+// after each change. There are no fonts: texts take no room. resources/test-packages/unwrapped.xdp,
+// whose texts are as long as they like, is a seed.
 // Nor is there any shaping, which clang 14 can't compile, so characters beyond ASCII are left out.
 //
 // Needs: forms/engine/barcodes forms/engine/base forms/engine/base/io forms/engine/fonts
