@@ -70,23 +70,33 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     note(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated");
     if (by == ImportedBy::person)
         note(uncertain_, "$$$/Dialogs/ImportData/Uncertain");
-    const bool tellsOfLost = !lost_.empty() && by == ImportedBy::person;
-    CAS::Text message;
-    if (tellsOfLost) {
-        message = MakeUIStringText(IDS_IMPTXT_SOMEDATANOTIMPORTED);
-        CAS::Text names = MakeUIStringTextByKey("$$$/Dialogs/ImportData/LeftOut");
-        constexpr std::size_t mostNamed = 10;
-        names.replaceCString("%1",
-            CAS::Text::fromUTF8(ListInSentence(lost_.size(), mostNamed,
-                [&](std::size_t i) { return escapeDirectionMarks(lost_[i].utf8()); })));
-        message.append(CAS::Text::fromUTF8(" "));
-        message.append(names);
-    }
-    if (tellsOfLost && !refused_.empty())
-        message.append(CAS::Text::fromUTF8(" "));
-    message.append(describeRefused());
+    const CAS::Text message = by == ImportedBy::person ? describeLeftOut() : describeRefused();
     if (!message.isEmpty())
         CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
+}
+
+CAS::Text ImportMisfits::describeLeftOut() const
+{
+    CAS::Text message = describeLost();
+    if (!message.isEmpty() && !refused_.empty())
+        message.append(CAS::Text::fromUTF8(" "));
+    message.append(describeRefused());
+    return message;
+}
+
+CAS::Text ImportMisfits::describeLost() const
+{
+    if (lost_.empty())
+        return {};
+    CAS::Text message = MakeUIStringText(IDS_IMPTXT_SOMEDATANOTIMPORTED);
+    CAS::Text names = MakeUIStringTextByKey("$$$/Dialogs/ImportData/LeftOut");
+    constexpr std::size_t mostNamed = 10;
+    names.replaceCString("%1",
+        CAS::Text::fromUTF8(ListInSentence(lost_.size(), mostNamed,
+            [&](std::size_t i) { return escapeDirectionMarks(lost_[i].utf8()); })));
+    message.append(CAS::Text::fromUTF8(" "));
+    message.append(names);
+    return message;
 }
 
 CAS::Text ImportMisfits::describeRefused() const

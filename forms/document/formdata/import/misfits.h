@@ -27,7 +27,8 @@ public:
     // Names what was refused or left out, and what the form has calculated anew. Silent where
     // everything has found its place. The view may be null.
     void tell(ViewDoc view, ImportedBy by) const;
-    CAS::Text describeRefused() const; // empty where there is nothing
+    // What was refused, and what has no field; empty where there is nothing.
+    CAS::Text describeLeftOut() const;
 
 private:
     struct GivenTotal {
@@ -35,6 +36,8 @@ private:
         FormString field, value;
     };
     std::vector<XFAOwnValue> listRecalculated() const;
+    CAS::Text describeRefused() const;
+    CAS::Text describeLost() const;
 
     std::vector<XFAOwnValue> refused_, uncertain_;
     std::vector<CAS::Text> lost_;

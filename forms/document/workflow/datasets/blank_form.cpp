@@ -126,7 +126,7 @@ CAS::Text BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
     const KeptAnswers asSent{form};
     ImportMisfits misfits;
     ImportFDFIntoDoc(nullptr, form, values, {.misfits = &misfits});
-    return misfits.describeRefused();
+    return misfits.describeLeftOut();
 }
 
 std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, bool keepsLocks)
