@@ -306,21 +306,13 @@ CosObj CPDField::getWidgetAnnotDict(std::uint32_t* count, std::uint32_t index)
     CosObj kids = Cos.getDictEntry(dictionary_, "Kids"_atom);
     if (IsArray(kids) && count && !dissolveNamelessNodes(getDocument(), dictionary_, kids))
         tree_.setPendingError();
-    if (IsArray(kids) && Cos.getArrayLength(kids) > 0) {
-        constexpr std::size_t all = -1;
-        const std::vector<CosObj> widgets
-            = widgetsAmong(kids, count ? all : std::size_t{index} + 1);
-        if (count)
-            *count = static_cast<std::uint32_t>(widgets.size());
-        return index < widgets.size() ? widgets[index] : Cos.getNullObject();
-    }
-    if (IsWidgetDict(dictionary_)) {
-        if (count)
-            *count = 1;
-        return index == 0 ? dictionary_ : Cos.getNullObject();
-    }
-    tree_.setPendingError();
-    return Cos.getNullObject();
+    constexpr std::size_t all = -1;
+    const std::vector<CosObj> widgets = listWidgetDicts(count ? all : std::size_t{index} + 1);
+    if (count)
+        *count = static_cast<std::uint32_t>(widgets.size());
+    // There may be none: programs that flatten or delete fields leave empty groups, and values that
+    // no page shows.
+    return index < widgets.size() ? widgets[index] : Cos.getNullObject();
 }
 
 std::vector<CosObj> CPDField::listWidgetDicts(std::size_t limit) const

@@ -391,4 +391,11 @@ done
 expect 0 '' "$work/twice_responses.pdf" rows
 [ "$(grep -c '	yes	' "$work/out")" = 2 ] || fail 'two equal answers of other programs have not come in once each'
 
+# Programs that flatten fields leave their group empty, and others write a field anew for each place that shows it.
+sed "s|Annots.4 0 R|Annots[|; s|^4 .*|4 0 obj <</T(flat)/Kids[]>> endobj|; s|^5 .*|5 0 obj <<$widget/FT/Tx/T(text)>> endobj|" \
+    "$work/raw.pdf" >"$work/edited.pdf"
+qpdf --no-warn --warning-exit-0 "$work/edited.pdf" "$work/flat.pdf"
+expect 0 '' "$work/flat.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute
+expect 0 text "$work/flat_distributed.pdf" fields
+
 finish
