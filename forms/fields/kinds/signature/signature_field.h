@@ -13,6 +13,8 @@ public:
     Atom getType() const override;
     FormString getScriptTypeName() const override;
     bool canChangeValue(bool addingWidget, void* extra = nullptr) override;
+    // A form's own "Clear" button empties all fields, and must not take out a signature.
+    bool setValueText(const FormString&) override { return false; }
     void setDVKey(CosObj) override { }
     void setDVText(const FormString&) override { }
     void setDVFromText(HostText) override { }

@@ -72,6 +72,14 @@ TEST_F(SignatureFieldTest, ASignedFieldIsNeitherCopiedNorGivenMoreWidgets)
     EXPECT_EQ(resets, 1);
 }
 
+TEST_F(SignatureFieldTest, NoTextTakesThePlaceOfASignature)
+{
+    newWidget("/V << /Type /Sig >>");
+    for (const char* const text : {"", "Ann"})
+        EXPECT_FALSE(find("s")->setValueText(FormString::plain(text)));
+    EXPECT_EQ(Cos.getObjectType(find("s")->getEntry("V"_atom)), CosKind::dictionary);
+}
+
 TEST_F(SignatureFieldTest, AnUnsignedWidgetIsAnEmptyFrame)
 {
     CSigWidget& widget = newWidget("/MK << /BC [1 0 0] >>");
