@@ -13,7 +13,7 @@ tells()
     [ "$got" = "$1" ] || fail "${*:2}: tells '$got' and not '$1'"
 }
 
-day='f = getField("member"); f.setAction("Keystroke", "AFDate_KeystrokeEx(\"dd/mm/yyyy\")")
+day='f = getField("member"); f.charLimit = 10; f.setAction("Keystroke", "AFDate_KeystrokeEx(\"dd/mm/yyyy\")")
     f.setAction("Format", "AFDate_FormatEx(\"dd/mm/yyyy\")"); f.setAction("Validate", "console.println(event.value)")'
 for word in "save $work/a.pdf" "print $work/a.pdf" "export $work/a.fdf"; do
     tells '01/02/1980 01/02/1981 = 01/02/1981' "$sample" script "$day" edit member 1/2/1980 $word \
