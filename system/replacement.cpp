@@ -389,7 +389,8 @@ void keepAsPrivateAs(const fs::path& file)
     struct stat status;
     if (isPassing(file))
         return;
-    if (::stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_mode & 077)
+    if (::stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_mode & 077
+        || status.st_nlink == 0) // one that is just being written has no name yet
         return;
     const mode_t mask = ::umask(077);
     ::umask(mask | 077);

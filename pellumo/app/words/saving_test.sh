@@ -13,6 +13,9 @@ ln -s later.pdf "$work/early.pdf"
 expect 0 '' "$work/private.pdf" save "$work/early.pdf" export "$work/private.fdf"
 [ "$(stat -c %a "$work/later.pdf" "$work/private.fdf" | uniq)" = 600 ] || fail 'others may read what a private form holds'
 [ -L "$work/early.pdf" ] || fail 'a link was replaced'
+umask 022
+expect 0 '' "$sample" print "$work/paper.pdf" save "$work/public.pdf"
+[ "$(stat -c %a "$work/paper.pdf" "$work/public.pdf" | uniq)" = 644 ] || fail 'others may not read what anybody may'
 
 refuse 'names no file' save ''
 refuse 'names no file' save "$work"
