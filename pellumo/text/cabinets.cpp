@@ -1,6 +1,7 @@
 #include "pellumo/text/cab_changes.h"
 #include "pellumo/text/cab_record.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/text/text_record.h"
@@ -116,6 +117,34 @@ struct EqualValues {
     }
 };
 
+bool isList(HostCab cabinet)
+{
+    return std::ranges::all_of(cabinet->positions, [](const auto& position) {
+        return std::ranges::all_of(position.first, isASCIIDigit);
+    });
+}
+
+const HostCabRecord::Entry* findItem(HostCab list, const CabValue& item)
+{
+    for (const auto& [position, entry] : list->entries)
+        if (std::visit(EqualValues{}, entry.value, item))
+            return &entry;
+    return nullptr;
+}
+
+// The same number may stand for another item in each, so items are known by what they are.
+void replayListChanges(HostCab target, HostCab before, HostCab after)
+{
+    for (const auto& [position, entry] : before->entries)
+        if (const auto* item = findItem(target, entry.value); item && !findItem(after, entry.value))
+            text::removeCabKey(target, item->key.c_str());
+    for (const auto& [position, entry] : after->entries)
+        if (!belongsToTheCabinet(entry.value) && !findItem(before, entry.value)
+            && !findItem(target, entry.value))
+            put(target, target->find(entry.key) ? nullptr : entry.key.c_str(),
+                std::visit(CopyValue{}, entry.value));
+}
+
 }
 
 void replayCabChanges(HostCab target, HostCab before, HostCab after)
@@ -124,15 +153,19 @@ void replayCabChanges(HostCab target, HostCab before, HostCab after)
         const auto* cabinet = value ? std::get_if<CabCabinet>(value) : nullptr;
         return cabinet ? cabinet->get() : nullptr;
     };
+    HostCabRecord none;
     for (const auto& [position, entry] : after->entries) {
         const CabValue* old = before->find(entry.key);
         if (old && std::visit(EqualValues{}, entry.value, *old))
             continue;
-        const HostCab present = cabinetIn(target->find(entry.key));
-        if (present && cabinetIn(old) && cabinetIn(&entry.value))
-            replayCabChanges(present, cabinetIn(old), cabinetIn(&entry.value));
-        else if (!belongsToTheCabinet(entry.value))
+        const HostCab present = cabinetIn(target->find(entry.key)), now = cabinetIn(&entry.value);
+        const HostCab former = cabinetIn(old) ? cabinetIn(old) : &none;
+        if (present && now && !text::cabsEqual(present, former)) {
+            const bool areLists = isList(present) && isList(former) && isList(now);
+            (areLists ? replayListChanges : replayCabChanges)(present, former, now);
+        } else if (!belongsToTheCabinet(entry.value)) {
             target->put(entry.key, std::visit(CopyValue{}, entry.value));
+        }
     }
     for (const auto& [position, entry] : before->entries)
         if (!after->find(entry.key))

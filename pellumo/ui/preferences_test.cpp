@@ -2,12 +2,14 @@
 
 #include "pellumo/support/support.h"
 #include "pellumo/testing/host_test.h"
+#include "pellumo/text/cab_record.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/view.h"
 #include "system/folders.h"
 
 #include <cstring>
+#include <set>
 
 namespace pellumo::ui {
 namespace {
@@ -91,6 +93,47 @@ TEST_F(PreferencesTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
     HostCab section = getPrefTable("Both", "Section");
     EXPECT_EQ(text::getCabKeyCount(section), 3);
     text::destroyCab(section);
+}
+
+TEST_F(PreferencesTest, ListsOfProgramsThatRunAtOnceGrowTogether)
+{
+    using Items = std::set<int>;
+    const auto file = os::preferencesFolder() / "pellumo" / "Lists.preferences",
+               first = file.parent_path() / "first", other = file.parent_path() / "other";
+    const auto setItems = [](const Items& items) {
+        HostCab section = text::newCab(), list = text::newCab();
+        for (const int item : items)
+            text::putCabInt(list, nullptr, item);
+        text::putCabCab(section, "List", list);
+        setPrefTable("Lists", "Section", section);
+        savePreferences();
+    };
+    const auto getItems = [] {
+        reloadPreferences();
+        const CabCabinet section{getPrefTable("Lists", "Section")};
+        Items items;
+        for (int key = 0; key < 9; ++key)
+            if (int item = text::getCabInt(
+                    text::getCabCab(section.get(), "List"), std::to_string(key).c_str(), 0))
+                items.insert(item);
+        return items;
+    };
+    setBoolPref("Lists", "any", true);
+    savePreferences();
+    for (const auto& [theirs, ours, expected] : {
+             std::tuple{Items{1}, Items{2}, Items{1, 2}}, // each the first of its list
+             std::tuple{Items{1, 2, 3}, Items{2, 4}, Items{2, 3, 4}}, // without 1
+         }) {
+        std::filesystem::copy_file(file, first);
+        setItems(theirs);
+        std::filesystem::rename(file, other);
+        std::filesystem::rename(first, file);
+        reloadPreferences();
+        EXPECT_TRUE(getBoolPref("Lists", "any", false));
+        std::filesystem::rename(other, file);
+        setItems(ours);
+        EXPECT_EQ(getItems(), expected);
+    }
 }
 
 TEST_F(PreferencesTest, ADamagedFileCountsAsEmpty)
