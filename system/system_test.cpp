@@ -4,12 +4,12 @@
 #include "system/evaluation_time.h"
 #include "system/folders.h"
 #include "system/locale.h"
-#include "system/memory_limit.h"
 #include "system/network.h"
 #include "system/replacement.h"
 #include "system/save_lock.h"
 #include "system/user_cancel.h"
 #include "system/volumes.h"
+#include "system/work_limit.h"
 
 #include <gmock/gmock.h>
 
@@ -120,13 +120,13 @@ TEST(UserCancel, AnswersOnce)
     EXPECT_FALSE(os::checkUserCancel());
 }
 
-TEST(MemoryLimit, GrowsWithTheFilesThatWereRead)
+TEST(WorkLimit, GrowsWithTheFilesThatWereRead)
 {
     constexpr std::size_t gigabyte = std::size_t{1} << 30;
     os::countAllocation(2 * gigabyte); // without a limit
-    os::MemoryLimit outer;
+    os::WorkLimit outer;
     {
-        os::MemoryLimit inner;
+        os::WorkLimit inner;
         os::countAllocation(gigabyte / 2);
         EXPECT_FALSE(inner.isPassed());
         EXPECT_THROW(os::countAllocation(2 * gigabyte), std::bad_alloc);
@@ -138,12 +138,12 @@ TEST(MemoryLimit, GrowsWithTheFilesThatWereRead)
     EXPECT_FALSE(outer.isPassed());
 }
 
-TEST(MemoryLimit, EndsWhatTakesTooLong)
+TEST(WorkLimit, EndsWhatTakesTooLong)
 {
     constexpr std::size_t untilNextLook = std::size_t{32} << 20;
-    os::MemoryLimit outer{std::chrono::hours{-1000}};
+    os::WorkLimit outer{std::chrono::hours{-1000}};
     {
-        os::MemoryLimit inner;
+        os::WorkLimit inner;
         EXPECT_THROW(os::countAllocation(untilNextLook), std::bad_alloc);
         EXPECT_FALSE(inner.isPassed());
     }

@@ -32,8 +32,8 @@
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 #include "system/evaluation_time.h"
-#include "system/memory_limit.h"
 #include "system/save_lock.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -49,7 +49,7 @@ namespace {
 constexpr std::int32_t aSecond = 60; // in ticks
 
 // A handler that runs out of memory ends, and those who called it don't hear of that.
-void requireWithin(const os::MemoryLimit& limit)
+void requireWithin(const os::WorkLimit& limit)
 {
     if (limit.isPassed())
         throw Refusal{messageOf(limit.isTimeUp() ? errTakesTooLong : errOutOfMemory)};
@@ -139,7 +139,7 @@ FormUser::FormUser(
 void FormUser::settle()
 {
     constexpr std::int32_t tenSeconds = 10 * aSecond;
-    const os::MemoryLimit limit;
+    const os::WorkLimit limit;
     const ViewDoc opened = document_;
     bool hasAsked = false;
     const auto begin = std::exchange(ui::person().beginDialog, nullptr);
@@ -198,7 +198,7 @@ void FormUser::run(const Command& command)
     }
     script::countRunsAnew();
     os::EvaluationTime::countAnew();
-    const os::MemoryLimit limit;
+    const os::WorkLimit limit;
     const std::optional<std::string> openField = openField_;
     CPDField* const focus = openField ? nullptr : findFocusedField(document_);
     const std::string focusLabel = focus ? labelOf(focus) : "";

@@ -16,8 +16,8 @@
 #include "pellumo/ui/terminal.h"
 #include "system/bundle.h"
 #include "system/folders.h"
-#include "system/memory_limit.h"
 #include "system/save_lock.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <csignal>

@@ -4,7 +4,7 @@
 #include "pellumo/content/graphics_state.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/model/reading.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 

@@ -6,8 +6,8 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
-#include "system/memory_limit.h"
 #include "system/user_cancel.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 #include "pellumo/support/apart.h"
 
 #include "pellumo/core/errors.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <cerrno>
 #include <csignal>

@@ -3,7 +3,7 @@
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/support/temporary_files.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

@@ -7,7 +7,7 @@
 #include "pellumo/text/encodings.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <gmock/gmock.h>
 
@@ -264,7 +264,7 @@ TEST_F(Files, OnlyWhatComesFromOutsideRaisesTheLimitOfMemory)
     constexpr std::size_t size = std::size_t{1} << 33;
     write("unpacked", "");
     fs::resize_file(folder->file / "unpacked", size);
-    const os::MemoryLimit limit;
+    const os::WorkLimit limit;
     for (const bool isOutside : {false, true}) {
         const OwnedPath moved{getTempPath(nullptr, nullptr)};
         const fs::path outside = moved->file.parent_path().string() + ".outside";

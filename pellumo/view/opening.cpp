@@ -16,7 +16,7 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <new>
 
@@ -119,7 +119,7 @@ bool getFileKindText(FileSystem fileSystem, Path path, char** kind)
 ViewDoc openFile(Path path, FileSystem fileSystem, HostText title)
 {
     const CallScope documentsStay; // which their scripts may close while they are being filled
-    const os::MemoryLimit limit;
+    const os::WorkLimit limit;
     using Entry = decltype(PeluView.openDocWithParams);
     const HostTable table = findTable(PeluViewTable::name, 0);
     ViewDoc opened = nullptr;

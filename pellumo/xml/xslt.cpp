@@ -3,7 +3,7 @@
 #include "pellumo/xml/messages.h"
 #include "system/bundle.h"
 #include "system/evaluation_time.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <cerrno>
 #include <chrono>

@@ -1,11 +1,11 @@
 #include "forms/plugin/lifecycle/printing.h"
 
+#include "forms/document/pageview/documents/cut_texts.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
-#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/paper_pages.h"
 #include "forms/document/xfa_form/rendering/signed_pages.h"

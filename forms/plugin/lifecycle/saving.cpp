@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/saving.h"
 
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/pageview/documents/cut_texts.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/documents/password_fields.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
@@ -13,7 +14,6 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
-#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"

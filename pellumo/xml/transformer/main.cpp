@@ -1,6 +1,6 @@
 #include "pellumo/api/xslt.h"
 #include "pellumo/xml/messages.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <cstdarg>
 #include <cstdio>
@@ -197,7 +197,7 @@ void serve()
         const std::int64_t start = timeTaken();
         grantTime(time);
         os::noteFileSize(static_cast<std::uint64_t>(largestFile));
-        const os::MemoryLimit memory;
+        const os::WorkLimit memory;
         std::optional<std::string> result;
         if (request->kind == Message::transform)
             result = transform(stylesheet.get(), *request);

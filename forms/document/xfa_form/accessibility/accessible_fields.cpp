@@ -2,7 +2,7 @@
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
-#include "forms/document/xfa_form/rendering/cut_texts.h"
+#include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/widget.h"
 #include "forms/host/resources/ui_strings.h"

@@ -4,7 +4,7 @@
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_form/accessibility/current_item.h"
 #include "forms/document/xfa_form/editors/choice_widgets.h"
-#include "forms/document/xfa_form/rendering/cut_texts.h"
+#include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"

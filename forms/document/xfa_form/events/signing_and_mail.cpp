@@ -1,10 +1,10 @@
 #include "forms/document/xfa_form/events/signing_and_mail.h"
 
+#include "forms/document/pageview/documents/cut_texts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/loading/permissions.h"
-#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/pdf/entries/field_entries.h"
 #include "forms/fields/tree/field_tree.h"

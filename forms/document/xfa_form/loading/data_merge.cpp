@@ -53,7 +53,7 @@
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -106,7 +106,7 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
     const XFAFormModel model = GetXFAFormModel(form_.getAppModel(), true);
     if (!model)
         return;
-    os::MemoryLimit limit;
+    os::WorkLimit limit;
     try {
         prepareMerge(*model);
         const bool isWhole = mergeOrLeaveOut(*model);

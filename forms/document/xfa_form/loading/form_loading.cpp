@@ -23,7 +23,7 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/layout_time.h"
 #include "pellumo/api/pd_model.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <functional>
 
@@ -58,7 +58,7 @@ bool XFAFormLoading::load()
         const piProtocol::ActingFor acting(GetHostProtocol(), form_.getDocument());
         const AtEnd end([this] { form_.isLoading = false; });
         form_.isLoading = true;
-        os::MemoryLimit limit{longestLayout};
+        os::WorkLimit limit{longestLayout};
         std::int32_t refusal = 0;
         bool hasFailed = true;
         try {

@@ -31,7 +31,7 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <functional>
 #include <map>
@@ -314,7 +314,7 @@ XFAFormModelImpl* XFAStoredValues::merge()
     XFAFormModelImpl* form = GetXFAFormModel(getAppModel(), true);
     if (!form || isMerged_)
         return form;
-    const os::MemoryLimit limit;
+    const os::WorkLimit limit;
     try {
         if (!configLocale.isEmpty())
             form->settings.rootLocale = configLocale;

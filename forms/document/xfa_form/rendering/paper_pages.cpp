@@ -2,10 +2,10 @@
 
 #include "forms/document/xfa_form/display/page_painting.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
-#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_form/rendering/signed_pages.h"
+#include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
 #include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"

@@ -9,7 +9,7 @@
 #include "forms/xfa/security/dsig/elements_by_id.h"
 #include "forms/xfa/security/dsig/signed_nodes.h"
 #include "system/evaluation_time.h"
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <new>
@@ -104,7 +104,7 @@ SignatureStatus DomSignature::verify(const xqNodeImpl* signature, const DSigOpti
 bool DomSignature::verifyReferences(const xqElementImpl& signedInfo, SignedNodes* found)
 {
     // With a limit of its own, no signature keeps its form from opening.
-    const os::MemoryLimit limit;
+    const os::WorkLimit limit;
     const os::EvaluationTime time;
     try {
         ElementsById ids(signedInfo);

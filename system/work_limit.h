@@ -14,12 +14,12 @@ namespace os {
 // What takes long also takes memory, again and again, so one can limit the time of the processor as
 // well: for what is done inside, whatever other limits that has. Large files may take more here,
 // too.
-class MemoryLimit {
+class WorkLimit {
 public:
-    MemoryLimit();
-    explicit MemoryLimit(std::chrono::seconds time);
-    ~MemoryLimit();
-    MemoryLimit(const MemoryLimit&) = delete;
+    WorkLimit();
+    explicit WorkLimit(std::chrono::seconds time);
+    ~WorkLimit();
+    WorkLimit(const WorkLimit&) = delete;
 
     // Also when somebody has caught the exception: what was being made may lack a part.
     bool isPassed() const { return isPassed_; }
@@ -32,7 +32,7 @@ private:
     bool isWithin(std::size_t more);
     bool hasTime();
 
-    MemoryLimit* const outer_;
+    WorkLimit* const outer_;
     std::int64_t start_;
     std::optional<std::chrono::nanoseconds> end_; // by the clock of the thread
     bool isPassed_ = false;

@@ -1,4 +1,4 @@
-#include "system/memory_limit.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <atomic>
@@ -25,7 +25,7 @@ constexpr int mostTimes = 5; // as long: an empty file can be large, too
 // For those who clean up once the time is up, or go on without what was being made.
 constexpr std::chrono::seconds timeToEnd{5};
 
-MemoryLimit* innermost = nullptr;
+WorkLimit* innermost = nullptr;
 std::thread::id watched;
 std::int64_t largestFile = 0;
 // Other threads count as well, now and then at the same moment: it is no more than a hint.
@@ -66,28 +66,28 @@ std::int64_t allowedGrowth()
     return usualGrowth + growthForEachByte * largestFile;
 }
 
-MemoryLimit::MemoryLimit()
+WorkLimit::WorkLimit()
     : outer_{std::exchange(innermost, this)}
     , start_{processSize()}
 {
     watched = std::this_thread::get_id();
 }
 
-MemoryLimit::MemoryLimit(std::chrono::seconds time)
-    : MemoryLimit{}
+WorkLimit::WorkLimit(std::chrono::seconds time)
+    : WorkLimit{}
 {
     const std::chrono::milliseconds forSize{largestFile / bytesForEachMillisecond};
     end_ = processorTime() + std::min<std::chrono::milliseconds>(time + forSize, mostTimes * time);
 }
 
-MemoryLimit::~MemoryLimit()
+WorkLimit::~WorkLimit()
 {
     innermost = outer_;
     if (outer_)
         outer_->start_ += std::max<std::int64_t>(processSize() - start_, 0);
 }
 
-void MemoryLimit::failOuter()
+void WorkLimit::failOuter()
 {
     if (!outer_)
         return;
@@ -95,7 +95,7 @@ void MemoryLimit::failOuter()
     outer_->isTimeUp_ |= isTimeUp_;
 }
 
-bool MemoryLimit::hasTime()
+bool WorkLimit::hasTime()
 {
     if (end_ && processorTime() > *end_) {
         isPassed_ = isTimeUp_ = true;
@@ -105,7 +105,7 @@ bool MemoryLimit::hasTime()
     return !outer_ || outer_->hasTime();
 }
 
-bool MemoryLimit::isWithin(std::size_t more)
+bool WorkLimit::isWithin(std::size_t more)
 {
     const std::int64_t limit = allowedGrowth();
     const bool fits = more < static_cast<std::size_t>(limit)

@@ -1,13 +1,10 @@
-#include "forms/document/xfa_form/rendering/cut_texts.h"
+#include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
 
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
-#include "forms/document/xfa_form/rendering/paper_pages.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_widget.h"
-#include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -19,12 +16,6 @@
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
-#include <algorithm>
-#include <iterator>
-#include <set>
-#include <string>
-#include <utility>
-
 namespace {
 
 bool isCut(CPDField& field)
@@ -34,23 +25,6 @@ bool isCut(CPDField& field)
             widget && widget->isTextCut())
             return true;
     return false;
-}
-
-// Nothing is measured, since that would run format scripts. What nobody has changed has always been
-// like that.
-std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document)
-{
-    std::vector<XFAOwnValue> cut;
-    CPDFieldTree* const tree = GetAllFields(document, true);
-    for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
-        CPDField& field = *tree->getTerminalField(i);
-        bool isCutAnywhere = false;
-        field.forEachWidget([&](const CWidget& widget) { isCutAnywhere |= widget.wasTextCut(); });
-        if (isCutAnywhere && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
-            cut.push_back(
-                {field.getFullName().toText(), field.getValueKey(FormString::utf16).toText()});
-    }
-    return cut;
 }
 
 // A text that lacks its end is seen to do so; "1,234,56" and "12/31/20" are taken for whole.
@@ -73,25 +47,6 @@ bool holdsText(XFANodeImpl& field)
     default:
         return IsXFADropDownList(widget);
     }
-}
-
-std::vector<XFAOwnValue> findCutByLayout(piDocumentContext& form)
-{
-    std::vector<XFAOwnValue> cut;
-    const XFANode model = form.getFormModel();
-    XFAFormLayout* const layout = form.rendering().getLayout();
-    if (!model || !layout)
-        return cut;
-    VisitFormFields(model, [&](XFANodeImpl& node) {
-        auto& field = static_cast<XFAFieldImpl&>(node);
-        const XFALayoutNode laidOut
-            = field.isNull() || !holdsText(field) ? nullptr : layout->getFirstLayoutNode(field);
-        if (laidOut && IsXFATextCut(*laidOut))
-            cut.push_back({CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()),
-                CAS::Text::fromUTF8(field.getFormattedValue().c_str())});
-        return true;
-    });
-    return cut;
 }
 
 }
@@ -133,17 +88,21 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
     return cut;
 }
 
-void TellOfCutTexts(PDDoc document, TextsOn target)
+std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form)
 {
-    const ViewDoc view = document ? PeluView.findViewDoc(document) : nullptr;
-    piDocumentContext* const form = FindDocumentContext(document);
-    if (!view || (form && !form->loading().isWatched))
-        return;
-    std::vector<XFAOwnValue> cut = form ? findCutByLayout(*form) : findCutInPlainForm(document);
-    if (form && (target == TextsOn::file || !IsXFAPrintedAnew(*form)))
-        std::ranges::move(FindXFATextsCutByPages(*form), std::back_inserter(cut));
-    std::set<std::string>& told = GetViewDocState(view).cutTexts;
-    std::erase_if(
-        cut, [&](const XFAOwnValue& each) { return !told.insert(each.field.utf8()).second; });
-    TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
+    std::vector<XFAOwnValue> cut;
+    const XFANode model = form.getFormModel();
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (!model || !layout)
+        return cut;
+    VisitFormFields(model, [&](XFANodeImpl& node) {
+        auto& field = static_cast<XFAFieldImpl&>(node);
+        const XFALayoutNode laidOut
+            = field.isNull() || !holdsText(field) ? nullptr : layout->getFirstLayoutNode(field);
+        if (laidOut && IsXFATextCut(*laidOut))
+            cut.push_back({CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()),
+                CAS::Text::fromUTF8(field.getFormattedValue().c_str())});
+        return true;
+    });
+    return cut;
 }

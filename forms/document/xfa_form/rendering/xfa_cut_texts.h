@@ -12,10 +12,8 @@ struct XFAOwnValue;
 // has made them, or somebody has signed them.
 std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form);
 
-// Names the fields of any form whose texts, amounts or dates its pages don't show whole, each once
-// as long as the document is open: nobody can scroll them in other people's files and on paper.
-enum class TextsOn { file, paper };
-void TellOfCutTexts(PDDoc document, TextsOn target);
+// Those of a form whose pages are laid out. Nothing is laid out for this.
+std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form);
 
 // Whether the page shows only a part of the text in the field. Nobody reads passwords there.
 bool IsXFATextCut(XFALayoutNodeImpl& field);

@@ -1,0 +1,54 @@
+#include "forms/document/pageview/documents/cut_texts.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/document/xfa_form/rendering/paper_pages.h"
+#include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/view_doc_state.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+
+#include <algorithm>
+#include <iterator>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace {
+
+// Nothing is measured, since that would run format scripts. What nobody has changed has always been
+// like that.
+std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document)
+{
+    std::vector<XFAOwnValue> cut;
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
+        CPDField& field = *tree->getTerminalField(i);
+        bool isCutAnywhere = false;
+        field.forEachWidget([&](const CWidget& widget) { isCutAnywhere |= widget.wasTextCut(); });
+        if (isCutAnywhere && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
+            cut.push_back(
+                {field.getFullName().toText(), field.getValueKey(FormString::utf16).toText()});
+    }
+    return cut;
+}
+
+}
+
+void TellOfCutTexts(PDDoc document, TextsOn target)
+{
+    const ViewDoc view = document ? PeluView.findViewDoc(document) : nullptr;
+    piDocumentContext* const form = FindDocumentContext(document);
+    if (!view || (form && !form->loading().isWatched))
+        return;
+    std::vector<XFAOwnValue> cut
+        = form ? FindXFATextsCutByLayout(*form) : findCutInPlainForm(document);
+    if (form && (target == TextsOn::file || !IsXFAPrintedAnew(*form)))
+        std::ranges::move(FindXFATextsCutByPages(*form), std::back_inserter(cut));
+    std::set<std::string>& told = GetViewDocState(view).cutTexts;
+    std::erase_if(
+        cut, [&](const XFAOwnValue& each) { return !told.insert(each.field.utf8()).second; });
+    TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
+}
