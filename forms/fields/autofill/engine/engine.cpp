@@ -25,6 +25,19 @@ std::optional<std::string> readFile(const std::filesystem::path& path)
     return std::string{std::istreambuf_iterator<char>{file}, {}};
 }
 
+// False when the file is damaged. What stands behind the damage can never be read.
+bool readStored(AFModel& model, const std::filesystem::path& path)
+{
+    try {
+        if (const std::optional<std::string> text = readFile(path); text && !text->empty())
+            ReadAutoFillData(model, *text);
+        return true;
+    } catch (const std::ios_base::failure&) {
+    } catch (const AFError&) {
+    }
+    return false;
+}
+
 void replaceFile(const std::filesystem::path& path, std::string_view text)
 {
     const auto file = os::Replacement::begin(path);
@@ -96,6 +109,7 @@ void AFEngine::loadHeuristics()
 
 void AFEngine::readData()
 {
+    seen_ = FileState::of(dataPath_);
     try {
         if (const std::optional<std::string> text = readFile(dataPath_))
             ReadAutoFillData(model_, *text);
@@ -142,16 +156,10 @@ void AFEngine::storeChanges()
     if (!lock)
         RaiseAutoFillIOFailure();
     if (appendChanges())
-        return changes_.clear();
+        return;
     keepToOwner(dataPath_);
     AFModel stored;
-    try {
-        if (const std::optional<std::string> text = readFile(dataPath_); text && !text->empty())
-            ReadAutoFillData(stored, *text);
-    } catch (const std::ios_base::failure&) {
-        // What stands behind the damage can never be read.
-    } catch (const AFError&) {
-    }
+    const bool isWhole = readStored(stored, dataPath_);
     for (const Change& change : changes_)
         if (change.isForm)
             ReadAutoFillData(stored, change.text);
@@ -161,7 +169,33 @@ void AFEngine::storeChanges()
     pruneModel(stored, memoryLimit_);
     replaceFile(dataPath_, WriteAutoFillData(stored));
     changes_.clear();
-    written_ = WrittenFile::of(dataPath_);
+    written_ = seen_ = FileState::of(dataPath_);
+    if (isWhole)
+        dropMissing(stored);
+}
+
+bool AFEngine::followDataFile()
+{
+    // What can't be stored yet would be missing there.
+    if (!changes_.empty() || dataPath_.empty() || appends_)
+        return false;
+    const std::optional<FileState> now = FileState::of(dataPath_);
+    if (now ? seen_ && seen_->isSame(*now) : !seen_)
+        return false;
+    seen_ = now;
+    AFModel stored;
+    return readStored(stored, dataPath_) && dropMissing(stored);
+}
+
+bool AFEngine::dropMissing(const AFModel& stored)
+{
+    std::vector<AFRef<AFValue>> missing;
+    for (const auto& [text, value] : model_.values())
+        if (value->lastForm != AFValue::never && !stored.values().contains(text))
+            missing.push_back(value);
+    for (AFRef<AFValue>& value : missing)
+        drop(*value);
+    return !missing.empty();
 }
 
 // Reading the file and writing it anew takes the longer the more it holds. So forms only go behind
@@ -175,7 +209,7 @@ bool AFEngine::appendChanges()
             return false;
         forms += change.text;
     }
-    const std::optional<WrittenFile> now = WrittenFile::of(dataPath_);
+    const std::optional<FileState> now = FileState::of(dataPath_);
     if (!written_ || !now || !written_->isSame(*now)
         || now->size + static_cast<off_t>(forms.size())
             > written_->wholeSize + std::max(written_->wholeSize, alwaysWorthIt))
@@ -189,22 +223,23 @@ bool AFEngine::appendChanges()
         written_.reset();
     close(file);
     if (isWhole) {
+        changes_.clear();
         const off_t wholeSize = written_->wholeSize;
-        if ((written_ = WrittenFile::of(dataPath_)))
+        if ((written_ = seen_ = FileState::of(dataPath_)))
             written_->wholeSize = wholeSize;
     }
     return isWhole;
 }
 
-std::optional<AFEngine::WrittenFile> AFEngine::WrittenFile::of(const std::filesystem::path& path)
+std::optional<AFEngine::FileState> AFEngine::FileState::of(const std::filesystem::path& path)
 {
     struct stat status;
     if (stat(path.c_str(), &status) != 0)
         return std::nullopt;
-    return WrittenFile{status.st_ino, status.st_size, status.st_mtim, status.st_size};
+    return FileState{status.st_ino, status.st_size, status.st_mtim, status.st_size};
 }
 
-bool AFEngine::WrittenFile::isSame(const WrittenFile& other) const
+bool AFEngine::FileState::isSame(const FileState& other) const
 {
     return inode == other.inode && size == other.size && time.tv_sec == other.time.tv_sec
         && time.tv_nsec == other.time.tv_nsec;
@@ -296,11 +331,16 @@ std::vector<AFSuggestion> AFEngine::suggest(AFActiveForm& form, std::string_view
 void AFEngine::forget(AFValue& value)
 {
     changes_.push_back({false, value.text()});
+    drop(value);
+    appends_ = false; // the file still has it
+}
+
+void AFEngine::drop(AFValue& value)
+{
     for (AFActiveForm& form : forms_ | std::views::values)
         if (form.kept)
             std::ranges::replace(*form.kept, std::optional(value.text()), std::nullopt);
     value.forget();
-    appends_ = false; // the file still has it
 }
 
 void AFEngine::setMemoryLimit(std::uint64_t bytes)

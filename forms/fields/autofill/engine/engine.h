@@ -20,6 +20,9 @@ public:
     // Brings what was learnt and forgotten here since the last time into the data file, as that is
     // now: other programs of the same person write it, too. Open forms stay open.
     void storeChanges();
+    // Forgets what others have removed from there since the last time, and tells whether that was
+    // anything. It costs next to nothing while the file is the same.
+    bool followDataFile();
 
     AFFormHandle openForm();
     AFActiveForm* findForm(AFFormHandle handle);
@@ -41,15 +44,14 @@ private:
         std::string text;
     };
 
-    // The data file as it was written here last.
-    struct WrittenFile {
+    struct FileState {
         ino_t inode;
         off_t size;
         timespec time;
         off_t wholeSize; // when it was written anew
 
-        static std::optional<WrittenFile> of(const std::filesystem::path& path);
-        bool isSame(const WrittenFile& other) const;
+        static std::optional<FileState> of(const std::filesystem::path& path);
+        bool isSame(const FileState& other) const;
     };
 
     void loadHeuristics();
@@ -58,6 +60,8 @@ private:
     bool appendChanges(); // false when the file has to be written anew
     void appendForm(const AFActiveForm& form) const;
     void learn(AFActiveForm& form);
+    void drop(AFValue& value);
+    bool dropMissing(const AFModel& stored);
     void predict(const AFActiveEntry& active, AFValueCandidates& out);
 
     AFModel model_;
@@ -68,7 +72,8 @@ private:
     AFAggregateValueHeuristic valueHeuristic_;
     std::filesystem::path dataPath_, heuristicsPath_;
     std::vector<Change> changes_; // that the data file doesn't have yet
-    std::optional<WrittenFile> written_;
+    std::optional<FileState> written_; // the data file as it was written here last
+    std::optional<FileState> seen_; // the same, or as it was read since
     bool appends_ = false;
     bool hierarchicalNames_ = false;
     std::uint64_t memoryLimit_ = std::numeric_limits<std::uint64_t>::max();

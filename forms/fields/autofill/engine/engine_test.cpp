@@ -238,8 +238,12 @@ TEST_F(EngineTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
     const AFFormHandle open = other.openForm();
     other.findForm(open)->addField("Name", "Ann");
 
+    other.findForm(open)->addField("Guest", "Jane");
     engine->forget(*engine->model().values().at("Jane"));
     engine->storeChanges();
+    EXPECT_TRUE(other.followDataFile());
+    EXPECT_FALSE(other.followDataFile()) << "the file is the same";
+    EXPECT_FALSE(other.model().values().contains("Jane"));
     other.closeForm(open, true);
     other.storeChanges();
     engine->save();

@@ -33,9 +33,17 @@ template <class Work> AFStatus guarded(Work work)
     }
 }
 
+// Another program of the same person may have removed entries.
+void followDataFile()
+{
+    if (engine().followDataFile())
+        cache.reset();
+}
+
 template <class Work> AFStatus withForm(AFFormHandle handle, Work work)
 {
     return guarded([&] {
+        followDataFile();
         AFActiveForm* form = engine().findForm(handle);
         return form ? guarded([&] { return work(*form); }) : AF_NOT_FOUND;
     });
@@ -82,7 +90,10 @@ AFStatus AFSetMemoryLimit(std::uint64_t bytes)
 
 AFStatus AFFirstValue(std::optional<std::string>& text)
 {
-    return guarded([&] { text = listedFrom(engine().model().values().begin()); });
+    return guarded([&] {
+        followDataFile();
+        text = listedFrom(engine().model().values().begin());
+    });
 }
 
 AFStatus AFNextValue(std::string_view previous, std::optional<std::string>& text)
@@ -118,13 +129,19 @@ AFStatus AFOpenForm(AFFormHandle& form)
 AFStatus AFKeepForm(AFFormHandle form)
 {
     cache.reset();
-    return guarded([&] { engine().keepForm(form); });
+    return guarded([&] {
+        followDataFile();
+        engine().keepForm(form);
+    });
 }
 
 AFStatus AFCloseForm(AFFormHandle form, bool learns)
 {
     cache.reset();
-    return guarded([&] { engine().closeForm(form, learns); });
+    return guarded([&] {
+        followDataFile();
+        engine().closeForm(form, learns);
+    });
 }
 
 AFStatus AFSetHierarchicalNames(AFFormHandle form, bool on)
