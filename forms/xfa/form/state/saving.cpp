@@ -4,6 +4,7 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
