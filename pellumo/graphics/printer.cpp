@@ -4,9 +4,31 @@
 #include "pellumo/graphics/ink_painter.h"
 
 #include <algorithm>
+#include <set>
+#include <string_view>
 
 namespace pellumo::graphics {
 namespace {
+
+// Cairo names a picture among the resources of a page as often as the page shows it, but a
+// dictionary has each key once. Spaces leave all objects where the file says they are.
+void blankRepeatedPictures(std::string& file)
+{
+    constexpr std::string_view list = "/XObject <<", name = " /x", end = " 0 R";
+    for (auto at = file.find(list); at != file.npos; at = file.find(list, at)) {
+        at += list.size();
+        std::set<std::string_view> known;
+        while (file.compare(at, name.size(), name) == 0) {
+            const auto last = file.find(end, at);
+            if (last == file.npos)
+                return;
+            const auto next = last + end.size();
+            if (!known.insert(std::string_view{file}.substr(at, next - at)).second)
+                std::fill(file.begin() + at, file.begin() + next, ' ');
+            at = next;
+        }
+    }
+}
 
 class Printer : PaintingLibrary {
 public:
@@ -35,6 +57,7 @@ public:
         cairo_surface_finish(paper.get());
         if (cairo_surface_status(paper.get()) != CAIRO_STATUS_SUCCESS)
             raiseError(errGeneral, "the pages can't be printed");
+        blankRepeatedPictures(printed);
         return printed;
     }
 

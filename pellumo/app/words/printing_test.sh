@@ -50,6 +50,13 @@ qpdf --encrypt '' secret 256 --print=none -- "$sample" "$work/kept.pdf"
 expect 1 'security of the document' "$work/kept.pdf" print "$work/never.pdf"
 [ ! -e "$work/never.pdf" ] || fail 'it was printed all the same'
 
+# A picture that stands twice on a page is one of its resources.
+picture="<draw w='9pt' h='9pt'><value><image contentType='image/png'>$(base64 -w 0 "$forms/images/blue.png")</image></value></draw>"
+sed "s~</pageSet>~&$picture$picture~" "$forms/xfa/visit.xdp" >"$work/twice.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/twice.xdp" "$work/twice.pdf" --dynamic
+expect 0 '' "$work/twice.pdf" print "$work/twice-paper.pdf"
+qpdf --check "$work/twice-paper.pdf" >"$work/check" 2>&1 || fail "$(cat "$work/check")"
+
 # The scripts of an XFA form hear of it once, before and after, and may refuse.
 notesPrinting='<event activity="prePrint" ref="$host"><script contentType="application/x-javascript">\
     notes.rawValue = (notes.rawValue || "") + "before"; xfa.event.cancelAction = guest.rawValue == "Eve";\
