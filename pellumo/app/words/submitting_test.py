@@ -155,6 +155,7 @@ class Submitting(unittest.TestCase):
         self.assertEqual(request.headers["Content-Type"], "application/vnd.zorvik.xdp+xml; charset=utf-8")
         data = XML.fromstring(request.body).find(".//fields")
         self.assertEqual({field.tag: field.text for field in data}, {"city": "Oslo & Co", "name": "Ann Żak"})
+        self.assertNotIn(self.folder.name.encode(), request.body, "where the form lies is nobody else's business")
 
     def test_a_password_stays_in_the_form_and_out_of_the_pdf_that_goes_with_the_data(self):
         form = self.put("code.xdp", f"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f">
@@ -418,7 +419,9 @@ class Submitting(unittest.TestCase):
         self.assertIn("Lima", self.press("/S /JavaScript /JS " + pdf_text(script)))
         self.assertEqual(dict(parse_qsl(self.server.requests[0].body.decode())), {"city": "Oslo & Co"})
         self.press("/S /JavaScript /JS " + pdf_text("mailForm(false, 'a@x.example')"), replies=("Send",))
-        self.assertEqual(len(list(self.folder.glob("pellumo/outbox/*.eml"))), 1)
+        [mail] = self.folder.glob("pellumo/outbox/*.eml")
+        [attachment] = email.message_from_bytes(mail.read_bytes(), policy=email.policy.default).iter_attachments()
+        self.assertIn(b"/F (form.pdf)", attachment.get_content())
 
     def test_a_script_that_ends_with_a_failed_submission_fails_the_press(self):
         script = f"submitForm({{cURL: '{self.server.url}/file/thanks.txt', cSubmitAs: 'XDP', aPackets: 1}})"

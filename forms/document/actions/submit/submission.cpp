@@ -121,7 +121,7 @@ bool writeXFAData(Submission& submission, const XFAFormat& format)
             packets.push_back(packet.c_str());
         packets.push_back(nullptr);
     }
-    const PasswordsInExports passwords;
+    const ExportsForSubmission toServer;
     const bool isWritten = request.xfaSubmit
         ? request.xfaSubmit->writePackage(path, *request.xfaSubmitParams)
         : XFA.exportFormDataEx(path.fileSystem(), path.handle(), request.pdDoc, format.code,

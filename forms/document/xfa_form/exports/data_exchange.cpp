@@ -21,6 +21,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
@@ -55,7 +56,8 @@ bool writeData(piDocumentContext& form, const CAS::Path& path, std::int32_t form
     enum { xdp = 1, xml = 2, xfd = 3, urlEncoded = 5 };
     switch (format) {
     case xdp:
-        return ExportXDP(form, path, packets, encoding);
+        return ExportXDP(form, path, submissions > 0 ? GetPathOfDocument(form.getDocument()) : path,
+            packets, encoding);
     case xml:
         return ExportDataXML(form, path, encoding);
     case xfd:
@@ -193,12 +195,12 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
 
 }
 
-PasswordsInExports::PasswordsInExports()
+ExportsForSubmission::ExportsForSubmission()
 {
     ++submissions;
 }
 
-PasswordsInExports::~PasswordsInExports()
+ExportsForSubmission::~ExportsForSubmission()
 {
     --submissions;
 }

@@ -7,12 +7,13 @@
 // Entries 2 to 5 and 11 of the XFA table: the data of a document's form go to a file and come from
 // one. A document without an XFA form gives the values of its fields, and takes nothing here.
 
-// Passwords stay out, unless a form is being submitted: its server may ask for them.
-class PasswordsInExports {
+// While one exists, data are written for whom the form is submitted to: with passwords, which stay
+// out otherwise, and without the folders in which the form lies.
+class ExportsForSubmission {
 public:
-    PasswordsInExports();
-    ~PasswordsInExports();
-    PasswordsInExports(const PasswordsInExports&) = delete;
+    ExportsForSubmission();
+    ~ExportsForSubmission();
+    ExportsForSubmission(const ExportsForSubmission&) = delete;
 };
 
 bool XFAExportFormDataEx(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format,

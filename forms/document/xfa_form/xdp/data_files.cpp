@@ -86,14 +86,14 @@ void appendPairs(std::string& pairs, XFANodeImpl& node, const xqCharConverter& e
 
 }
 
-bool ExportXDP(piDocumentContext& context, const CAS::Path& path, const XDPPacketNames& packets,
-    const xqString& encoding)
+bool ExportXDP(piDocumentContext& context, const CAS::Path& path, const CAS::Path& reference,
+    const XDPPacketNames& packets, const xqString& encoding)
 {
     const auto isNamed = [&](xqAtom name) { return IsXDPPacketSelected(packets, name, true); };
-    const xqString reference
-        = isNamed("pdf"_xa) ? xqString() : GetDocumentPathText(context.getDocument(), path);
+    const xqString form
+        = isNamed("pdf"_xa) ? xqString() : GetDocumentPathText(context.getDocument(), reference);
     return writeFile(path, [&](xqStreamFile& stream) {
-        return context.exportXDP(stream, {packets, reference}, !isNamed("*"_xa), encoding);
+        return context.exportXDP(stream, {packets, form}, !isNamed("*"_xa), encoding);
     });
 }
 

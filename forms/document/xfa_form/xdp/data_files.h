@@ -10,9 +10,9 @@ class piDocumentContext;
 // Each is false without data, and once the person has been told why there is no file. The encoding
 // may be empty, for UTF-8.
 
-// Packets that don't name "pdf" themselves name the document's file.
-bool ExportXDP(piDocumentContext& context, const CAS::Path& path, const XDPPacketNames& packets,
-    const xqString& encoding);
+// Packets that don't name "pdf" themselves name the document's file, relative to the reference.
+bool ExportXDP(piDocumentContext& context, const CAS::Path& path, const CAS::Path& reference,
+    const XDPPacketNames& packets, const xqString& encoding);
 // The data alone, or what the form's stylesheet makes of them.
 bool ExportDataXML(piDocumentContext& context, const CAS::Path& path, const xqString& encoding);
 bool ExportDataXFD(piDocumentContext& context, const CAS::Path& path); // as an XML package

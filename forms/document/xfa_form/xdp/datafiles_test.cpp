@@ -55,7 +55,7 @@ TEST_F(XFADataFiles, HaveTheDataThatOthersRead)
     ASSERT_TRUE(ExportDataXFD(*context, path));
     EXPECT_THAT(run("xmllint --xpath 'string(//note)' data"), HasSubstr("1=2"));
     EXPECT_EQ(form->value("who"), "Zoë & Ann");
-    ASSERT_TRUE(ExportXDP(*context, path, std::vector<xqString>{"template", "datasets"}, {}));
+    ASSERT_TRUE(ExportXDP(*context, path, path, std::vector<xqString>{"template", "datasets"}, {}));
     EXPECT_EQ(run("xmllint --xpath 'concat(count(/*/*), //who)' data"), "2Zoë & Ann\n");
 
     ASSERT_TRUE(ExportDataXML(*context, path, {}));

@@ -12,6 +12,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/host/values/cab.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
@@ -201,7 +202,9 @@ void DocMethods::mailForm(ScriptCall& call)
     call.view();
     call.requirePermission(permissionForm, exportDataOperation);
 
-    const OwnedFDF data = buildData(call, Cos.getNullObject(), {.includeEmpty = true}, nullptr);
+    // Those who get it needn't know in whose folder the form lies.
+    const OwnedFDF data = buildData(call, Cos.getNullObject(),
+        {.includeEmpty = true, .location = GetPathOfDocument(call.document())}, nullptr);
     const CAS::Path attachment = MakeTempDataFilePath(formatFDF);
     const ReleaseGuard<const CAS::Path*> removal{
         &attachment, [](const CAS::Path* path) { RemoveScratchFile(*path); }};
