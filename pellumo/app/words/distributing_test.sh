@@ -29,6 +29,9 @@ for people in 'ann@example.org bob@example.org' 'ann@example.org, garbage'; do
     expect 1 'not one email address' "$work/day.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org \
         set to "$people" click Distribute dialog
 done
+latin=$work/$'\xdcbung.pdf'
+cp "$sample" "$latin"
+expect 1 'old encoding' "$latin" menu 'Distribute Form...'
 # Whose button would send it elsewhere can't gather answers.
 widget='/Type/Annot/Subtype/Widget/P 3 0 R/Rect[50 50 99 99]'
 cat >"$work/raw.pdf" <<PDF

@@ -325,6 +325,12 @@ bool saveChanges(ViewDoc view)
         && PeluView.saveDoc(view);
 }
 
+// Workflows know their files by texts, which can't hold every name that a disk has.
+bool isNameText(const CAS::Path& path)
+{
+    return !path.isFile() || ParseRecordPath(MakeRecordPath(path)).isFile();
+}
+
 void runWizard(ViewDoc view, const char* driver, const CAS::Text& server, bool showsTracker)
 {
     enum WizardResult { distribute = 1, detect = 4 };
@@ -394,6 +400,9 @@ void StartDistribution(ViewDoc view, bool showsTracker)
         }
         if (!saveChanges(view))
             return;
+        if (!isNameText(pathOf(document)))
+            return ShowAlertWithType(
+                view, MakeUIStringTextByKey("$$$/Dialogs/Distribution/NoTextName"), true);
     }
     switch (const DistributionStart start = RunDistributionStartDialog(view); start.choice) {
     case DistributionStart::email:
