@@ -3,6 +3,7 @@
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/base/widget_registry.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
@@ -198,7 +199,21 @@ void CPDField::getDefaultWidgetSize(Fixed& width, Fixed& height)
 
 void CPDField::widgetAdded() { }
 void CPDField::fieldRegistered() { }
-void CPDField::namesakesAdded() { }
+
+// Programs that know each of them by itself fill in any one.
+void CPDField::namesakesAdded()
+{
+    if (!hasWidgets() || !IsBlankValue(readEntry("V"_atom)) || IsSignedPlainForm(getDocument()))
+        return;
+    const auto answered = std::ranges::find_if(
+        namesakes_, [](CosObj each) { return !IsBlankValue(Cos.getDictEntry(each, "V"_atom)); });
+    if (answered == namesakes_.end())
+        return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    for (const Atom key : {"V"_atom, "RV"_atom, "I"_atom})
+        CopyDictEntry(*answered, key, dictionary_);
+}
+
 void CPDField::createWidget(PDAnnot, std::uint32_t) { }
 
 // Where the field stands

@@ -5,9 +5,9 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/base/widget_registry.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
-#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"
@@ -262,7 +262,7 @@ bool CPDFieldTree::joinNamesakes(CPDField* field)
         byDict_.erase(namesake);
         for (const Atom key : {"V"_atom, "RV"_atom, "I"_atom, "DV"_atom})
             if (const CosObj present = GetInheritedEntry(own, key);
-                (IsNull(present) || IsOffState(present)) && Cos.dictHasKey(namesake, key))
+                IsBlankValue(present) && Cos.dictHasKey(namesake, key))
                 CopyDictEntry(namesake, key, own);
     }
     for (const CosObj widget : widgets) {

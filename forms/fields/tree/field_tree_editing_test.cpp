@@ -247,6 +247,15 @@ TEST_F(FieldTreeEditingTest, OneOfTwoDictionariesWithTheSameNameGoesAlone)
     EXPECT_EQ(find("name"), nullptr);
 }
 
+TEST_F(FieldTreeEditingTest, AnyDictionaryWithTheNameMayHaveTheAnswer)
+{
+    newForm({"<< /T (name) /FT /Tx /V () /Subtype /Widget >>",
+        "<< /T (name) /FT /Tx /V (Ann) /Subtype /Widget >>",
+        "<< /T (agree) /FT /Btn /Subtype /Widget /AS /Off /AP << /N << /Yes null >> >> >>",
+        "<< /T (agree) /FT /Btn /Subtype /Widget /V /Yes /AS /Yes >>"});
+    EXPECT_EQ(valueOf(find("name")) + " " + valueOf(find("agree")), "Ann Yes");
+}
+
 TEST_F(FieldTreeEditingTest, ListenersMayDeleteTheFieldThatGoes)
 {
     newForm({"<< /T (a) /FT /Tx /Subtype /Widget >>"});

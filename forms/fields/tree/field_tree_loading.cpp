@@ -324,6 +324,7 @@ bool CPDFieldTree::addNamesake(CPDField& field, CosObj dictionary)
     if (type != field.getType() || type == "Sig"_atom
         || isBareWidget(dictionary) != field.hasWidgets() || HasXFAForm(document_))
         return false;
+    TakeValueFromWidgets(dictionary);
     byDict_.emplace(dictionary, &field);
     field.addNamesake(dictionary);
     return true;

@@ -75,5 +75,8 @@ expect 0 '' "$form" type count 3 save "$work/three.pdf"
 pdfunite "$work/two.pdf" "$work/three.pdf" "$work/pdfunite.pdf"
 expect 0 '^total	text	40$' "$work/pdfunite.pdf" type count 4 fields
 grep -q '^total_2	text	30$' "$work/out" || fail 'pdfunite: two answers are taken for one'
+expect 0 '' "$form" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/pdfunite.pdf" click btn1 answer "$work/two.csv" \
+    click OK click btn2
+grep -q total_2 "$work/two.csv" || fail 'the spreadsheet has one of two answers'
 
 finish

@@ -8,6 +8,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
@@ -460,6 +461,7 @@ InputDocument::InputDocument(const CAS::Path& path)
     if (!outer_)
         raiseHostError(errFile);
     inner_.reset(OpenEnvelopeForm(outer_.get()));
+    NameCopiesApart(form());
 }
 
 void InputDocument::Close::operator()(PDDoc document) const

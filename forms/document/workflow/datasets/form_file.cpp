@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
@@ -52,6 +53,8 @@ FormFile::FormFile(const CAS::Path& path)
     const auto authorize
         = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
     document_ = PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true);
+    if (document_)
+        NameCopiesApart(document_);
 }
 
 FormFile::FormFile(PDDoc document)

@@ -26,7 +26,11 @@ public:
     using CPDField::CPDField;
 
     void fieldRegistered() override { takeValueFromPage(); }
-    void namesakesAdded() override { takeValueFromPage(); }
+    void namesakesAdded() override
+    {
+        CPDField::namesakesAdded();
+        takeValueFromPage();
+    }
     void widgetAdded() override { normalizeStates(); }
     CPDField* rename(const FormString& newName, PDAnnot widget, bool undoable) override;
     void getProperties(CAgg& properties) override;
