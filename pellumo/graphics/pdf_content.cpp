@@ -32,6 +32,7 @@ struct PDFContent {
     std::uint32_t document = 0; // its serial number
     CosObj page = nullptr;
     std::uint32_t form = 0; // its object number
+    std::uint32_t annotation = 0; // likewise
     FixedRect box; // that is shown
     std::map<std::uint32_t, KeptForm> keptForms; // but for those that are still in their file
     std::set<std::uint32_t> blankPages; // object numbers
@@ -390,6 +391,18 @@ DrawCall formCall(CosObj form, const DeviceRect& rect, std::int32_t pageRotation
     return call;
 }
 
+DrawCall annotationCall(
+    CosObj annotation, const FixedRect& box, const DeviceRect& rect, std::int32_t pageRotation)
+{
+    return {.kind = DrawKind::appearance,
+        .rect = rect,
+        .object = annotation,
+        .content = std::make_shared<PDFContent>(PDFContent{.document = annotation->document->serial,
+            .annotation = annotation->number,
+            .box = box}),
+        .rotation = pageRotation};
+}
+
 std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop)
 {
     if (!model::isDictionary(page))
@@ -406,15 +419,18 @@ std::string writeAsFile(const PDFContent& content, std::int32_t rotation)
         return {};
     FileWriter file{*document, content};
     std::string entries = " /MediaBox " + boxText(box) + " /Rotate " + std::to_string(rotation);
-    if (content.page) {
+    const auto numbered = [&](std::uint32_t number) {
+        return file.text(Value::reference(number, document->objects[number].generation));
+    };
+    if (content.annotation) {
+        entries += " /Annots [" + numbered(content.annotation) + "]";
+    } else if (content.page) {
         entries += file.entry(
             "Resources", model::inheritedEntry(content.page, internAtom("Resources")));
         for (const char* key : {"Contents", "Group"})
             entries += file.entry(key, entryOf(content.page, internAtom(key)));
     } else {
-        const Value form
-            = Value::reference(content.form, document->objects[content.form].generation);
-        entries += " /Resources <</XObject <</Form " + file.text(form) + ">>>> /Contents "
+        entries += " /Resources <</XObject <</Form " + numbered(content.form) + ">>>> /Contents "
             + file.add(FileWriter::streamText({}, "/Form Do"));
     }
     const std::string page

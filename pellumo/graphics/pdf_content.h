@@ -14,10 +14,14 @@ namespace pellumo::graphics {
 // The form, and those inside it, may be changed or destroyed afterwards. Fonts and other resources
 // are read when they are needed.
 DrawCall formCall(CosObj form, const DeviceRect& rect, std::int32_t pageRotation);
+// An annotation whose file leaves its look to the viewer, as that is when a picture is asked for.
+// The box of the page fills the rectangle.
+DrawCall annotationCall(
+    CosObj annotation, const FixedRect& box, const DeviceRect& rect, std::int32_t pageRotation);
 std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop);
 
-// A PDF file whose one page shows it and no more: no annotations. Empty when there is nothing to
-// show, or its document has been closed.
+// A PDF file whose one page shows it and no more: no other annotations. Empty when there is nothing
+// to show, or its document has been closed.
 std::string writeAsFile(const PDFContent& content, std::int32_t rotation);
 
 // A document may have other layers and annotations for paper than for the screen. Who reads the

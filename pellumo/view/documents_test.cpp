@@ -99,7 +99,10 @@ TEST_F(DocumentsTest, DrawingGoesFromThePaperUpToTheHooks)
     EXPECT_EQ(drawn().size(), 4u) << "nothing is drawn while changes are under way";
     PeluView.endPageViewChange(pageView);
     PeluView.setSuppressDrawing(pageView, true);
-    EXPECT_THAT(drawn(), ElementsAre(std::pair{Kind::page, 0}));
+    EXPECT_THAT(drawn(),
+        ElementsAre(std::pair{Kind::page, 0}, std::pair{Kind::appearance, 38},
+            std::pair{Kind::appearance, 8}))
+        << "with a border around each that nobody else draws";
     PeluView.unregisterDrawProcWithData(frame, nullptr);
 }
 

@@ -1,5 +1,6 @@
 #include "pellumo/view/drawing.h"
 
+#include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/graphics/painter.h"
 #include "pellumo/graphics/pdf_content.h"
@@ -38,8 +39,20 @@ void drawAnnotation(PageView pageView, PDAnnot annotation, const DeviceRect& upd
         return;
     }
     const CosObj appearance = model::getAnnotAppearance(annotation);
-    if (isAnnotOnScreen(document, annotation) && cos::getObjectType(appearance) != CosKind::null)
+    if (!isAnnotOnScreen(document, annotation))
+        return;
+    if (cos::getObjectType(appearance) != CosKind::null)
         drawAppearance(pageView, appearance, getAnnotRect(pageView, annotation));
+    else if (const CosObj dictionary = model::getAnnotCosObj(annotation);
+             !cos::dictHasKey(dictionary, internAtom("AP")) && cos::isIndirect(dictionary)) {
+        constexpr Fixed halfOfBorder = 2 * fixedOne;
+        FixedRect box = model::getAnnotRect(annotation);
+        box = {box.left - halfOfBorder, box.top + halfOfBorder, box.right + halfOfBorder,
+            box.bottom - halfOfBorder};
+        record(pageView,
+            graphics::annotationCall(dictionary, box, pageRectToDevice(pageView, box),
+                model::getPageRotate(getPageViewPage(pageView))));
+    }
 }
 
 void drawAnnotations(PageView pageView, const DeviceRect& update)

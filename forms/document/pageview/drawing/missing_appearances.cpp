@@ -26,14 +26,16 @@ bool isBlank(CosObj value)
                                                        : IsNull(value);
 }
 
-// Whether it shows nothing of a text or a choice.
+// Whether it shows nothing of a text, a choice or the label of a button.
 bool lacksItsValue(CWidget& widget)
 {
     const CPDField& field = *widget.getField();
     const Atom type = field.getType();
-    return (type == "Tx"_atom || type == "ComboBox"_atom || type == "ListBox"_atom)
-        && !widget.hasAppearance(Atom::none, Atom::none) && !(widget.getAnnotFlags() & annotHidden)
-        && !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))
+    const bool hasText = type == "Tx"_atom || type == "ComboBox"_atom || type == "ListBox"_atom;
+    const CosObj design = Cos.getDictEntry(widget.getAnnotDict(), "MK"_atom);
+    return !widget.hasAppearance(Atom::none, Atom::none) && !(widget.getAnnotFlags() & annotHidden)
+        && (hasText ? !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))
+                    : type == "Button"_atom && IsDict(design) && Cos.dictHasKey(design, "CA"_atom))
         && !HasXFAForm(widget.getDocument());
 }
 

@@ -89,8 +89,9 @@ TEST_F(WidgetDrawingTest, ThePressedLookFollowsThePointer)
 
 TEST_F(WidgetDrawingTest, FieldsThatTheirFormLeavesToTheViewerAreDrawn)
 {
-    add("text", "/FT /Tx /V (typed elsewhere) /DA (/Helv 12 Tf 0 g)");
     add("button", "/FT /Btn /Ff 65536 /MK <</CA (Go)>> /DA (/Helv 12 Tf 0 g)");
+    add("text", "/FT /Tx /V (typed elsewhere) /DA (/Helv 12 Tf 0 g)");
+    add("red", "/FT /Btn /Ff 65536 /MK <</BG [1 0 0]>> /DA (/Helv 12 Tf 0 g)");
     showForm();
     const auto draw = [&] {
         PDModel.clearDocFlags(document, docModified);
@@ -100,10 +101,11 @@ TEST_F(WidgetDrawingTest, FieldsThatTheirFormLeavesToTheViewerAreDrawn)
     };
     draw();
     EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(typed elsewhere) Tj")) << "without a word";
+    EXPECT_TRUE(Cos.dictHasKey(PDModel.getAnnotCosObj(widgets["button"]), "AP"_atom));
     Cos.putDictEntry(
         GetAllFields(document, true)->getFormDict(), "NeedAppearances"_atom, parse("true"));
     draw();
-    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(Go) Tj"));
+    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("1 0 0 rg"));
 }
 
 TEST_F(WidgetDrawingTest, AWidgetThatHasLostItsFieldShowsItsAppearance)
