@@ -51,7 +51,39 @@ std::uint32_t colourOfMark(CosObj form, std::int32_t number)
                 : std::min(mark, ofForm - 1);
 }
 
-std::string colourMarks(const std::string& contents, CosObj resources, CosObj form)
+std::unordered_map<CosObj, Marks> findTaggedMarks(CosDoc document)
+{
+    std::unordered_map<CosObj, Marks> marks;
+    std::unordered_set<CosObj> passed;
+    struct Kid {
+        CosObj object = nullptr, page = nullptr;
+    };
+    std::vector<Kid> waiting{
+        {model::entryOf(cos::getDocRoot(document), "StructTreeRoot"_atom), nullptr}};
+    while (!waiting.empty()) {
+        auto [kid, page] = waiting.back();
+        waiting.pop_back();
+        if (model::isKind(kid, CosKind::integer)) {
+            marks[page].insert(cos::getInteger(kid));
+            continue;
+        }
+        if (!passed.insert(kid).second)
+            continue;
+        for (std::int32_t i = 0; i < model::lengthOf(kid); ++i)
+            waiting.push_back({model::itemOf(kid, i), page});
+        if (!model::isDictionary(kid))
+            continue;
+        if (const CosObj own = model::entryOf(kid, "Pg"_atom); !model::isNull(own))
+            page = own;
+        const CosObj form = model::entryOf(kid, "Stm"_atom);
+        waiting.push_back({model::entryOf(kid, "MCID"_atom), model::isNull(form) ? page : form});
+        waiting.push_back({model::entryOf(kid, "K"_atom), page});
+    }
+    return marks;
+}
+
+std::string colourMarks(
+    const std::string& contents, CosObj resources, CosObj form, const Marks& tagged)
 {
     const CosObj lists = model::entryOf(resources, "Properties"_atom);
     // A form without marks has the colour of what it stands in.
@@ -94,6 +126,8 @@ std::string colourMarks(const std::string& contents, CosObj resources, CosObj fo
                         model::entryOf(lists, findAtom(cos::decodeName(name))), "MCID"_atom);
                     model::isNumber(named))
                     number = model::integerOr(named, 0);
+            if (number && !tagged.contains(static_cast<std::int32_t>(*number)))
+                number.reset();
             if (number)
                 outside = outside.value_or(0);
             marks.push_back(number      ? colourOfMark(form, static_cast<std::int32_t>(*number))

@@ -129,6 +129,8 @@ public:
         : document_(document)
         , content_(content)
         , medium_(medium)
+        , taggedMarks_(medium == Medium::readerOfTags ? findTaggedMarks(&document)
+                                                      : decltype(taggedMarks_){})
         , nextNumber_(static_cast<std::uint32_t>(document.objects.size()) + 1)
     {
     }
@@ -280,7 +282,7 @@ private:
                 entries(object,
                     {internAtom("Length"), internAtom("Filter"), internAtom("DecodeParms")}),
                 colourMarks(content::readContents(object), entryOf(object, internAtom("Resources")),
-                    object));
+                    object, taggedMarks_[object]));
         if (model::nameOf(entryOf(object, internAtom("Type"))) != internAtom("Page"))
             return {};
         const Atom contents = internAtom("Contents"), font = internAtom("Font");
@@ -291,7 +293,8 @@ private:
             + " <</Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 32 /LastChar 32"
               " /Widths [0]>> >> >> /Contents "
             + add(streamText({},
-                colourMarks(content::readContents(entryOf(object, contents)), resources, nullptr)))
+                colourMarks(content::readContents(entryOf(object, contents)), resources, nullptr,
+                    taggedMarks_[object])))
             + ">>";
     }
 
@@ -370,6 +373,7 @@ private:
     CosDocRecord& document_;
     const PDFContent& content_;
     Medium medium_;
+    std::unordered_map<CosObj, Marks> taggedMarks_; // for who reads by the tags
     std::uint32_t nextNumber_;
     std::string file_ = "%PDF-1.7\n";
     std::map<std::uint32_t, Place> places_;

@@ -205,12 +205,13 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
     std::vector<ShownText> texts;
     const PageText::Box* last = nullptr; // of the text that goes on
     bool isAfterBlank = false;
+    const auto wideGap = [](const PageText::Box& box) { return 1.75 * (box.bottom - box.top); };
     // Words that run the other way than their line are read from their far end.
     const auto isTextBetween = [&](const PageText::Box& box) {
         if (last->bottom <= box.top || last->top >= box.bottom)
             return false;
-        const double left = std::min(last->right, box.right),
-                     right = std::max(last->left, box.left);
+        const double left = std::max(std::min(last->right, box.right), box.left - wideGap(box));
+        const double right = std::min(std::max(last->left, box.left), box.right + wideGap(box));
         for (std::size_t i = 0; i < page.boxes.size(); ++i) {
             const PageText::Box& other = page.boxes[i];
             const double middle = (other.top + other.bottom) / 2;
@@ -233,7 +234,10 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const char32_t character = page.characters[i];
         const PageText::Box& box = page.boxes[i];
         const FixedRect place = placeOf(box, crop, rotation);
-        if (character == U'\n' || isIn(place, without))
+        // Some lines go on on another one without an end.
+        const bool isOtherLine = last && (box.left >= last->right || box.right <= last->left)
+            && std::abs(box.top + box.bottom - last->top - last->bottom) > box.bottom - box.top;
+        if (character == U'\n' || isOtherLine || isIn(place, without))
             last = nullptr;
         // Underscores are lines to write on.
         const bool isBlank = character == U'_' || u_isUWhiteSpace(static_cast<UChar32>(character));
@@ -241,7 +245,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         if (isBlank || character == unknown || isIn(place, without))
             continue;
         const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
-        if (!last || (gap > 1.75 * (box.bottom - box.top) && !isTextBetween(box))
+        if (!last || (gap > wideGap(box) && !isTextBetween(box))
             || (gap > 0 && isAfterBlank && isFieldBetween(box)) || box.mark != last->mark) {
             texts.push_back(
                 {place, {}, box.mark, last && !isAfterBlank && gap < (box.bottom - box.top) / 10});

@@ -294,20 +294,20 @@ bool isButtonWithoutWords(CPDField* field, PDAnnot widget)
         && model::toText(model::entryOf(look, "CA"_atom)).empty();
 }
 
-// Links and buttons whose author gave them no name are called what stands there.
-void nameByPage(PDDoc document, std::int32_t page, std::vector<AccessibleItem>& items,
-    const std::vector<std::pair<std::size_t, PDAnnot>>& unnamed)
+// Links, and buttons whose author gave them no name, are called what stands in their places.
+void nameByPage(PDDoc document, std::int32_t page,
+    const std::vector<std::pair<AccessibleItem*, std::vector<FixedRect>>>& items)
 {
-    if (unnamed.empty())
+    if (items.empty())
         return;
     std::vector<std::vector<FixedRect>> places;
-    for (const auto& [item, annotation] : unnamed)
-        places.push_back(placesOf(annotation));
+    for (const auto& [item, own] : items)
+        places.push_back(own);
     catchError([&] { // pages are read by a library that may be missing
         const std::vector<std::string> texts = view::readTextAt(document, page, places);
-        for (std::size_t i = 0; i < unnamed.size(); ++i)
+        for (std::size_t i = 0; i < items.size(); ++i)
             if (!texts[i].empty())
-                items[unnamed[i].first].name = texts[i];
+                items[i].first->name = texts[i];
     });
 }
 
@@ -388,19 +388,23 @@ Stops findStops(PageView pageView, const FieldsByWidget& fields)
     }
 }
 
+struct DescribedLink {
+    AccessibleItem item;
+    std::vector<FixedRect> places;
+    CosObj source = nullptr; // its annotation
+};
+
 struct DescribedPage {
-    std::vector<AccessibleItem> items;
+    std::vector<AccessibleItem> items; // its fields
     std::vector<TabStop> stops; // where they are
     std::int32_t rotation = 0;
-    std::vector<CosObj> sources; // the annotations of the items
+    std::vector<CosObj> sources; // the annotations of the fields
+    std::vector<DescribedLink> links;
     std::vector<FixedRect> covered; // by links and buttons: what stands there is theirs
 };
 
-// Null for a link.
 TabStop::Kind kindOf(CPDField* field)
 {
-    if (!field)
-        return TabStop::Kind::link;
     switch (typeOf(field)) {
     case FieldType::checkBox:
     case FieldType::radioButtons:
@@ -412,8 +416,8 @@ TabStop::Kind kindOf(CPDField* field)
     }
 }
 
-// The fields and links of a page in the order of Tab. Where Tab doesn't stop, a field follows the
-// one before.
+// The fields of a page in the order of Tab, and its links. Where Tab doesn't stop, a field follows
+// the one before.
 DescribedPage describePage(
     PageView pageView, std::int32_t page, const FieldsByWidget& fields, const Stops& stops)
 {
@@ -429,12 +433,16 @@ DescribedPage describePage(
         const auto field = fields.find(own);
         if (field == fields.end() && model::getAnnotType(annotation) != "Link"_atom)
             continue;
-        if (field == fields.end())
-            std::ranges::copy(placesOf(annotation), std::back_inserter(described.covered));
-        else if (typeOf(field->second) == FieldType::button)
+        if (field == fields.end()) {
+            described.links.push_back(
+                {describeLink(pageView, annotation), placesOf(annotation), own});
+            std::ranges::copy(described.links.back().places, std::back_inserter(described.covered));
+            continue;
+        }
+        if (typeOf(field->second) == FieldType::button)
             described.covered.push_back(model::getAnnotRect(annotation));
         // Where a form leads from field to field, a text that goes on on the next page is one.
-        if (field != fields.end() && !stops.empty() && typeOf(field->second) == FieldType::text
+        if (!stops.empty() && typeOf(field->second) == FieldType::text
             && model::getAnnotCosObj(widgetsOf(field->second).front()) != own)
             continue;
         if (const auto stop = stops.find(placeholderOf(own, fields)); stop != stops.end())
@@ -443,27 +451,23 @@ DescribedPage describePage(
     }
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
     std::vector<AccessibleItem>& items = described.items;
-    std::vector<std::pair<std::size_t, PDAnnot>> unnamed;
+    std::vector<std::size_t> withoutWords;
     for (const auto& [stop, annotation] : order) {
-        const auto field = fields.find(model::getAnnotCosObj(annotation));
-        CPDField* const own = field == fields.end() ? nullptr : field->second;
+        CPDField* const field = fields.at(model::getAnnotCosObj(annotation));
+        const bool isWhole = !stops.empty() && typeOf(field) == FieldType::text;
+        if (stops.empty() && isButtonWithoutWords(field, annotation))
+            withoutWords.push_back(items.size());
         described.sources.push_back(model::getAnnotCosObj(annotation));
-        for (const FixedRect& part :
-            own ? std::vector{model::getAnnotRect(annotation)} : placesOf(annotation))
-            described.stops.push_back({items.size(), kindOf(own), part});
-        if (field == fields.end()) {
-            items.push_back(describeLink(pageView, annotation));
-            if (items.back().name.empty())
-                unnamed.emplace_back(items.size() - 1, annotation);
-            continue;
-        }
-        const bool isWhole = !stops.empty() && typeOf(field->second) == FieldType::text;
-        items.push_back(describeWidget(pageView, field->second, annotation,
-            isWhole ? widgetsOf(field->second) : std::vector{annotation}));
-        if (stops.empty() && isButtonWithoutWords(field->second, annotation))
-            unnamed.emplace_back(items.size() - 1, annotation);
+        described.stops.push_back({items.size(), kindOf(field), model::getAnnotRect(annotation)});
+        items.push_back(describeWidget(
+            pageView, field, annotation, isWhole ? widgetsOf(field) : std::vector{annotation}));
     }
-    nameByPage(view::getPDFDocument(view::getPageViewDoc(pageView)), page, items, unnamed);
+    std::vector<std::pair<AccessibleItem*, std::vector<FixedRect>>> unnamed;
+    for (const std::size_t button : withoutWords)
+        unnamed.push_back({&items[button], {described.stops[button].place}});
+    for (DescribedLink& link : described.links)
+        unnamed.emplace_back(&link.item, link.places);
+    nameByPage(view::getPDFDocument(view::getPageViewDoc(pageView)), page, unnamed);
     return described;
 }
 
@@ -484,10 +488,13 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
 {
     std::int32_t fromRight = 0;
     double center = 0, centerOfStops = 0;
+    Fixed farLeft = std::numeric_limits<Fixed>::max(), farRight = std::numeric_limits<Fixed>::min();
     for (const view::ShownText& shown : texts) {
         const auto& [left, top, right, bottom] = shown.place;
         const std::string& text = shown.text;
         center += (double{0} + left + right) / static_cast<double>(texts.size());
+        farLeft = std::min(farLeft, left);
+        farRight = std::max(farRight, right);
         for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
             UChar32 character = 0;
             U8_NEXT_OR_FFFD(text.data(), i, -1, character);
@@ -501,6 +508,8 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     for (const TabStop& stop : stops)
         centerOfStops
             += (double{0} + stop.place.left + stop.place.right) / static_cast<double>(stops.size());
+    if (stops.empty()) // lines that are not full end on the other side
+        centerOfStops = double{0} + farLeft + farRight;
     return fromRight > 0 && center > centerOfStops;
 }
 
@@ -540,7 +549,17 @@ std::vector<std::string> withItemNumbers(
     return all;
 }
 
-// Puts what the page says between its fields. Lines of one paragraph are one text.
+// Whether a line goes on with the paragraph of the last one.
+bool isSameParagraph(const FixedRect& last, const FixedRect& line)
+{
+    const double height = heightOf(line);
+    return std::abs(heightOf(last) - height) < height / 8
+        && std::abs(last.left - line.left) < height
+        && std::abs(last.bottom - line.top) < height / 2;
+}
+
+// Puts what the page says between its fields, with the links in their texts. Lines of one paragraph
+// are one text, and so is a row of a table.
 std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::ShownText>& texts)
 {
     // Some pages lie on their side as they are seen.
@@ -557,42 +576,67 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
     std::vector<FixedRect> seen;
     for (const view::ShownText& text : texts)
         seen.push_back(turn(text.place, page.rotation, isFromRight));
-    const std::vector<TextPlace> places = placeTexts(page.stops, seen);
-    const std::vector<std::string> words = withItemNumbers(texts, seen);
-    std::map<TextPlace, std::vector<PagePart>> between;
-    for (std::size_t i = 0; i < texts.size(); ++i) {
-        if (words[i].empty())
-            continue;
-        std::vector<PagePart>& parts = between[places[i]];
-        const FixedRect last = parts.empty() ? FixedRect{} : parts.back().place;
-        const auto heightOf = [](const FixedRect& rect) { return rect.top - rect.bottom; };
-        const Fixed height = heightOf(seen[i]);
-        const bool goesOn = !parts.empty() && (places[i].isAfter || !places[i].isLabel)
-            && parts.back().item.role == Desc::staticText && parts.back().mark == texts[i].mark
-            && std::abs(heightOf(last) - height) < height / 8
-            && std::abs(last.left - seen[i].left) < height
-            && std::abs(last.bottom - seen[i].top) < height / 2;
-        if (!goesOn)
-            parts.push_back({{}, {}, texts[i].picture,
-                places[i].isLabel ? page.sources[places[i].stop] : nullptr, places[i].isAfter,
-                texts[i].mark, i, texts[i].goesOnInWord});
-        AccessibleItem& item = parts.back().item;
-        item.role = texts[i].picture ? Desc::graphic : Desc::staticText;
-        (texts[i].picture ? item.name : item.value).append(goesOn ? " " : "").append(words[i]);
-        parts.back().place = seen[i];
+    std::vector<std::string> words = withItemNumbers(texts, seen);
+    std::vector<std::size_t> links; // behind the texts: of which link each place is
+    for (std::size_t i = 0; i < page.links.size(); ++i)
+        for (const FixedRect& place : page.links[i].places) {
+            seen.push_back(turn(place, page.rotation, isFromRight));
+            words.push_back(page.links[i].item.name);
+            links.push_back(i);
+        }
+    const std::vector<PageLine> lines = readLines(seen, words);
+    const std::vector<TextPlace> places = placeTexts(page.stops, lines);
+
+    struct Told {
+        std::vector<PagePart> parts;
+        std::size_t lastLine = 0;
+    };
+    std::map<TextPlace, Told> between;
+    const auto isInTable = [&](std::size_t line) {
+        return (line > 0 && lines[line - 1].row == lines[line].row)
+            || (line + 1 < lines.size() && lines[line + 1].row == lines[line].row);
+    };
+    std::size_t number = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto& [parts, last] = between[places[i]];
+        const CosObj labelled = places[i].isLabel ? page.sources[places[i].stop] : nullptr;
+        bool goesOn = !parts.empty() && (places[i].isAfter || !places[i].isLabel)
+            && (lines[last].row == lines[i].row
+                || (!isInTable(last) && !isInTable(i)
+                    && isSameParagraph(lines[last].place, lines[i].place)));
+        last = i;
+        for (const std::size_t k : lines[i].texts) {
+            if (k >= texts.size()) {
+                DescribedLink& link = page.links[links[k - texts.size()]];
+                if (link.source) // it may go on on the next line
+                    parts.push_back({std::move(link.item), seen[k],
+                        std::exchange(link.source, nullptr), labelled, places[i].isAfter});
+                continue;
+            }
+            if (words[k].empty())
+                continue;
+            goesOn = goesOn && !parts.empty() && parts.back().item.role == Desc::staticText
+                && !texts[k].picture && parts.back().mark == texts[k].mark;
+            if (!goesOn)
+                parts.push_back({{}, {}, texts[k].picture, labelled, places[i].isAfter,
+                    texts[k].mark, number, texts[k].goesOnInWord});
+            ++number;
+            AccessibleItem& item = parts.back().item;
+            item.role = texts[k].picture ? Desc::graphic : Desc::staticText;
+            (texts[k].picture ? item.name : item.value).append(goesOn ? " " : "").append(words[k]);
+            parts.back().place = seen[k];
+            goesOn = true;
+        }
     }
     std::vector<PagePart> all;
     auto next = between.begin();
     const auto addUntil = [&](const TextPlace& end) {
         for (; next != between.end() && next->first < end; ++next)
-            std::ranges::move(next->second, std::back_inserter(all));
+            std::ranges::move(next->second.parts, std::back_inserter(all));
     };
     for (std::size_t i = 0; i < page.items.size(); ++i) {
         addUntil({i, true, true});
-        all.push_back({std::move(page.items[i]), {}, page.sources[i]});
-        if (const auto stop = std::ranges::find(page.stops, i, &TabStop::number);
-            stop != page.stops.end())
-            all.back().place = stop->place;
+        all.push_back({std::move(page.items[i]), page.stops[i].place, page.sources[i]});
     }
     addUntil({page.items.size() + 1});
     return all;
@@ -685,8 +729,11 @@ AccessibleItem readFields(ViewDoc document, Reading reading)
     if (reading == Reading::everything)
         items = arrangeByTags(shown, readParts(shown, std::move(pages)));
     else
-        for (DescribedPage& page : pages)
+        for (DescribedPage& page : pages) {
             items.push_back(std::move(page.items));
+            for (DescribedLink& link : page.links)
+                items.back().push_back(std::move(link.item));
+        }
     for (std::vector<AccessibleItem>& ofPage : items) {
         AccessibleItem& page = root.children.emplace_back();
         page.role = Desc::page;

@@ -323,6 +323,29 @@ expect 0 '' "$work/tagged.pdf" accessible
     text		Your name
     text field	name	Ann' ] || fail 'tags are not followed'
 
+# Pages that were joined to a tagged document have lost their tags, and are told in lines: a row of a table in one,
+# and links by their words, where they stand.
+cat >"$work/untagged.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /StructTreeRoot <</K [<</S /P /Pg 9 0 R /K 0>>]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Link /Rect [34 158 64 170] /Contents (url) /A <</S /URI /URI (http://x.org)>> >> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 268>> stream
+BT /F 10 Tf 10 160 Td /P <</MCID 0>> BDC (Our ru) Tj EMC /P <</MCID 1>> BDC (les count.) Tj EMC
+0 -30 Td (Monday) Tj 0 -12 Td (Tuesday) Tj 0 -12 Td (Sunday) Tj 100 24 Td (closed) Tj 0 -12 Td (9 to 12) Tj ET
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/untagged.pdf" accessible
+[ "$(sed -n '3,$s/	*$//p' "$work/out")" = '    text		Our
+    link	rules	http://x.org
+    text		count.
+    text		Monday closed
+    text		Tuesday 9 to 12
+    text		Sunday' ] || fail 'a page without tags is not told in lines'
+
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
 expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible

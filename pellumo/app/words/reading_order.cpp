@@ -11,24 +11,9 @@ namespace {
 
 using Kind = TabStop::Kind;
 
-double heightOf(const FixedRect& rect)
-{
-    return double{rect.top} - rect.bottom;
-}
-
-double middleOf(const FixedRect& rect)
-{
-    return rect.bottom + heightOf(rect) / 2;
-}
-
 double centerOf(const FixedRect& rect)
 {
     return (double{rect.left} + rect.right) / 2;
-}
-
-bool isAboveOrBelow(const FixedRect& one, const FixedRect& other)
-{
-    return one.left < other.right && other.left < one.right;
 }
 
 // How far a text is above or below the line of a stop.
@@ -40,13 +25,17 @@ double missOf(const FixedRect& text, const FixedRect& stop)
 
 class Placing {
 public:
-    Placing(const std::vector<TabStop>& stops, const std::vector<FixedRect>& texts)
+    Placing(const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
         : stops_{stops}
-        , texts_{texts}
         , end_{std::ranges::max(stops, {}, &TabStop::number).number + 1}
-        , places_(texts.size(), TextPlace{end_})
-        , isPlaced_(texts.size())
+        , places_(lines.size(), TextPlace{end_})
+        , isPlaced_(lines.size())
+        , isPart_(lines.size())
+        , tableRows_(lines.size())
     {
+        for (const PageLine& line : lines)
+            texts_.push_back(line.place);
+        findTables(lines);
     }
 
     std::vector<TextPlace> run()
@@ -61,11 +50,50 @@ private:
     TextPlace placeOf(std::size_t i)
     {
         if (!std::exchange(isPlaced_[i], true))
-            places_[i] = findPlace(texts_[i]);
+            places_[i] = findPlace(texts_[i], tableRows_[i]);
         return places_[i];
     }
 
-    TextPlace findPlace(const FixedRect& text)
+    // The rows of a table without fields are told in one piece, whatever is below their parts. A
+    // single row may have the headings of columns with fields.
+    void findTables(const std::vector<PageLine>& lines)
+    {
+        struct Row {
+            std::size_t first = 0, end = 0;
+            FixedRect place;
+            bool isFree = false;
+        };
+        std::vector<Row> rows;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            const FixedRect& place = lines[i].place;
+            if (i == 0 || lines[i].row != lines[i - 1].row)
+                rows.push_back({i, i, place, true});
+            else
+                isPart_[i - 1] = isPart_[i] = true;
+            Row& row = rows.back();
+            row.end = i + 1;
+            row.place = {std::min(row.place.left, place.left), std::max(row.place.top, place.top),
+                std::max(row.place.right, place.right), std::min(row.place.bottom, place.bottom)};
+            row.isFree
+                &= !findBeside(place, false) && !findBeside(place, true) && !findBelow(place);
+        }
+        const auto isSpread = [&](std::size_t row) {
+            return row < rows.size() && rows[row].isFree && rows[row].end - rows[row].first > 1;
+        };
+        const auto isWithNext = [&](std::size_t row) {
+            return isSpread(row) && isSpread(row + 1)
+                && std::ranges::none_of(stops_, [&](const TabStop& between) {
+                       return middleOf(between.place) < middleOf(rows[row].place)
+                           && middleOf(between.place) > middleOf(rows[row + 1].place);
+                   });
+        };
+        for (std::size_t i = 0; i < rows.size(); ++i)
+            if (isWithNext(i - 1) || isWithNext(i))
+                std::fill(tableRows_.begin() + static_cast<std::ptrdiff_t>(rows[i].first),
+                    tableRows_.begin() + static_cast<std::ptrdiff_t>(rows[i].end), rows[i].place);
+    }
+
+    TextPlace findPlace(const FixedRect& text, const std::optional<FixedRect>& tableRow)
     {
         const double height = heightOf(text);
         const TabStop* const before = findBeside(text, false); // which the text is before
@@ -73,26 +101,24 @@ private:
         const double toBefore = before ? double{before->place.left} - text.right : 0;
         const double toAfter = after ? double{text.left} - after->place.right : 0;
         if (after && (!before || toAfter <= toBefore)) {
-            const double nearEnough = after->kind == Kind::box ? 4
-                : after->kind == Kind::link                    ? 2
-                                                               : 0.5; // where units stand
+            const double nearEnough = after->kind == Kind::box ? 4 : 0.5; // where units stand
             if (toAfter < nearEnough * height)
-                return {after->number, true, after->kind != Kind::link};
+                return {after->number, true, true};
         }
-        const bool isLabel
-            = before && before->kind != Kind::link && !isTextBetween(text, before->place);
+        const bool isLabel = before && !isTextBetween(text, before->place);
         if (before && toBefore <= 2 * height)
             return {before->number, false, isLabel};
-        if (const TabStop* const above = findCaptioned(text))
+        if (const TabStop* const above = tableRow ? nullptr : findCaptioned(text))
             return {above->number, true, true};
         if (const TabStop* const below = findBelow(text))
             return {below->number, false, true};
         if (before)
             return {before->number, false, isLabel};
         if (after && toAfter < 2 * height)
-            return {after->number, true, after->kind != Kind::link};
+            return {after->number, true, true};
         // What has nothing beside it goes with what is below.
-        if (const std::optional<TextPlace> next = findNext(text, text.left, text.right))
+        const FixedRect& whole = tableRow ? *tableRow : text;
+        if (const std::optional<TextPlace> next = findNext(whole, whole.left, whole.right))
             return *next;
         if (const std::optional<TextPlace> last = findLast(text))
             return *last;
@@ -235,20 +261,21 @@ private:
         return place;
     }
 
-    // The lines of a text, also behind its links, and beside fields that have labels of their own.
+    // The lines of a text, also beside fields that have labels of their own.
     void keepTogether()
     {
         for (std::size_t i = 1; i < texts_.size(); ++i) {
             const TabStop* const beside = findBeside(texts_[i], false);
-            if (places_[i].isLabel || places_[i].isAfter || (beside && beside->kind == Kind::link))
+            if (places_[i].isLabel || places_[i].isAfter || isPart_[i])
                 continue;
             const auto isRightAbove = [&](std::size_t k) {
                 return std::abs(double{texts_[k].bottom} - texts_[i].top) < heightOf(texts_[i]) / 2;
             };
             std::size_t last = i - 1;
-            if (!places_[last].isAfter || places_[last].isLabel || !isRightAbove(last))
+            if (!places_[last].isAfter || places_[last].isLabel || isPart_[last]
+                || !isRightAbove(last))
                 for (last = 0; last < i; ++last)
-                    if (isRightAbove(last)
+                    if (isRightAbove(last) && !isPart_[last]
                         && std::abs(double{texts_[last].left} - texts_[i].left)
                             < heightOf(texts_[i]))
                         break;
@@ -258,18 +285,20 @@ private:
     }
 
     const std::vector<TabStop>& stops_;
-    const std::vector<FixedRect>& texts_;
+    std::vector<FixedRect> texts_;
     std::size_t end_;
     std::vector<TextPlace> places_; // of each text
     std::vector<char> isPlaced_; // or about to be
+    std::vector<char> isPart_; // of a row that has others
+    std::vector<std::optional<FixedRect>> tableRows_; // that the texts are in
 };
 
 }
 
 std::vector<TextPlace> placeTexts(
-    const std::vector<TabStop>& stops, const std::vector<FixedRect>& texts)
+    const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
 {
-    return stops.empty() ? std::vector<TextPlace>(texts.size()) : Placing{stops, texts}.run();
+    return stops.empty() ? std::vector<TextPlace>(lines.size()) : Placing{stops, lines}.run();
 }
 
 }

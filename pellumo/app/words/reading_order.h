@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "pellumo/app/words/page_lines.h"
 
 #include <compare>
 #include <cstddef>
@@ -10,9 +11,9 @@
 
 namespace pellumo {
 
-// A field or a link on a page, or a line of one.
+// A field on a page.
 struct TabStop {
-    enum class Kind : std::uint8_t { field, box, button, link }; // a box is checked
+    enum class Kind : std::uint8_t { field, box, button }; // a box is checked
     std::size_t number = 0; // in the order of Tab
     Kind kind = Kind::field;
     FixedRect place;
@@ -34,10 +35,10 @@ struct TextPlace {
     }
 };
 
-// Finds for each text what it belongs to, as people see it: fields have their labels on the left,
+// Finds for each line what it belongs to, as people see it: fields have their labels on the left,
 // above, or, on all of a row, below, and boxes on the right. All places are as the page is seen,
 // and from left to right.
 std::vector<TextPlace> placeTexts(
-    const std::vector<TabStop>& stops, const std::vector<FixedRect>& texts);
+    const std::vector<TabStop>& stops, const std::vector<PageLine>& lines);
 
 }

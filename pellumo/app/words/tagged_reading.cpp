@@ -157,10 +157,13 @@ private:
     {
         AccessibleItem& item = parts[part].item;
         const auto labelled = sources.find(parts[part].labelled);
-        if (Node* const field = labelled == sources.end() ? nullptr : nodes[labelled->second])
-            return field->parent->insert(
-                parts[part].isBehindLabelled ? std::next(field->place) : field->place,
-                std::move(item));
+        if (Node* const field = labelled == sources.end() ? nullptr : nodes[labelled->second]) {
+            if (!parts[part].isBehindLabelled)
+                return field->parent->insert(field->place, std::move(item));
+            const bool goesOn = part > 0 && parts[part - 1].labelled == parts[part].labelled;
+            Node* const last = goesOn ? nodes[part - 1] : field;
+            return last->parent->insert(std::next(last->place), std::move(item));
+        }
         if (Node* const cell = findCellBefore(parts[part].place)) {
             std::list<Node>& cells = cell->parent->children;
             Node& added = cell->parent->insert(std::next(cell->place), std::move(item));
