@@ -86,6 +86,7 @@ for option in --dynamic --written --needs-rendering --static; do
     expect 0 '^f.0..day.0.	text	Jan 5, 2031$' "$work/day.pdf" key Tab key Down key Right key Escape key Tab fields
     expect 0 '^f.0..day.0.	text	Feb 3, 2031$' "$work/day.pdf" key Tab key Down write 2/3/2031 key Return fields
     expect 0 '^f.0..day.0.	text	Feb 3, 2031$' "$work/day.pdf" key Tab key Down key Space write 2/3/2031 key Return fields
+    expect 0 '^    date field	day	2/3	focused$' "$work/day.pdf" key Tab write 2/3 accessible
 done
 
 # A link says its text, and not only where it leads.

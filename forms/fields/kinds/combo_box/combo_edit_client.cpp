@@ -233,7 +233,7 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     }
     if (guard)
         ReportFieldValueToAccessibility(field, toFormString(text));
-    if (guard) {
+    if (guard && !IsDateTimeField(field)) { // which has no list
         const auto chosen = static_cast<std::uint32_t>(chosenOption_);
         TellFormSelection(*field, {&chosen, mark ? 1u : 0u}, std::nullopt);
         narrowList(*field, text);
