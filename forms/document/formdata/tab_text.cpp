@@ -105,9 +105,7 @@ bool setFromCell(
         misfits.addUncertain(field, given);
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
-    const bool isButton
-        = field.getType() == "RadioButton"_atom || field.getType() == "CheckBox"_atom;
-    if (form && (isDynamic || isButton))
+    if (isDynamic)
         if (const XFANode node = field.getXFANode(true))
             form->setFieldValue(field, node, XQStringFromFormString(cell));
     if (isDynamic || !guard)

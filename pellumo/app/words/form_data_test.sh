@@ -69,8 +69,10 @@ expect 0 '^workshops	list	Sewing a sail, Two-line flying$' "$sample" import "$wo
 for entry in 'none x 1 out:.none\.$' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
     read -r field value status told <<<"$entry"
     printf 'name\t%s\nAnn\t%s\n' "$field" "$value" >"$work/more.txt"
-    echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>]>> >> endobj trailer <</Root 1 0 R>>" \
+    echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>] /F (filled.pdf)>> >> endobj trailer <</Root 1 0 R>>" \
         >"$work/more.fdf"
+    expect "$status" '' "$work/more.fdf"
+    grep -q "$told" "$work/err" || fail "nothing is told of $entry when the data are opened"
     echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='name'><value>Ann</value></field>
         <field name='$field'><value>$value</value></field></fields></xfdf>" >"$work/more.xfdf"
     echo "<fields><name>Ann</name><$field>$value</$field></fields>" >"$work/more.xml"

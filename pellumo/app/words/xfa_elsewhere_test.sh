@@ -55,6 +55,10 @@ for kind in '' --needs-rendering; do
     shows "$work/edited.pdf" '' N Carl
     edit "$work/saved.pdf" "$work/edited.pdf" "$theirs; s,/V (Bonn),/V (Ulm),"
     shows "$work/edited.pdf" Ulm N Carl
+    echo "%FDF-1.2 1 0 obj <</FDF <</F (lent.pdf) /Fields [<</T (f[0].ok[0]) /V /Y>>]>> >> endobj trailer <</Root 1 0 R>>" \
+        >"$work/lent.fdf"
+    expect 0 '' "$work/lent.fdf" save "$work/saved.pdf"
+    shows "$work/saved.pdf" '' Y ''
 done
 
 # They fill in rows that the pages have and the data lack.

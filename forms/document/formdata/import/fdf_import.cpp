@@ -87,7 +87,7 @@ public:
                     merge.apply(entries);
             });
         if (options_.checkOrigin || options_.tellsOfRefusedValues)
-            ownMisfits.tell(view_, ImportedBy::script);
+            ownMisfits.tell(view_, options_.isOwnFile ? ImportedBy::person : ImportedBy::script);
         const bool hadStatus = showStatus(fdf);
         if (runsScripts) {
             RunFDFScript(document_, Cos.getDictEntry(scripts, "After"_atom));

@@ -13,6 +13,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -44,6 +45,11 @@ bool setButtons(CChkBxBasedField& buttons, const FormString& text)
         return false;
     const FormString& wanted = isXFA ? text : *known;
     const FieldGuard guard{buttons};
+    const XFANode node = isXFA ? buttons.getXFANode(true) : nullptr;
+    if (XFAFormOfFields* form = node ? FindXFAFormOfFields(buttons.getDocument()) : nullptr)
+        form->setFieldValue(buttons, node, XQStringFromFormString(wanted));
+    if (!guard)
+        return true;
     buttons.setValueText(wanted);
     if (!guard || buttons.getValueKey(FormString::utf16) == wanted)
         return true;
