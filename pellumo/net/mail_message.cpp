@@ -96,7 +96,7 @@ std::string attachmentHeaders(const std::string& name)
 {
     constexpr std::pair<std::string_view, const char*> types[] = {{".fdf", "application/vnd.fdf"},
         {".xfdf", "application/vnd.zorvik.xfdf"}, {".xdp", "application/vnd.zorvik.xdp+xml"},
-        {".pdf", "application/pdf"}, {".xml", "application/xml"}};
+        {".pdf", "application/pdf"}, {".xml", "application/xml"}, {".txt", "text/plain"}};
     const auto known
         = std::ranges::find_if(types, [&](const auto& type) { return name.ends_with(type.first); });
     std::string headers = std::string{"Content-Type: "}

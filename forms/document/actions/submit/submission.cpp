@@ -60,7 +60,7 @@ constexpr XFAFormat xfaFormats[] = {
     {Format::xdp, 1, formatXDP, "application/vnd.zorvik.xdp+xml"},
     {Format::xml, 2, formatXML, "application/xml"},
     {Format::xfd, 3, formatXFD, "application/vnd.zorvik.xfd+xml"},
-    {Format::urlEncoded, 5, formatXML, "application/x-www-form-urlencoded"},
+    {Format::urlEncoded, 5, formatTabText, "application/x-www-form-urlencoded"},
 };
 
 // It goes into a header of the request, which a control character could end.
