@@ -44,6 +44,15 @@ shows "$work/edited.pdf" 'Feb 1, 2027' mail ''
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (.*),/V (),'
 shows "$work/edited.pdf" '' '' ''
 
+# Of two fields for the same data, the first counts, and the other is named.
+form shared "<field name='a'/><field name='b'><bind match='dataRef' ref='\$record.a'/></field>" ''
+expect 0 '' "$work/shared.pdf" save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (),/V (one),'
+shows "$work/edited.pdf" one one
+edit "$work/saved.pdf" "$work/edited.pdf" '0,/\/V ()/s,/V (),/V (one),; s,/V (),/V (two),'
+expect 0 '^f\[0\].b\[0\]	text	one$' "$work/edited.pdf" fields
+grep -q 'type it again: f\[0\].b\[0\] (two)\.' "$work/err" || fail 'nobody hears of the other text'
+
 # A server puts other data into a form that somebody has filled in. What they lack is empty, unless another program has
 # typed it since.
 for kind in '' --needs-rendering; do

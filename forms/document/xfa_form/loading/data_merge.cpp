@@ -37,6 +37,7 @@
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/layout/pass/form_layout.h"
@@ -57,6 +58,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 namespace {
 
@@ -194,11 +196,17 @@ void XFAFormLoading::tellOfValuesGivenUp()
 
 namespace {
 
-bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
+using FilledData = std::unordered_set<const XFANodeImpl*>;
+
+// Where fields share their data, the first counts.
+bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own, FilledData& filled)
 {
     CPDField* const field = FindFieldByName(
         GetAllFields(form.getDocument(), true), FormString::fromText(own.field.handle()));
     const XFANode node = field ? form.fields().findFormNodeForField(*field) : nullptr;
+    const XFANodeImpl* const data = GetXFABoundData(node.get());
+    if (data && filled.contains(data))
+        return SaysXFAValue(*field, *node);
     if (!node
         || !piFieldValueBridge(form, *field, node).pushToXFA(xqString(own.value.utf8()), true))
         return false;
@@ -206,14 +214,18 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
     if (XFANodeImpl* const calculate = node->peekElement(XFATag::calculate);
         calculate && calculate->getEnum<XFAOverride>(XFATag::override) == XFAOverride::error)
         ResumeXFACalculation(*node);
-    return !TakeXFARefusal(node) || KeepXFAWords(*node, xqString(own.value.utf8()));
+    if (TakeXFARefusal(node) && !KeepXFAWords(*node, xqString(own.value.utf8())))
+        return false;
+    filled.insert(data);
+    return true;
 }
 
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
 {
-    const std::size_t taken = std::erase_if(
-        values, [&](const XFAOwnValue& own) { return own.fillsGap && takeOwnValue(form, own); });
+    FilledData filled;
+    const std::size_t taken = std::erase_if(values,
+        [&](const XFAOwnValue& own) { return own.fillsGap && takeOwnValue(form, own, filled); });
     // Nobody is asked to save what comes of them, but who does has it in the file: a signed one
     // would stay as it came, with the totals from before.
     if (const PDDoc document = form.getDocument();
@@ -234,9 +246,10 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
     std::vector<XFAOwnValue> values
         = FindXFAOwnValues(document, model, XFAUnboundFields::included, lockedValues_.getNodes());
     if (std::ranges::any_of(values, &XFAOwnValue::isSigned)) {
+        FilledData filled;
         for (const XFAOwnValue& own : values)
             if (own.isSigned)
-                takeOwnValue(form_, own);
+                takeOwnValue(form_, own, filled);
         lockedValues_.remember(form_);
         // Others may show the same data.
         values = FindXFAOwnValues(

@@ -390,6 +390,12 @@ void XFAStoredValues::makePages(XFAFormModelImpl& form)
     });
 }
 
+bool SaysXFAValue(CPDField& field, XFANodeImpl& node)
+{
+    const std::optional<xqString> own = ownTextOf(field);
+    return !own || saysTheSame(node, field, *own);
+}
+
 bool IsXFAFieldUnfilled(XFANodeImpl& node)
 {
     const xqString value = GetXFARawValueText(node);

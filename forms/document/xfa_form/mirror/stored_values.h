@@ -7,6 +7,7 @@
 #include <unordered_set>
 #include <vector>
 
+class CPDField;
 class XFADataModelImpl;
 class XFAFormModelImpl;
 
@@ -36,6 +37,9 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
 // Those on a page that the layout has made just now, also of fields that are bound to no data.
 std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl& form,
     XFANodeImpl& pageArea, const std::unordered_set<const XFANodeImpl*>& locked);
+
+// The document's field says what the form does, in whatever notation, or nothing.
+bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
 
 // Nobody has filled it in: it is empty, or holds what the template begins with.
 bool IsXFAFieldUnfilled(XFANodeImpl& field);
