@@ -221,7 +221,7 @@ form misfit "<field name='a'><value><text maxChars='3'/></value></field><field n
 printf '<f><a>long</a><b>one&#13;&#10;two</b><e>maybe</e></f>' >"$work/data.xml"
 "$program" "$work/misfit.pdf" import "$work/data.xml" show 'f[0].b[0]' >"$work/out" 2>"$work/err"
 [ "$? $(cat "$work/out")" = '1 one\ntwo' ] || fail 'the imported line end'
-for text in 'too long for their fields: a (long)' 'stands for: e (maybe)' 'are empty now: c (old)'; do
+for text in 'too long for their fields: a (long)' 'stands for: e (maybe)' 'is gone: c (old)'; do
     grep -qF "$text" "$work/err" || fail "not told: $text"
 done
 "$program" "$work/misfit.pdf" edit 'f[0].d[0]' 31.02.19 save "$work/saved.pdf" >"$work/out" 2>"$work/err" \

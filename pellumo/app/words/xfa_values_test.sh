@@ -226,11 +226,16 @@ expect 0 '^f\[0\].price\[0\]	text	12,50 or so$' "$work/numbers.pdf" import "$wor
 grep -q 'no numbers.*: price (12,50 or so), weight (much)\.' "$work/err" || fail 'the values that are no numbers are not named'
 grep -q 'decimals.*: count (1.5)\.' "$work/err" || fail 'nobody hears that a value is shown rounded'
 
-# So is what the data leave out, in rows, too, and what the form has no field for.
-form order "<field name='who'/><subform name='row'><occur max='-1'/><field name='n'/></subform>" '<row><n>4</n></row><row><n>5</n></row><old>x</old>'
+# So is what the data leave out, in rows and in place of the form's own text, too, and what the form has no field for.
+form order "<field name='who'/><field name='unit'><value><text>kg</text></value></field><subform name='row'><occur
+    max='-1'/><field name='n'/><field name='vat'><value><text>20</text></value></field></subform>" \
+    '<unit>g</unit><row><n>4</n></row><row><n>5</n></row><old>x</old>'
+echo '<f><who>Ann</who><row><n>5</n></row></f>' >"$work/fewer.xml"
+expect 0 '^f\[0\].unit\[0\]	text	kg$' "$work/order.pdf" import "$work/fewer.xml" fields
+grep -q 'is gone: unit (g), n (4)\.' "$work/err" || fail 'nobody hears of entries that are replaced'
 echo '<f><who>Ann</who><town>Graz</town><old>y</old></f>' >"$work/data.xml"
 expect 0 '^f\[0\].who\[0\]	text	Ann$' "$work/order.pdf" import "$work/data.xml" fields
-grep -q 'are empty now: n (4), n (5)\.' "$work/err" || fail 'nobody hears of rows that are gone'
+grep -q 'is gone: unit (g), n (4), n (5)\.' "$work/err" || fail 'nobody hears of rows that are gone'
 grep -q 'has no field: town (Graz)\.' "$work/err" || fail 'nobody hears of values without a field'
 echo '<all><f><who>Ann</who></f></all>' >"$work/data.xml"
 expect 1 "no data for the form's fields" "$work/order.pdf" script 'xfa.form.f.who.rawValue' import "$work/data.xml"

@@ -11,11 +11,13 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
@@ -26,7 +28,6 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <cmath>
-#include <unordered_set>
 
 namespace {
 
@@ -65,17 +66,6 @@ bool isUnknownState(XFANodeImpl& node, const xqString& value)
         && value != field->getOffValue() && value != field->getNeutralValue();
 }
 
-// Whether the data have something that no field shows.
-bool hasUnusedValue(XFANodeImpl& group)
-{
-    return std::ranges::any_of(group.children(), [](XFANodeImpl* child) {
-        auto* value = castObject<XFADataValueImpl>(child);
-        return value ? value->formNodes.empty() && !value->isMetadata()
-                && !value->getValue().trimBlank().isEmpty()
-                     : hasUnusedValue(*child);
-    });
-}
-
 // The values in it that may have a field, with their names. Rows don't count in these.
 template <class Visit>
 void forEachValue(XFANodeImpl& group, const std::string& nameOfGroup, const Visit& visit)
@@ -92,6 +82,16 @@ void forEachValue(XFANodeImpl& group, const std::string& nameOfGroup, const Visi
         } else if (!isChoice)
             forEachValue(*child, name, visit);
     }
+}
+
+// Whether the data have something that no field shows.
+bool hasUnusedValue(XFANodeImpl& group)
+{
+    bool hasUnused = false;
+    forEachValue(group, {}, [&](const XFADataValueImpl& value, const std::string&) {
+        hasUnused |= value.formNodes.empty();
+    });
+    return hasUnused;
 }
 
 XFANodeImpl* recordOf(XFAFormModelImpl& form)
@@ -214,6 +214,24 @@ private:
     std::vector<XFAOwnValue> numbers_, fractions_, dates_, states_, items_, tooLong_;
 };
 
+// Somebody has filled it in, or emptied it: it holds something else than the template begins with.
+// A box that is off was so before, whatever stands for that. The number of a row is the form's own.
+bool isAnswered(XFANodeImpl& node)
+{
+    auto* const design = castObject<XFAProtoableNodeImpl>(&node);
+    XFANodeImpl* const proto = design ? design->getProto() : nullptr;
+    if (proto && GetXFAEffectiveAccess(*proto) != XFAAccess::open
+        && GetXFAEffectiveAccess(node) != XFAAccess::open)
+        return false;
+    const auto isOff = [](XFANodeImpl* each) {
+        auto* const field = castObject<XFAFieldImpl>(each);
+        return field && GetXFATag(PeekXFAWidget(*field)) == XFATag::checkButton && !field->isOn();
+    };
+    return proto
+        ? GetXFARawValueText(*proto) != GetXFARawValueText(node) && !(isOff(proto) && isOff(&node))
+        : !GetXFARawValueText(node).isEmpty();
+}
+
 UnreadValues findUnread(XFAFormModelImpl& form)
 {
     const XFAFormNodes nodes(form);
@@ -241,17 +259,18 @@ XFAImportReport::XFAImportReport(PDDoc document)
     const XFAFormNodes nodes(*form);
     for (const XFANode& field : nodes.getFields()) {
         const xqString value = GetXFARawValueText(*field);
-        const bool isCorrection = isReckoned(*field);
-        if (value.isEmpty() || (isCorrection && !IsXFAResultOverridden(*field)))
-            continue;
         const XFAOwnValue own{
             NewASTextFromXQString(field->getSOMExpression(form)), NewASTextFromXQString(value)};
-        if (isCorrection)
-            corrections_.emplace(own.field.utf8(), value);
-        else if (!HasXFAFieldData(*field) && !IsInXFARow(*field))
-            unbound_.push_back(own);
-        else if (!castObject<XFAExclGroupImpl>(field->getParent())) // of a button, its group tells
-            filled_.push_back({own, NewASTextFromXQString(GetXFAKnownName(field.get()))});
+        if (isReckoned(*field)) {
+            if (!value.isEmpty() && IsXFAResultOverridden(*field))
+                corrections_.emplace(own.field.utf8(), value);
+        } else if (!HasXFAFieldData(*field) && !IsInXFARow(*field)) {
+            if (!value.isEmpty())
+                unbound_.push_back(own);
+        } else if (!castObject<XFAExclGroupImpl>(field->getParent()) // of a button, its group tells
+            && isAnswered(*field))
+            filled_.push_back({own, NewASTextFromXQString(GetXFAKnownName(field.get())),
+                NameInAllXFARows(own.field.utf8())});
     }
     for (const auto& [name, value] : findUnusedValues(*form))
         unusedNames_.insert(name);
@@ -299,56 +318,62 @@ std::vector<XFAOwnValue> FindWordsForXFANumbers(PDDoc document)
     return form ? findUnread(*form).numbers() : std::vector<XFAOwnValue>();
 }
 
+std::vector<XFAOwnValue> XFAImportReport::findReplaced(
+    XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& given) const
+{
+    const XFAFormNodes nodes(form);
+    // What stands in another row now is not lost. Then that of the other row may be.
+    std::map<std::pair<std::string, std::string>, int> missing;
+    std::map<std::string, int> moved;
+    for (const FilledField& before : filled_)
+        ++missing[{before.nameInAllRows, before.value.value.utf8()}];
+    for (const XFANode& field : nodes.getFields())
+        --missing[{NameInAllXFARows(std::string(field->getSOMExpression(&form).view())),
+            std::string(GetXFARawValueText(*field).view())}];
+
+    std::set<std::size_t> lost;
+    for (const bool isGiven : {false, true})
+        for (std::size_t i = 0; i < filled_.size(); ++i) {
+            const auto& [before, shownName, name] = filled_[i];
+            const XFANode field = nodes.find(before.field.utf8());
+            const bool isKept = field ? given.contains(field.get())
+                    || GetXFARawValueText(*field) == xqString(before.value.utf8())
+                                      : before.value.isEmpty();
+            if (isKept != isGiven || (isGiven && moved[name] <= 0))
+                continue;
+            const bool isLost = missing[{name, before.value.utf8()}]-- > 0;
+            if (isLost)
+                lost.insert(i);
+            moved[name] += isGiven ? -isLost : !isLost;
+        }
+    std::vector<XFAOwnValue> replaced;
+    for (const std::size_t i : lost)
+        replaced.push_back({filled_[i].shownName, filled_[i].value.value});
+    return replaced;
+}
+
 void XFAImportReport::tell() const
 {
     XFAFormModelImpl* form = formOf(document_);
     if (!form)
         return;
     UnreadValues unread;
-    std::vector<XFAOwnValue> emptied;
     const XFAFormNodes nodes(*form);
-    std::unordered_set<const XFANodeImpl*> kept;
-    std::set<std::string> given; // in any row
+    std::unordered_set<const XFANodeImpl*> given;
     bool isFilled = false;
     for (const XFANode& field : nodes.getFields()) {
         unread.add(*field);
         auto* data = castObject<XFADataValueImpl>(GetXFABoundData(field.get()));
-        const xqString value = data ? data->getValue().trimBlank() : xqString();
-        if (value.isEmpty())
+        if (!data || form->merge().hasFilled(*data) || data->getValue().trimBlank().isEmpty())
             continue;
         isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
-        kept.insert(field.get());
-        given.insert(NameInAllXFARows(std::string(field->getSOMExpression(form).view())));
+        given.insert(field.get());
     }
     // An empty record empties the form.
     XFANodeImpl* const record = recordOf(*form);
     const bool isEmptying = !isFilled && !(record && hasUnusedValue(*record));
-    if (!isEmptying) {
-        std::vector<const FilledField*> lost;
-        for (const FilledField& before : filled_) {
-            const std::string name = before.value.field.utf8();
-            const XFANode field = nodes.find(name);
-            // Data with fewer rows take the others away.
-            if (field ? GetXFARawValueText(*field).isEmpty() && !kept.contains(field.get())
-                      : !given.contains(NameInAllXFARows(name)))
-                lost.push_back(&before);
-        }
-        // Rows may have come in between: what stands in another one now is not lost.
-        std::map<std::pair<std::string, std::string>, int> missing;
-        if (!lost.empty()) {
-            for (const auto& [before, shownName] : filled_)
-                ++missing[{NameInAllXFARows(before.field.utf8()), before.value.utf8()}];
-            for (const XFANode& field : nodes.getFields())
-                if (const xqString value = GetXFARawValueText(*field); !value.isEmpty())
-                    --missing[{NameInAllXFARows(std::string(field->getSOMExpression(form).view())),
-                        std::string(value.view())}];
-        }
-        for (const FilledField* before : lost)
-            if (missing[{
-                    NameInAllXFARows(before->value.field.utf8()), before->value.value.utf8()}]--
-                > 0)
-                emptied.push_back({before->shownName, before->value.value});
-    }
+    const std::vector<XFAOwnValue> replaced
+        = isEmptying ? std::vector<XFAOwnValue>() : findReplaced(*form, given);
     std::vector<XFAOwnValue> unused;
     for (const auto& [name, value] : findUnusedValues(*form))
         if (!unusedNames_.contains(name))
@@ -364,6 +389,6 @@ void XFAImportReport::tell() const
     std::erase_if(recalculated, [&](const auto& value) { return !value.isLost(); });
     TellOfRecalculatedXFAValues(document_, recalculated);
     unread.tell(document_, true);
-    TellXFAValues(document_, emptied, "$$$/Dialogs/ImportData/Emptied");
+    TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Emptied");
     TellXFAValues(document_, unused, "$$$/Dialogs/ImportData/Unused");
 }

@@ -6,7 +6,11 @@
 #include <map>
 #include <set>
 #include <string>
+#include <unordered_set>
 #include <vector>
+
+class XFAFormModelImpl;
+class XFANodeImpl;
 
 // Tells the person what became of the data that he has imported into an XFA form, since the pages
 // don't show all of it. Silent where all is well, and for other documents.
@@ -25,8 +29,8 @@ public:
     // The values that are no numbers or dates, in fields for these, and those that have no box,
     // button or item stay as they are. So do texts that are too long for their fields, which is a
     // warning. What the form has no field for stays in its data. Fields of which the data say
-    // nothing are empty now, or gone with their rows, and calculated amounts that somebody had
-    // corrected are calculated again.
+    // nothing are as in a new form now, or gone with their rows, and calculated amounts that
+    // somebody had corrected are calculated again.
     void tell() const;
 
 private:
@@ -35,7 +39,12 @@ private:
     struct FilledField {
         XFAOwnValue value; // by the name that the field has in the form
         CAS::Text shownName;
+        std::string nameInAllRows;
     };
+    // What the data had nothing for. They have given the other fields their values.
+    std::vector<XFAOwnValue> findReplaced(
+        XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& given) const;
+
     std::vector<FilledField> filled_;
     std::vector<XFAOwnValue> unbound_; // by such names
     std::map<std::string, xqString> corrections_; // of calculated amounts, by such names

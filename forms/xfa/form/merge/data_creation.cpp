@@ -148,6 +148,8 @@ void XFAFormMerge::bindFormNode(
     const bool attaches = connection_.isEmpty() || !isConnectionData(*data);
     if (!attaches)
         answered_.insert(&node);
+    if (isTaken && !isMerged_)
+        filled_.insert(data.get());
     binding.bindData(data.get(), {XFABindOptions::Direction{isTaken}, attaches});
     consumeDataNode(*data, record);
 }

@@ -106,6 +106,7 @@ void XFAFormMerge::reset()
         data->setBound(false);
     globals_.clear();
     unfilled_.clear();
+    filled_.clear();
     cursors_.clear();
     lent_.clear();
     attributes_.clear();

@@ -63,6 +63,9 @@ public:
     // once somebody fills in any of it, and then as a whole.
     void saveValue(XFANodeImpl& node, XFADataNodeImpl& data);
 
+    // The merge has found nothing in that data, and given it what its field begins with.
+    bool hasFilled(const XFANodeImpl& data) const { return filled_.contains(&data); }
+
     bool isBuilding() const { return isBuilding_; }
     // Meanwhile containers can be made, and no reference to a prototype is followed.
     void runAsBuilding(const std::function<void()>& work);
@@ -274,6 +277,7 @@ private:
     std::unordered_map<const XFANodeImpl*, Attributes> attributes_; // by the values' parent
     std::uint64_t releasesSeen_ = 0;
     std::unordered_map<const XFANodeImpl*, XFANode> unfilled_; // groups of data
+    std::unordered_set<const XFANodeImpl*> filled_;
     std::vector<XFANode> consumedAlone_; // no listener will release them
     std::unordered_map<const XFANodeImpl*, XFANode> scopes_;
 
