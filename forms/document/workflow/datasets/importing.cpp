@@ -82,7 +82,7 @@ public:
         : workflowId_{std::move(workflowId)}
     {
         const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
-        const CAS::Cab known = record.handle() ? record.getCab(inRecord) : CAS::Cab{};
+        const CAS::Cab known = record.handle() ? record.getCab(refusedFilesInRecord) : CAS::Cab{};
         for (const std::string& file : CollectCabKeys(known.handle()))
             known_[file] = known.getInt(file.c_str(), 0);
     }
@@ -106,14 +106,12 @@ public:
             CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
             if (!record.handle())
                 return;
-            GetOrCreateCab(record, inRecord).putInt(keyOf(response), error);
+            GetOrCreateCab(record, refusedFilesInRecord).putInt(keyOf(response), error);
             GetWorkflowStore().commitStore();
         });
     }
 
 private:
-    static constexpr const char* inRecord = "refusedFiles";
-
     static std::string keyOf(const ArrivedResponse& response)
     {
         FileInfo file;

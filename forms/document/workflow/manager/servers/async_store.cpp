@@ -38,6 +38,7 @@ constexpr const char* responsesFolder = "Responses";
 constexpr const char* infoFolder = "WorkflowInfo";
 constexpr const char* infoFile = "workflowInfo.xml";
 constexpr const char* forgottenFiles = "forgottenFiles"; // their digests by name, in the record
+constexpr const char* largeFiles = "largeFiles"; // the digests of their copies, in the record
 constexpr std::int32_t isFetched = 200;
 
 std::string withEndSlash(std::string url)
@@ -459,7 +460,11 @@ FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
             file.digest = digests.getText(EncodeNameChars(file.name.utf8())).utf8();
         return file;
     }
-    std::string& digest = digests_[{node, file.seen, info.fileSize}];
+    const Copy key{node, file.seen, info.fileSize};
+    std::string& digest = digests_[key];
+    if (const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
+        digest.empty() && record.handle())
+        digest = record.getCab(largeFiles).getText(keyOf(key)).utf8();
     if (digest.empty())
         tryHost([&] { digest = DigestFolderFile(copy); }); // it may just have gone
     file.digest = digest;
@@ -607,6 +612,7 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
         const FolderFile& file = files.emplace_back(node, fileOf(node)).second;
         present.emplace(file.digest, IdOfResponse(file.name));
     }
+    keepDigests(files);
     for (const auto& [node, file] : files) {
         if (deleted_.contains(node) || isLeftBySystem(file.name.utf8()))
             continue;
@@ -626,6 +632,50 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
         }
     }
     return responses;
+}
+
+std::string CAsyncWFStore::keyOf(const Copy& copy)
+{
+    const auto [node, seen, size] = copy;
+    std::ostringstream key;
+    key << node << '-' << seen << '-' << size;
+    return key.str();
+}
+
+// Reading a large file takes seconds, which it would in every run for as long as it lies there. Of
+// files that have gone, nothing is kept.
+void CAsyncWFStore::keepDigests(
+    const std::vector<std::pair<TrackerNode, FolderFile>>& files) const
+{
+    constexpr std::uint64_t large = 10'000'000;
+    std::set<std::pair<TrackerNode, std::int32_t>> copies;
+    std::set<std::string> names;
+    for (const auto& [node, file] : files) {
+        copies.emplace(node, file.seen);
+        names.insert(IdOfResponse(file.name));
+    }
+    std::erase_if(digests_, [&](const auto& known) {
+        return !copies.contains({std::get<0>(known.first), std::get<1>(known.first)});
+    });
+    tryHost([&] { // on a full disk they are read again
+        const WorkflowStoreLock lock;
+        CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
+        if (!record.handle())
+            return;
+        CAS::Cab digests = CAS::Cab::create();
+        for (const auto& [copy, digest] : digests_)
+            if (std::get<2>(copy) >= large)
+                digests.putText(keyOf(copy), CAS::Text::fromUTF8(digest));
+        if (digests.numKeys() > 0)
+            record.putCab(largeFiles, std::move(digests));
+        else
+            record.removeKey(largeFiles);
+        CAS::Cab refused = record.getCab(refusedFilesInRecord);
+        for (const std::string& file : CollectCabKeys(refused.handle()))
+            if (!names.contains(file.substr(0, file.find('-'))))
+                refused.removeKey(file);
+        GetWorkflowStore().commitStore();
+    });
 }
 
 void CAsyncWFStore::forgetCopies(const std::vector<CAS::Text>& kept)

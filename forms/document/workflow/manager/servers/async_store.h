@@ -108,6 +108,7 @@ private:
     void deleteFile(TrackerNode node); // what the server has refused for good stays
     FolderFile fileOf(TrackerNode node) const; // without a digest where nobody knows its bytes
     bool noteForgotten() const;
+    void keepDigests(const std::vector<std::pair<TrackerNode, FolderFile>>& files) const;
 
     const std::unique_ptr<DocCtrWorkflow> server_; // null for a returned form
     CAS::Text workflowId_;
@@ -118,7 +119,9 @@ private:
     std::set<std::pair<TrackerNode, std::int32_t>> setAside_; // with the times of their copies
     std::set<std::pair<TrackerNode, std::int32_t>> taken_; // with those, too
     // Of copies, which may be large, with their times and sizes.
-    mutable std::map<std::tuple<TrackerNode, std::int32_t, std::uint64_t>, std::string> digests_;
+    using Copy = std::tuple<TrackerNode, std::int32_t, std::uint64_t>;
+    static std::string keyOf(const Copy& copy);
+    mutable std::map<Copy, std::string> digests_;
     std::set<std::string> strayFiles_; // that were named
     std::unique_ptr<WorkflowStoreLock> closing_; // null unless the workspace is closed
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
