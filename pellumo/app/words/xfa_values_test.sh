@@ -240,6 +240,12 @@ grep -q 'has no field: town (Graz)\.' "$work/err" || fail 'nobody hears of value
 echo '<all><f><who>Ann</who></f></all>' >"$work/data.xml"
 expect 1 "no data for the form's fields" "$work/order.pdf" script 'xfa.form.f.who.rawValue' import "$work/data.xml"
 
+# So it is where a button of the form asks for the file.
+form asking "<field name='a'/><field name='b'/>$(button get 'xfa.host.importData()')" '<b>typed</b>'
+echo '<f><a>Ann</a></f>' >"$work/a.xml"
+expect 0 '^f\[0\].a\[0\]	text	Ann$' "$work/asking.pdf" answer "$work/a.xml" press 'f[0].get[0]' fields
+grep -q 'is gone: b (typed)\.' "$work/err" || fail 'nobody hears what the imported data replace'
+
 # Other records may be about other people. They stay only where the form reads them.
 echo '<x:data xmlns:x="http://www.xfa.org/schema/xfa-data/1.0/"><f><who>Ann</who><who>Eve</who></f><f><who>Bob</who></f></x:data>' \
     >"$work/several.xml"

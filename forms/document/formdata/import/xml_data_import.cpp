@@ -1,6 +1,7 @@
 #include "forms/document/formdata/import/xml_data_import.h"
 
 #include "forms/document/xfa_form/fdf/xml_data_files.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_loader.h"
@@ -32,9 +33,16 @@ bool ImportXMLAsFDF(
 bool ImportXMLDataIntoDoc(
     ViewDoc view, PDDoc document, const CAS::Path& path, const FDFImportOptions& options)
 {
-    return XFA.isXFADocument(document)
-        ? XFA.importFormData(path.fileSystem(), path.handle(), document)
-        : ImportXMLAsFDF(view, document, path, options);
+    if (!XFA.isXFADocument(document))
+        return ImportXMLAsFDF(view, document, path, options);
+    if (!options.tellsOfRefusedValues)
+        return XFA.importFormData(path.fileSystem(), path.handle(), document);
+    const XFAImportReport report(document);
+    const bool isTaken = XFA.importFormData(path.fileSystem(), path.handle(), document);
+    report.keepUnbound();
+    report.readShownValues();
+    report.tell();
+    return isTaken;
 }
 
 bool ImportXDPDataIntoDoc(PDDoc document, const CAS::Path& path)

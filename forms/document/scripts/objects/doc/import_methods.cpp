@@ -51,6 +51,7 @@ void importFile(const ScriptCall& call, std::uint32_t format)
     }
 
     CAS::Path path = ResolveScriptPath(call.document(), name);
+    const ImportedBy by = path.hasPath() ? ImportedBy::script : ImportedBy::person;
     if (path.hasPath())
         requireFileAccess(call, path.getNameAsText(CAS::PathName::deviceIndependentText));
     else
@@ -61,11 +62,11 @@ void importFile(const ScriptCall& call, std::uint32_t format)
     const ViewDoc view = call.findView();
     const PDDoc document = call.document();
     if (format == formatFDF)
-        ImportFDFFile(view, document, path);
+        ImportFDFFile(view, document, path, by);
     else if (format == formatXFDF)
-        ImportXFDFFile(view, document, path);
+        ImportXFDFFile(view, document, path, by);
     else
-        failOnHostError(tryHost([&] { ImportXMLDataFile(view, document, path); }));
+        failOnHostError(tryHost([&] { ImportXMLDataFile(view, document, path, by); }));
 }
 
 enum TextImport : std::int32_t {
