@@ -554,8 +554,8 @@ bool isSameParagraph(const FixedRect& last, const FixedRect& line)
 {
     const double height = heightOf(line);
     return std::abs(heightOf(last) - height) < height / 8
-        && std::abs(last.left - line.left) < height
-        && std::abs(last.bottom - line.top) < height / 2;
+        && std::abs(double{last.left} - line.left) < height
+        && std::abs(double{last.bottom} - line.top) < height / 2;
 }
 
 // Puts what the page says between its fields, with the links in their texts. Lines of one paragraph
