@@ -400,5 +400,9 @@ sed "s|Annots.4 0 R|Annots[|; s|^4 .*|4 0 obj <</T(flat)/Kids[]>> endobj|; s|^5 
 qpdf --no-warn --warning-exit-0 "$work/edited.pdf" "$work/flat.pdf"
 expect 0 '' "$work/flat.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute
 expect 0 text "$work/flat_distributed.pdf" fields
+# A page that was taken out of a form brings its fields, and no list of them.
+sed 's|/AcroForm.*|>> endobj|' "$work/edited.pdf" >"$work/page.pdf"
+expect 0 '' "$work/page.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute
+expect 0 text "$work/page_distributed.pdf" fields
 
 finish

@@ -391,7 +391,7 @@ void StartDistribution(ViewDoc view, bool showsTracker)
         if (GetFormEditMode(view).active)
             PeluViewUserInterface.leaveFormEditMode(view);
         constexpr int ok = 1;
-        if (!DocumentHasFormFields(document)) {
+        if (!HasFieldsAnywhere(document)) {
             if (AskWithTwoButtonsByCode(view, IDS_DIST_FORM_NO_FIELDS_AUTO_DETECT, IDS_OK_BUTTON,
                     IDS_CANCEL_BUTTON, questionIcon)
                 == ok)

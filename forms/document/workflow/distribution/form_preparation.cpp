@@ -150,7 +150,7 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         refuse(form.view(), IDS_ERROR_FAIL_DIST_PORTFOLIO);
         return refused;
     }
-    if (!DocumentHasFormFields(form.get()))
+    if (!HasFieldsAnywhere(form.get()))
         return AskWithTwoButtonsByCode(form.view(), IDS_DIST_FORM_NO_FIELDS_AUTO_DETECT,
                    IDS_OK_BUTTON, IDS_CANCEL_BUTTON, questionIcon)
                 == ok
