@@ -66,6 +66,14 @@ void unlistButton(CosObj form, CosObj widget)
         Cos.removeArrayObject(fields, widget);
 }
 
+// Programs that delete or flatten fields leave groups with nothing in them, which nobody sees.
+// Their names are free. A value that no page shows is still one.
+bool isEmptyGroup(CPDField& field)
+{
+    return !field.hasWidgets() && field.getChildCount() == 0 && field.getNamesakes().empty()
+        && IsNull(Cos.getDictEntry(field.getDict(), "V"_atom));
+}
+
 // Whether the group would be empty without the field: nothing branches off on the way down to it.
 bool holdsOnly(CPDField* group, CPDField* field)
 {
@@ -120,7 +128,7 @@ FieldNameCheck CheckFieldName(
     if (SplitFieldName(fullName).size() >= maxFieldLevels)
         return FieldNameCheck::belowTerminalField;
     CPDField* field = FindFieldByName(tree, fullName);
-    if (!field) {
+    if (!field || isEmptyGroup(*field)) {
         if (type != "Button"_atom && IsNameLockedBySignature(tree->getDocument(), fullName))
             return FieldNameCheck::refusesWidget;
         CPDField* ancestor = FindNearestExistingAncestor(tree, fullName);
@@ -181,6 +189,13 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
     CosObj dictionary = PDModel.getAnnotCosObj(widget);
     type = WithoutServiceTypes(type);
     CPDField* field = FindFieldByName(this, fullName);
+    if (field && isEmptyGroup(*field)) {
+        tellParents(field);
+        const CosObj group = field->getDict();
+        forgetFieldDict(group, true);
+        unlinkDict(group, false);
+        field = nullptr;
+    }
     if (field) {
         if (field->getType() != type || !field->hasWidgets())
             return nullptr;

@@ -134,7 +134,8 @@ TEST_F(FieldTreeEditingTest, WidgetsThatComeAndGoTakeNoNumbersForGood)
 
 TEST_F(FieldTreeEditingTest, NamesAreCheckedAndRefusedAlike)
 {
-    newForm({"<< /T (text) /FT /Tx /Subtype /Widget >>", "<< /T (group) >>"});
+    newForm({"<< /T (text) /FT /Tx /Subtype /Widget >>", "<< /T (group) >>",
+        "<< /T (emptied) /Kids [] >>", "<< /T (unseen) /FT /Tx /V (1) >>"});
     addKid(rootField(1), "<< /T (only) /FT /Tx /Subtype /Widget >>");
     std::string deep = "n";
     for (int i = 1; i < maxFieldLevels; ++i)
@@ -147,6 +148,8 @@ TEST_F(FieldTreeEditingTest, NamesAreCheckedAndRefusedAlike)
             {"text", "ZqEmail"_atom, FieldNameCheck::usable},
             {"text", "Sig"_atom, FieldNameCheck::otherType},
             {"group", "Tx"_atom, FieldNameCheck::isGroup},
+            {"emptied", "Tx"_atom, FieldNameCheck::usable},
+            {"unseen", "Tx"_atom, FieldNameCheck::isGroup},
             {"text.below", "Tx"_atom, FieldNameCheck::belowTerminalField},
             {deep, "Tx"_atom, FieldNameCheck::belowTerminalField},
             {deep.substr(2), "Tx"_atom, FieldNameCheck::usable},
