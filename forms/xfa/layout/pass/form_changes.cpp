@@ -231,7 +231,8 @@ void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::ui
         return;
     needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
     haveContentsChanged |= (change.layoutDamage & Node::PresenceDamage) != 0;
-    haveContentsChanged |= (change.layoutDamage & Node::BoxModelDamage) != 0
+    haveContentsChanged
+        |= (change.layoutDamage & (Node::BoxModelDamage | Node::UnrepairableDamage)) != 0
         && isOutsideOfValue(*container, event, object);
     if (change.layoutDamage & Node::ValueDamage)
         if (auto* const field = castObject<XFAContainerImpl>(container);
