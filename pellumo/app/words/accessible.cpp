@@ -53,6 +53,7 @@ const char* nameOfRole(std::uint32_t role)
         {Desc::group, "group"},
         {Desc::table, "table"},
         {Desc::columnHeader, "column header"},
+        {rowHeaderRole, "row header"},
         {Desc::row, "row"},
         {Desc::cell, "cell"},
         {Desc::link, "link"},

@@ -302,7 +302,7 @@ endstream endobj
 10 0 obj <</RoleMap <</Title /H1>> /K [<</S /Title /Pg 3 0 R /K 7>> 11 0 R 12 0 R
   <</S /P /Pg 3 0 R /K [<</Type /MCR /Stm 8 0 R /MCID 0>> <</Type /OBJR /Obj 5 0 R>> 10 0 R]>>]>> endobj
 11 0 obj <</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TH /K 0>> <</S /TH /K 1>>]>>
-  <</S /TR /K [<</S /TD /K 2>> <</S /TD>>]>> 11 0 R]>> endobj
+  <</S /TR /K [<</S /TH /A <</O /Table /Scope /Row>> /K 2>> <</S /TD>>]>> 11 0 R]>> endobj
 12 0 obj <</S /L /Pg 3 0 R /K <</S /LI /K [<</S /Lbl /K 3>> <</S /LBody /K [4 5 <</S /Span /K 6>>]>>]>> >> endobj
 trailer <</Root 1 0 R>>
 END
@@ -316,7 +316,8 @@ expect 0 '' "$work/tagged.pdf" accessible
         column header
           text		Pieces
       row
-        text		Tent
+        row header
+          text		Tent
         text field	pieces	2
     list			read-only
       item			read-only

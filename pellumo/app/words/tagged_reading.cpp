@@ -85,10 +85,14 @@ struct Node {
     }
 };
 
+bool isCell(std::uint32_t role)
+{
+    return role == Desc::cell || role == Desc::columnHeader || role == rowHeaderRole;
+}
+
 bool isEmptyCell(const Node& node)
 {
-    return (node.item.role == Desc::cell || node.item.role == Desc::columnHeader)
-        && node.children.empty();
+    return isCell(node.item.role) && node.children.empty();
 }
 
 std::vector<AccessibleItem> takeItems(Node& parent)
@@ -247,7 +251,7 @@ private:
         for (int i = 0; i < longestChain; ++i) {
             if (const auto known = knownKinds().find(name); known != knownKinds().end())
                 return known->second.role == Desc::columnHeader && isHeaderOfRow(element)
-                    ? TagKind{Desc::cell}
+                    ? TagKind{rowHeaderRole}
                     : known->second;
             name = model::nameOf(model::entryOf(roles_, name));
         }
@@ -306,8 +310,7 @@ private:
                 picture->item.name = description;
         readKids(model::entryOf(element, "K"_atom), page);
         // The cells behind an empty one stay in their columns.
-        const bool isCell = kind.role == Desc::cell || kind.role == Desc::columnHeader;
-        if (isCell && count_ == countBefore && around_.size() > 1
+        if (isCell(kind.role) && count_ == countBefore && around_.size() > 1
             && std::prev(around_.end(), 2)->second == Desc::row)
             open(page);
 

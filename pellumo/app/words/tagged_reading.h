@@ -9,6 +9,9 @@
 
 namespace pellumo {
 
+// Of a cell that heads its row, as Microsoft Active Accessibility has it. No plug-in describes one.
+inline constexpr std::uint32_t rowHeaderRole = 26;
+
 // Something that stands on a page.
 struct PagePart {
     view::AccessibleItem item;

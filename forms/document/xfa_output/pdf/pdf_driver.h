@@ -59,6 +59,7 @@ public:
         bool isStaticButton = false, isRadioButton = false, isCheckBox = false;
         bool isCaption = false; // its text is drawn now
         bool isWhitespace = false; // the next run is
+        bool isOutsideText = false; // likewise: a list's mark, or what leads to a tab
         std::size_t hyperlinkCount = 0; // links written for it
     };
     ObjectState object;
@@ -121,10 +122,10 @@ public:
 
     bool drawImage() override;
     bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override;
-    void setLabelText(const xqGfxStyle& link) override;
+    void setLabelText(const xqGfxStyle& style) override;
     void clearLabelText() override;
     void textHook(std::u32string_view text) override;
-    void clusterHook(const xqGfxClusterList& clusters) override { texts.setClusters(clusters); }
+    void clusterHook(const xqGfxClusterList& clusters) override;
 
 protected:
     void applyOutputOptions(); // once for each document
@@ -201,6 +202,7 @@ private:
     void linkText(const FixedRect& box, const xqString& text);
     void endObject(XFALayoutNodeImpl& node);
     void beginContainerElement(XFALayoutNodeImpl& node);
+    void markStaticButton(XFANodeImpl& formNode);
 
     std::int32_t targetVersion_ = 170;
     std::int32_t extensionLevel_ = 0;

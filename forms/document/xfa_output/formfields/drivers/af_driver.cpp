@@ -199,7 +199,8 @@ void AFDriver::takeElementKids(CosObj element)
 {
     for (std::int32_t i = PDSRead.getStructElemKidCount(element); i-- > 0;) {
         CosObj kid = nullptr;
-        if (PDSRead.getStructElemKid(element, i, &kid) == "StructElem"_atom && !IsNull(kid))
+        if (PDSRead.getStructElemKid(element, i, &kid) == "StructElem"_atom && !IsNull(kid)
+            && PDSRead.getStructElemType(kid) != "P"_atom) // a group's caption
             PDSWrite.removeElementKid(element, kid);
     }
 }

@@ -331,7 +331,10 @@ void AFLayoutDriver::endObjectForm(XFALayoutNodeImpl& node)
 {
     AFLayoutInfo& record = *findRecord(node);
     if (!record.isBeingMade) {
-        record.replaceOwnContent(contents.takeFormContent().get());
+        const HeldContent<PageContent> own = contents.takeFormContent();
+        if (tags.isOn)
+            tags.attachFormMarkedContent(record.getForm(), own.get(), node);
+        record.replaceOwnContent(own.get());
         contents.writeFormBox(record.getForm(), wholeExtentOf(node));
         contents.placeForm(record.getForm(), node);
         return;

@@ -158,6 +158,8 @@ void AFDriver::tagUndrawnContainer(XFALayoutNodeImpl& node)
 {
     tags.currentElement = getNodeStructElement(node);
     tags.openLevel(&node, tags.currentElement);
+    if (GetXFATag(node.getFormNode()) == XFATag::exclGroup) // whose caption is content
+        onUndrawnObjectTagged(node);
 }
 
 void AFDriver::tagUndrawnObject(XFALayoutNodeImpl& node)

@@ -4,6 +4,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pds_write.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -42,6 +43,22 @@ Atom findResourceName(CosObj forms, CosObj form)
     }>(),
         &search);
     return search.name;
+}
+
+// The caption of a group is marked in the group's own form.
+void moveMarkedContent(CosObj element, CosObj from, CosObj to)
+{
+    if (!IsDict(element) || !Cos.dictHasKey(from, "StructParents"_atom))
+        return;
+    Cos.putDictEntry(to, "StructParents"_atom, Cos.getDictEntry(from, "StructParents"_atom));
+    for (std::int32_t i = 0; i < PDSRead.getStructElemKidCount(element); ++i) {
+        CosObj kid = nullptr;
+        if (PDSRead.getStructElemKid(element, i, &kid) != "StructElem"_atom)
+            continue;
+        const CosObj content = Cos.getDictEntry(kid, "K"_atom);
+        if (IsDict(content) && Cos.getDictEntry(content, "Stm"_atom) == from)
+            Cos.putDictEntry(content, "Stm"_atom, to);
+    }
 }
 
 }
@@ -220,6 +237,7 @@ bool AFLayoutInfo::writeContent(bool isCompressed)
     if (Cos.dictHasKey(form_, "Matrix"_atom))
         PutMatrixEntry(form, "Matrix"_atom, GetMatrixEntry(form_, "Matrix"_atom));
     Cos.putDictEntry(form, "Resources"_atom, resources);
+    moveMarkedContent(structElement, form_, form);
     setForm(form);
     return true;
 }

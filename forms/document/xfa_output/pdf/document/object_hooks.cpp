@@ -1,4 +1,5 @@
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/engine/graphics/clusters.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
 #include <unicode/uchar.h>
@@ -25,6 +26,19 @@ void PDFRDriverBase::endObjectForm(XFALayoutNodeImpl& node)
     contents.appendForm(node, form);
 }
 
+void PDFRDriverBase::markStaticButton(XFANodeImpl& formNode)
+{
+    const XFATag widget = GetXFATag(getWidget());
+    if (isInteractive || !formNode.isKindOf(classField)
+        || (widget != XFATag::checkButton && widget != XFATag::button))
+        return;
+    object.isStaticButton = true;
+    if (GetXFATag(formNode.getParent()) == XFATag::exclGroup)
+        object.isRadioButton = true;
+    else
+        object.isCheckBox = widget == XFATag::checkButton;
+}
+
 void PDFRDriverBase::beginDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     if (!wantsSpeakText()) {
@@ -35,6 +49,7 @@ void PDFRDriverBase::beginDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     }
     DeviceDriver::beginDraw(node, origin);
     object = {.isBarcode = GetXFATag(getWidget()) == XFATag::barcode};
+    markStaticButton(*node.getFormNode()); // some fields are drawn as draws
     beginObjectForm(node);
     tags.beginDraw(node);
     outline.beginBookmarks(node);
@@ -59,15 +74,8 @@ void PDFRDriverBase::beginField(XFALayoutNodeImpl& node, const xqMeasurePoint& o
         return;
     }
     DeviceDriver::beginField(node, origin);
-    const XFATag widget = GetXFATag(getWidget());
-    object = {.isField = true, .isBarcode = widget == XFATag::barcode};
-    if (!isInteractive && (widget == XFATag::checkButton || widget == XFATag::button)) {
-        object.isStaticButton = true;
-        if (GetXFATag(node.getFormNode()->getParent()) == XFATag::exclGroup)
-            object.isRadioButton = true;
-        else
-            object.isCheckBox = widget == XFATag::checkButton;
-    }
+    object = {.isField = true, .isBarcode = GetXFATag(getWidget()) == XFATag::barcode};
+    markStaticButton(*node.getFormNode());
     beginObjectForm(node);
     tags.beginField(node);
     outline.beginBookmarks(node);
@@ -198,17 +206,24 @@ bool PDFRDriverBase::isLayoutDependent()
         || DeviceDriver::isLayoutDependent();
 }
 
-// A link's text is marked content of its own.
-void PDFRDriverBase::setLabelText(const xqGfxStyle& link)
+void PDFRDriverBase::clusterHook(const xqGfxClusterList& clusters)
 {
-    DeviceDriver::setLabelText(link);
-    tags.flushObjectContent();
+    texts.setClusters(clusters);
+    object.isOutsideText = std::ranges::all_of(
+        clusters, [](const xqGfxCluster& cluster) { return cluster.chars.isEmpty(); });
+}
+
+// The text of a link or an item is marked content of its own.
+void PDFRDriverBase::setLabelText(const xqGfxStyle& style)
+{
+    DeviceDriver::setLabelText(style);
+    tags.beginStyle(style);
 }
 
 void PDFRDriverBase::clearLabelText()
 {
     DeviceDriver::clearLabelText();
-    tags.flushObjectContent();
+    tags.endStyle();
 }
 
 void PDFRDriverBase::textHook(std::u32string_view text)

@@ -62,6 +62,8 @@ void PDFRDriverBase::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoin
     object.isCaption = true;
     DeviceDriver::drawStaticText(node, origin);
     object.isCaption = false;
+    if (node.getFormNode()->getTag() == XFATag::exclGroup)
+        tags.finishGroupCaption(node);
 }
 
 bool PDFRDriverBase::shouldWriteXFA() const

@@ -18,8 +18,9 @@ bool isTextWidget(XFATag widget)
 bool IsXFAContentDraw(XFALayoutNodeImpl& node)
 {
     const XFATag content = GetXFATag(PeekXFAValueContent(*node.getFormNode()));
-    return content != XFATag::arc && content != XFATag::line && content != XFATag::rectangle
-        && content != XFATag::boolean;
+    return (node.getBoxModel() && node.getBoxModel()->hasCaption())
+        || (content != XFATag::arc && content != XFATag::line && content != XFATag::rectangle
+            && content != XFATag::boolean);
 }
 
 void PDFTagger::chooseAlternateText(XFALayoutNodeImpl& node)

@@ -80,10 +80,32 @@ void PDFTagger::appendToStructContent(ContentElement element, const char* type)
 
 void PDFTagger::appendCaptionContent(ContentElement element)
 {
-    if (!isOn || !object_.isTagged)
-        driver_.contents.appendInLayer(element);
-    else
+    if (isOn)
         append(object_.caption, element);
+    else
+        driver_.contents.appendInLayer(element);
+}
+
+// Its element is there already, and the buttons come behind it.
+void PDFTagger::finishGroupCaption(XFALayoutNodeImpl& group)
+{
+    object_.isCaptionTagged = !isCustom;
+    flushCaptionContent();
+    HeldMarkedContent caption = std::exchange(object_, {}).captionPiece;
+    const PageContent content = driver_.contents.getOpen();
+    if (!caption || !content)
+        return;
+    if (driver_.usesObjectForms()) {
+        levels.back().caption = std::move(caption);
+        return;
+    }
+    PDFEditWrite.setContentPage(content, PDModel.getPageCosObj(driver_.getCurrentPage()));
+    if (driver_.getTargetVersion() >= 160)
+        return attachCaption(levels.back().record->element, std::move(caption));
+    const CosObj element = elements_.make("Div"_atom);
+    attachCaption(element, std::move(caption));
+    XFALayoutNodeImpl* const button = group.getFirstChild();
+    pageObjects_.push_back({button ? button : &group, element});
 }
 
 void PDFTagger::setContentType(const char* type)
@@ -125,7 +147,8 @@ void PDFTagger::flushObjectContent()
 {
     if (object_.content)
         object_.pieces.push_back({std::exchange(object_.links, {}),
-            placeMarkedContent("Content"_atom, std::move(object_.content))});
+            placeMarkedContent("Content"_atom, std::move(object_.content)), findLists(),
+            object_.isItemMark});
 }
 
 void PDFTagger::flushCaptionContent()
@@ -161,6 +184,10 @@ void PDFTagger::finishObject(XFALayoutNodeImpl& node)
         setContentType("Form");
     addBarcodeText(node);
 
+    // A picture that nobody has described is there for the eye alone.
+    if (object_.content && object_.type == "Figure"_atom && object_.alternateText.isEmpty())
+        placeMarkedContent("Artifact"_atom, std::move(object_.content), false);
+
     const bool isEmpty = !object_.content && !object_.caption && object_.pieces.empty();
     flushObjectContent();
     flushCaptionContent();
@@ -179,12 +206,25 @@ void PDFTagger::finishObject(XFALayoutNodeImpl& node)
 
 void PDFTagger::attachFormMarkedContent(CosObj form, PageContent content, XFALayoutNodeImpl& node)
 {
-    if (object_.pieces.empty() && !object_.captionPiece && !object_.speakText
+    Level* const group
+        = !levels.empty() && levels.back().caption && levels.back().record->node == &node
+        ? &levels.back()
+        : nullptr;
+    if (!group && object_.pieces.empty() && !object_.captionPiece && !object_.speakText
         && !object_.emptyValue)
         return;
     PDFEditWrite.setContentPage(content, PDModel.getPageCosObj(driver_.getCurrentPage()));
     PDFEditWrite.setContentForm(content, form);
+    if (group)
+        return attachCaption(group->record->element, std::move(group->caption));
     attachMarkedContent(node);
+}
+
+void PDFTagger::attachCaption(CosObj element, HeldMarkedContent caption)
+{
+    const CosObj text = elements_.make("P"_atom);
+    PDSWrite.insertMarkedContentKid(text, lastKid, caption.get());
+    PDSWrite.insertElementKid(element, firstKid, text);
 }
 
 void PDFTagger::attachMarkedContent(XFALayoutNodeImpl& node)
@@ -192,11 +232,8 @@ void PDFTagger::attachMarkedContent(XFALayoutNodeImpl& node)
     const auto attach = [](CosObj element, HeldMarkedContent content) {
         PDSWrite.insertMarkedContentKid(element, lastKid, content.get());
     };
-    if (object_.captionPiece) {
-        const CosObj element = elements_.make("P"_atom);
-        attach(element, std::move(object_.captionPiece));
-        PDSWrite.insertElementKid(currentElement, firstKid, element);
-    }
+    if (object_.captionPiece)
+        attachCaption(currentElement, std::move(object_.captionPiece));
     // What a push button says stands in the attributes of what it shows.
     const bool isButton = GetXFATag(driver_.getWidget()) == XFATag::button;
     if (object_.speakText && !(isButton && !object_.pieces.empty())) {
@@ -223,6 +260,12 @@ void PDFTagger::attachPiece(Piece piece, XFALayoutNodeImpl& node)
 {
     const std::int32_t version = driver_.getTargetVersion();
     const bool isLink = !piece.links.empty();
+    CosObj parent = currentElement;
+    if (!piece.lists.empty() && !object_.isValueTagged) {
+        parent = openListPart(piece);
+        if (!isLink)
+            return PDSWrite.insertMarkedContentKid(parent, lastKid, piece.content.get());
+    }
     const CosObj element = elements_.make(isLink ? Atom{"Link"_atom} : object_.type);
     bool isHeading = false;
     if (!isLink) {
@@ -243,7 +286,7 @@ void PDFTagger::attachPiece(Piece piece, XFALayoutNodeImpl& node)
         elements_.setType(element, "Form"_atom);
         writePrintFieldAttributes(element, {});
     }
-    PDSWrite.insertElementKid(currentElement, lastKid, element);
+    PDSWrite.insertElementKid(parent, lastKid, element);
 }
 
 bool PDFTagger::applyHeadingType(CosObj element, XFANodeImpl& formNode)

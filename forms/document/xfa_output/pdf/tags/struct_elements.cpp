@@ -127,13 +127,23 @@ void PDFStructElements::addTableSummary(CosObj table, const xqString& text) cons
     PDSWrite.addStructAttrObject(table, attributes);
 }
 
-void PDFStructElements::addCellAttributes(
-    CosObj cell, std::size_t span, const std::vector<xqString>& headerIds) const
+void PDFStructElements::addListAttributes(CosObj list, Atom numbering) const
 {
-    if (span == 1 && headerIds.empty())
+    const CosObj attributes = PDSWrite.createAttrObject(driver_.getPdfDocument(), "List"_atom);
+    Cos.putDictEntry(
+        attributes, "ListNumbering"_atom, Cos.newName(driver_.getCosDocument(), false, numbering));
+    PDSWrite.addStructAttrObject(list, attributes);
+}
+
+void PDFStructElements::addCellAttributes(
+    CosObj cell, Atom scope, std::size_t span, const std::vector<xqString>& headerIds) const
+{
+    if (scope == Atom::none && span == 1 && headerIds.empty())
         return;
     const CosDoc document = driver_.getCosDocument();
     const CosObj attributes = PDSWrite.createAttrObject(driver_.getPdfDocument(), "Table"_atom);
+    if (scope != Atom::none)
+        Cos.putDictEntry(attributes, "Scope"_atom, Cos.newName(document, false, scope));
     if (span > 1)
         Cos.putDictEntry(attributes, "ColSpan"_atom,
             Cos.newInteger(document, false, static_cast<std::int32_t>(span)));

@@ -30,8 +30,10 @@ public:
     // Takes the ID away from the element that has it. Raises OutputError::cannotChangeStructure.
     void setStructElementId(CosObj element, const xqString& id) const;
     void addTableSummary(CosObj table, const xqString& text) const;
+    void addListAttributes(CosObj list, Atom numbering) const;
+    // What it is the heading of: "Row", "Column", or Atom::none for other cells.
     void addCellAttributes(
-        CosObj cell, std::size_t span, const std::vector<xqString>& headerIds) const;
+        CosObj cell, Atom scope, std::size_t span, const std::vector<xqString>& headerIds) const;
 
 private:
     PDFRDriverBase& driver_;

@@ -24,6 +24,10 @@ xqString roleOf(XFANodeImpl& subform)
     return stated.isEmpty() && IsXFARow(subform) && isInTable(subform) ? "TR"_xq : stated;
 }
 
+bool isRowHeading(XFALayoutNodeImpl& cell)
+{
+    return GetXFAAssistRole(*cell.getFormNode()) == "TH"_xq;
+}
 }
 
 void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
@@ -64,14 +68,26 @@ void PDFTagger::applyCellRole(CosObj cell, XFALayoutNodeImpl& node)
     if (!GetStatedXFALayout(subform))
         return;
     const xqString role = roleOf(subform);
-    if (role == "TH"_xq) {
+    const bool isRow = role == "TR"_xq || role == "TF"_xq;
+    Atom scope = Atom::none;
+    if (role == "TH"_xq)
+        scope = "Column"_atom;
+    else if (isRow && isRowHeading(node))
+        scope = "Row"_atom;
+    if (scope != Atom::none) {
         elements_.setType(cell, "TH"_atom);
         elements_.setStructElementId(cell, driver_.buildElementId(*node.getFormNode()));
-    } else if (role == "TR"_xq || role == "TF"_xq) {
+    } else if (isRow) {
         elements_.setType(cell, "TD"_atom);
     }
-    if (IsXFARow(subform) || role == "TR"_xq)
-        elements_.addCellAttributes(cell, GetXFACellSpan(node), headers_.findFor(node));
+    if (!IsXFARow(subform) && role != "TR"_xq)
+        return;
+    std::vector<xqString> headers = headers_.findFor(node);
+    for (XFALayoutNodeImpl* other = isRow ? parent->getFirstChild() : nullptr;
+         other && other != &node; other = other->getNextSibling())
+        if (isRowHeading(*other))
+            headers.push_back(driver_.buildElementId(*other->getFormNode()));
+    elements_.addCellAttributes(cell, scope, GetXFACellSpan(node), headers);
 }
 
 void PDFTagger::endTableHeaders(XFALayoutNodeImpl& node)

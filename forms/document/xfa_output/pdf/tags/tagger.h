@@ -53,6 +53,7 @@ public:
     struct Level {
         std::shared_ptr<StructElemRecord> record; // the level around it has it, too
         std::vector<std::shared_ptr<StructElemRecord>> children;
+        HeldMarkedContent caption; // of a group, which its form isn't made for yet
     };
     std::vector<Level> levels;
     void openLevel(XFALayoutNodeImpl* node, CosObj element);
@@ -78,17 +79,32 @@ public:
 
     void appendToStructContent(ContentElement element, const char* type);
     void appendCaptionContent(ContentElement element);
+    void finishGroupCaption(XFALayoutNodeImpl& group); // that has been drawn just now
     void flushObjectContent();
+    // Around what stands in a link, a list or an item of one.
+    void beginStyle(const xqGfxStyle& style);
+    void endStyle();
+    // Whether the text that comes next is the mark of an item, if it stands in one.
+    void setItemMark(bool isMark);
     void addLink(CosObj annotation); // whose text is in the content that is flushed next
     // Once the object's content has become that form.
     void attachFormMarkedContent(CosObj form, PageContent content, XFALayoutNodeImpl& node);
     std::int32_t nextNumber = 0; // of marked content
 
 private:
+    // The lists and items around a text, from the outermost list to the innermost item.
+    using ListPath = std::vector<const xqGfxStyle*>;
     // A piece of the object's content, with the links whose text it is.
     struct Piece {
         std::vector<CosObj> links;
         HeldMarkedContent content; // none when the links have no text
+        ListPath lists;
+        bool isItemMark = false;
+    };
+    // The element of a list or an item, and where its content goes: null for an item without any.
+    struct OpenList {
+        const xqGfxStyle* style;
+        CosObj element, body;
     };
     struct ObjectTags {
         bool isTagged = false;
@@ -101,7 +117,10 @@ private:
 
         HeldContent<PageContent> content, caption; // not flushed yet
         std::vector<CosObj> links; // in the content that isn't flushed
+        std::vector<const xqGfxStyle*> styles; // around it
+        bool isItemMark = false;
         std::vector<Piece> pieces;
+        std::vector<OpenList> lists; // of the last piece that has its element
         HeldMarkedContent captionPiece, speakText, emptyValue;
     };
 
@@ -118,6 +137,9 @@ private:
     void emitSpeakText(XFALayoutNodeImpl& node);
     void attachMarkedContent(XFALayoutNodeImpl& node);
     void attachPiece(Piece piece, XFALayoutNodeImpl& node);
+    ListPath findLists() const;
+    CosObj openListPart(const Piece& piece);
+    void attachCaption(CosObj element, HeldMarkedContent caption);
     bool applyHeadingType(CosObj element, XFANodeImpl& formNode);
     void writePrintFieldAttributes(CosObj element, const xqString& description);
 

@@ -64,7 +64,7 @@ TEST_F(TagsTest, TellsHeadingsListsAndTables)
             + row("<assist role='TH'/>",
                 "<draw name='day' colSpan='2' h='16pt'><value><text>Day</text></value></draw>"
                 "<draw name='cost' h='16pt'><value><text>Cost</text></value></draw>")
-            + row({}, draw("Mon") + draw("Tue") + draw("12"))
+            + row({}, draw("Mon", "<assist role='TH'/>") + draw("Tue") + draw("12"))
             + row({},
                 "<field presence='hidden'/><subform layout='tb'>" + draw("Sum") + "</subform>"
                     + "<draw colSpan='-1' h='16pt'><value><text>12</text></value></draw>")
@@ -89,23 +89,26 @@ Document
          /Summary (Costs)
         TR
           TH <Page[1].form[0].s[0].t[0].#subform[0].day[0]>:
+             /Scope /Column
              /ColSpan 2
             P (block)
               "Day"
-          TH <Page[1].form[0].s[0].t[0].#subform[0].cost[0]>
+          TH <Page[1].form[0].s[0].t[0].#subform[0].cost[0]>:
+             /Scope /Column
             P (block)
               "Cost"
         TR
-          TD:
+          TH <Page[1].form[0].s[0].t[0].#subform[1].#draw[2]>:
+             /Scope /Row
              /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
             P (block)
               "Mon"
           TD:
-             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
+             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0]) (Page[1].form[0].s[0].t[0].#subform[1].#draw[2])]
             P (block)
               "Tue"
           TD:
-             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].cost[0])]
+             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].cost[0]) (Page[1].form[0].s[0].t[0].#subform[1].#draw[2])]
             P (block)
               "12"
         TR
@@ -135,15 +138,18 @@ Document
   Part "Page 1"
     Table (block)
       TR
-        TH <Page[1].form[0].#subform[0].#subform[1].#draw[0]>
+        TH <Page[1].form[0].#subform[0].#subform[1].#draw[0]>:
+           /Scope /Column
           P (block)
             "Task"
-        TH <Page[1].form[0].#subform[0].#subform[1].#draw[1]>
+        TH <Page[1].form[0].#subform[0].#subform[1].#draw[1]>:
+           /Scope /Column
           P (block)
             "Hours"
       TBody
         TR
           TH <Page[1].form[0].#subform[0].#subform[2].#subform[3].#draw[2]>:
+             /Scope /Column
              /Headers [(Page[1].form[0].#subform[0].#subform[1].#draw[0])]
             P (block)
               "Garden"
@@ -173,7 +179,8 @@ Document
     Table (block)
       TBody
         TR
-          TH <Page[1].form[0].#subform[0].#subform[2].#subform[3].task[0]>
+          TH <Page[1].form[0].#subform[0].#subform[2].#subform[3].task[0]>:
+             /Scope /Column
         TR
           TD:
              /Headers [(Page[1].form[0].#subform[0].#subform[2].#subform[3].task[0])]
@@ -276,6 +283,84 @@ Document
     // The same, when each object is a form of its own.
     EXPECT_EQ(readAloud(content, pdf17, [](RenderOptions& options) { options.isDynamic = true; }),
         expected);
+}
+
+TEST_F(TagsTest, TheCaptionOfAGroupStandsBeforeItsButtons)
+{
+    const std::string content = "<exclGroup name='g' w='180pt' layout='tb'><caption placement='top'"
+                                " reserve='16pt'><value><text>Size</text></value></caption>"
+        + field("checkButton",
+            "<caption reserve='40pt'><value><text>Small</text></value></caption><items>"
+            "<text>1</text></items>")
+        + "</exclGroup>";
+    const auto setLive = [](RenderOptions& options) { options.isInteractive = true; };
+    const auto setDynamic = [](RenderOptions& options) {
+        options.isInteractive = options.isDynamic = true; // each object is a form of its own
+    };
+    const std::string expected = R"(
+Document
+  Part "Page 1"
+    Sect
+      P (block)
+        "Size"
+      Div
+        P (block)
+          "Small"
+)";
+    EXPECT_EQ(readAloud(content, pdf17, setLive), expected);
+    EXPECT_EQ(readAloud(content, pdf17, setDynamic), expected);
+    EXPECT_EQ(readAloud(content, pdf15, setLive), R"(
+Document
+  Part "Page 1"
+    Sect
+      Div
+        P (block)
+          "Size"
+      Div
+        P (block)
+          "Small"
+)");
+}
+
+TEST_F(TagsTest, ListsInRichTextAreLists)
+{
+    EXPECT_EQ(
+        readAloud(
+            "<draw w='180pt'><value><exData contentType='text/html'><body "
+            "xmlns='http://www.w3.org/1999/xhtml'><p>Bring</p><ol><li>bread and much "
+            "butter for all of us<ul><li>salted <a href='http://a.example/'>here</a></li></ul></li>"
+            "<li>tea</li></ol></body></exData></value></draw>"),
+        R"(
+Document
+  Part "Page 1"
+    Div
+      P (block)
+        "Bring "
+      L (block):
+         /ListNumbering /Decimal
+        LI (block)
+          Lbl (block)
+            " 1. "
+          LBody (block)
+            "bread and much butter "
+            "for all of us "
+            L (block):
+               /ListNumbering /Disc
+              LI (block)
+                Lbl (block)
+                  " o "
+                LBody (block)
+                  "salted "
+                  Link (inline)
+                    Object
+                    "here"
+                  " "
+        LI (block)
+          Lbl (block)
+            " 2. "
+          LBody (block)
+            "tea"
+)");
 }
 
 TEST_F(TagsTest, LinksAndLayersKeepTheirText)

@@ -35,6 +35,7 @@ void PDFRDriverBase::placeText(ContentElement element, bool endsContent)
     if (!tags.isOn)
         return contents.appendInLayer(element);
     if (!object.isCaption) {
+        tags.setItemMark(object.isOutsideText);
         tags.appendToStructContent(element, "P");
         if (endsContent)
             tags.flushObjectContent();

@@ -104,7 +104,11 @@ void xqTextDispRunWriter::prepareGlyph(
 {
     if (driver_.hasContentHandler() && !request_.leaderTextIndex) {
         const auto& items = line_.getMapItems();
-        trackStyles(items[items.findHolding(info.displayIndex)].getStream());
+        const xqTextDispPosnItem& item = items[items.findHolding(info.displayIndex)];
+        trackStyles(item.getStream());
+        // The mark of a list's item is no part of its text.
+        if (std::exchange(isMark_, item.objectMark) != item.objectMark)
+            flush();
     }
     constexpr float tolerance = 0.001f;
     if (info.isStateChanged

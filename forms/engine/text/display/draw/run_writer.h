@@ -66,6 +66,7 @@ private:
     xqTextDrawState state_;
     bool isStateDirty_ = true;
     const xqTextStream* styleLeaf_ = nullptr;
+    bool isMark_ = false;
     std::vector<std::size_t> textStarts_; // of each map item, where the line's map is uneven
 
     // The batch.
