@@ -140,7 +140,12 @@ void XFAInstance::leaveManager()
 
 XFAFormInstanceManagerImpl::~XFAFormInstanceManagerImpl()
 {
-    for (XFANodeImpl* node : instances_) {
+    forgetInstances();
+}
+
+void XFAFormInstanceManagerImpl::forgetInstances()
+{
+    for (XFANodeImpl* node : std::exchange(instances_, {})) {
         XFAInstance::of(node)->manager_ = nullptr;
         XFAInstance::of(node)->place_ = 0;
     }
@@ -187,6 +192,9 @@ void XFAFormInstanceManagerImpl::addExistingInstance(XFANodeImpl& node)
 void XFAFormInstanceManagerImpl::forgetInstance(std::size_t index)
 {
     instances_.erase(instances_.begin() + static_cast<std::ptrdiff_t>(index));
+    // The form is being closed. Numbering the others for each that goes would take minutes.
+    if (!getParent())
+        return forgetInstances();
     renumber(index, instances_.size());
 }
 

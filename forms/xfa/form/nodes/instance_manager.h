@@ -96,6 +96,7 @@ private:
     void moveInstanceData(std::size_t from, std::size_t to);
     void orderUsers(std::size_t index);
     void forgetInstance(std::size_t index);
+    void forgetInstances();
     void renumber(std::size_t from, std::size_t end);
     XFANodeImpl* findNodeAfter(std::size_t count);
     void fireIndexChange(std::size_t from, std::size_t to);
