@@ -245,6 +245,10 @@ form asking "<field name='a'/><field name='b'/>$(button get 'xfa.host.importData
 echo '<f><a>Ann</a></f>' >"$work/a.xml"
 expect 0 '^f\[0\].a\[0\]	text	Ann$' "$work/asking.pdf" answer "$work/a.xml" press 'f[0].get[0]' fields
 grep -q 'is gone: b (typed)\.' "$work/err" || fail 'nobody hears what the imported data replace'
+echo "<?xml version='1.0'?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><d:datasets xmlns:d='http://www.xfa.org/schema/xfa-data/1.0/'><d:data>
+    <f><a>Ann</a></f></d:data></d:datasets><pdf href='asking.pdf' xmlns='http://ns.adobe.com/xdp/pdf/'/></xdp:xdp>" >"$work/a.xdp"
+expect 0 '^f\[0\].a\[0\]	text	Ann$' "$work/a.xdp" fields
+grep -q 'is gone: b (typed)\.' "$work/err" || fail 'nobody hears what opened data replace'
 
 # Other records may be about other people. They stay only where the form reads them.
 echo '<x:data xmlns:x="http://www.xfa.org/schema/xfa-data/1.0/"><f><who>Ann</who><who>Eve</who></f><f><who>Bob</who></f></x:data>' \

@@ -7,6 +7,7 @@
 #include "forms/document/formdata/import/waiting_imports.h"
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/open/named_forms.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/xdp/xdp_forms.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/util/files/file_names.h"
@@ -95,10 +96,13 @@ struct XDPOpening {
         RequireImportPermission(opened);
         // Whoever opens a file of his own machine wants its data.
         const bool isOwnFile = !isFromBrowser && !IsFetchableURL(source.utf8());
-        if (isOwnFile
-            || RequestImportApproval(
+        if (!isOwnFile
+            && !RequestImportApproval(
                 opened, {.origin = source, .file = file}, false, ImportPendingXFAData))
-            ImportXDPDataIntoDoc(opened, *file);
+            return;
+        const XFAImportReport report(opened); // somebody may have filled that form in
+        ImportXDPDataIntoDoc(opened, *file);
+        report.tell();
     }
 
     void waitForForm(const CAS::Text& target, std::string id = {})
