@@ -233,11 +233,34 @@ xfdf "<field name='club[0]'><field name='number[0]'><value>K7</value></field><fi
 TMPDIR=$work pdftk "$work/saved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf" need_appearances
 merge 0 "$work/gap.csv" "$work/gap.pdf"
 grep -q '"K7","1990-02-03"' "$work/gap.csv" || fail "a form that another program has filled in is empty"
+# What the template begins with counts there, too, though no data have it yet.
+sed -i '/name="ok"/s,</ui>,&<value><text>1</text></value>,' "$work/gap.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/gap.xdp" "$work/unsaved.pdf"
+TMPDIR=$work pdftk "$work/unsaved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf"
+merge 0 "$work/gap.csv" "$work/gap.pdf"
+grep -q '"K7","1990-02-03","1"' "$work/gap.csv" || fail "what the form proposes is missing: $(cat "$work/gap.csv")"
 sed -i 's/03.02.1990/May 1990/' "$work/gap.xfdf" # which that program takes, too
 TMPDIR=$work pdftk "$work/saved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf" need_appearances
 merge 0 "$work/gap.csv" "$work/gap.pdf"
 grep -q '"K7","May 1990"' "$work/gap.csv" || fail "what is no date isn't there in its writer's words"
 expect 0 'born\[0\]	text	May 1990$' "$work/gap.pdf" fields
+
+# FDF names the fields, and all others the data to which these are bound: each value has one column.
+cat >"$work/bound.xdp" <<'EOF'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
+<contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet><subform layout="tb">
+<field name="who" w="90mm" h="8mm"><ui><textEdit/></ui><bind match="dataRef" ref="$record.person.name"/></field>
+<subform name="row" layout="tb"><occur max="-1"/><bind match="dataRef" ref="$record.item[*]"/>
+<field name="n" w="90mm" h="8mm"><ui><numericEdit/></ui><value><integer/></value></field></subform></subform></subform></template></xfa>
+EOF
+python3 "$forms/xfa/to_pdf.py" "$work/bound.xdp" "$work/bound.pdf"
+expect 0 '' "$work/bound.pdf" type 'f[0].#subform[0].who[0]' Ann type 'f[0].#subform[0].row[0].n[0]' 1 save "$work/ann.pdf"
+TMPDIR=$work pdftk "$work/ann.pdf" output "$work/bob.pdf" drop_xfa
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='#subform[0]'><field name='who[0]'><value>Cid</value></field>
+    <field name='row[1]'><field name='n[0]'><value>2</value></field></field></field></field>"; } >"$work/cid.xfdf"
+merge 0 "$work/bound.csv" "$work"/{ann.pdf,bob.pdf,cid.xfdf}
+tr '\r' '\n' <"$work/bound.csv" | cut -d, -f 2- | diff - <(printf '%s\n' 'f[0].person[0].name[0],f[0].item[0].n[0],f[0].item[1].n[0]' \
+    '"Ann","1",' '"Ann","1",' '"Cid",,"2"') >"$work/err" || fail 'fields and their data stand in columns of their own'
 
 # XML of any shape; none of it gets at another file.
 echo -n 'my secret' >"$work/secret"

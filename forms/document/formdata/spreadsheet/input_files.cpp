@@ -138,11 +138,16 @@ bool isCalculated(const XFANode& field)
     return PeekXFAPath(field, {XFATag::calculate, XFATag::script}) != nullptr;
 }
 
-// Of a form that has come to life.
-template <class Read> void forEachBoundField(PDDoc document, const Read& read)
+// Null for one that has not come to life.
+XFAFormModelImpl* getLiveForm(PDDoc document)
 {
     const piDocumentContext* const live = FindDocumentContext(document, true);
-    XFAFormModelImpl* const form = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
+    return live ? GetXFAFormModel(live->getAppModel()) : nullptr;
+}
+
+template <class Read> void forEachBoundField(PDDoc document, const Read& read)
+{
+    XFAFormModelImpl* const form = getLiveForm(document);
     if (!form)
         return;
     const XFAFormNodes nodes{*form};
@@ -206,6 +211,18 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
     });
 }
 
+// No data have what the template begins with until the form is saved.
+void addDefaults(XFAStoredValues& values, const std::string& rowKey, CollectedFiles& collected)
+{
+    OrderedTextSet columns, attributes;
+    ExportRowTable merged;
+    CollectDataModelRow(
+        values.getData(), rowKey, columns, merged, ColumnNames::ofData, &attributes);
+    for (const auto& [column, cell] : merged[rowKey])
+        if (cell.units() != QuoteCell(u"") && collected.rows[rowKey].emplace(column, cell).second)
+            (columns.contains(column) ? collected.columns : collected.attributes).add(column);
+}
+
 void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     XFAStoredValues values{document};
@@ -213,6 +230,7 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         ColumnNames::ofData, &collected.attributes);
     if (XFAFormModelImpl* form = values.merge()) {
         CollectXFAFieldOrder(*form, collected.fieldOrder);
+        collected.fieldColumns.learn(*form);
         NumberColumns numbers;
         CollectXFANumberColumns(*form, ColumnNames::ofData, numbers);
         collected.numbers.addRow(rowKey, numbers);
@@ -221,6 +239,7 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     if (XFAFormModelImpl* form = values.merge()) {
         readShownCells(*form, collected.rows[rowKey]);
         fillGaps(*form, ownValues, rowKey, collected);
+        addDefaults(values, rowKey, collected);
     }
     // After this, its fields show what the form's data say.
     collected.totals.complete(document, collected.reports);
@@ -296,8 +315,12 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     NumberColumns numbers;
     ReadTypedCells(form, collected.rows[rowKey], numbers);
     collected.numbers.addRow(rowKey, numbers);
-    if (whole)
-        ReadXFAAnswers(whole, collected.rows[rowKey], collected.numbers.ofRows[rowKey]);
+    XFAFormModelImpl* const reader = whole ? getLiveForm(whole) : nullptr;
+    if (!reader)
+        return collected.plainForms.push_back(rowKey);
+    collected.fieldColumns.learn(*reader);
+    NameAfterData(rowKey, collected);
+    ReadXFAAnswers(whole, collected.rows[rowKey], collected.numbers.ofRows[rowKey]);
 }
 
 void readResponseRows(

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/field_columns.h"
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/document/formdata/spreadsheet/input_totals.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
@@ -84,6 +85,8 @@ struct CollectedFiles {
     // states. By column and state, as cells have them.
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     std::set<std::string> rowsOfFields; // of FDF and XFDF
+    FieldColumns fieldColumns;
+    std::vector<std::string> plainForms; // rows that may be of copies without their XFA part
     std::vector<DataRow> dataRows; // these, and XML of plain forms
     std::vector<std::pair<std::string, std::string>> xfaData; // all other XML, and XDP, by row
     OrderedTextSet readColumns; // of those whose form isn't there, as another one has read them

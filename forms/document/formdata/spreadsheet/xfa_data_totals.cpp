@@ -33,10 +33,10 @@ std::set<std::u16string> columnsOf(const ExportRow& row)
     return columns;
 }
 
-std::vector<XFADataForm> listForms(InputTotals& totals)
+std::vector<XFADataForm> listForms(CollectedFiles& collected)
 {
     std::vector<XFADataForm> forms;
-    for (WholeForm& whole : totals.listForms())
+    for (WholeForm& whole : collected.totals.listForms())
         tryHost([&] {
             if (!XFA.isXFADocument(whole.getTotals().form()))
                 return;
@@ -46,6 +46,7 @@ std::vector<XFADataForm> listForms(InputTotals& totals)
                 = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
             if (!model)
                 return;
+            collected.fieldColumns.learn(*model);
             OrderedTextSet fields;
             CollectXFAFieldOrder(*model, fields);
             XFADataForm& known = forms.emplace_back(whole.getTotals());
@@ -89,7 +90,8 @@ void openWithData(TotalsOfCopies& form, const std::string& data)
 // Data of one file.
 struct XFADataRow {
     std::string key;
-    bool isOfFields; // FDF and XFDF: the texts that these show, by their names
+    bool isOfFields; // FDF and XFDF: the texts that these show
+    std::set<std::u16string> names; // of its fields, or of its data
     // With these data. Answers with those for which the form lacks a row.
     std::function<std::vector<XFAOwnValue>(TotalsOfCopies& form)> open;
 };
@@ -109,13 +111,12 @@ TotalsOfCopies* completeRow(
     const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[data.key];
-    const std::set<std::u16string> columns = columnsOf(row);
     const auto names = data.isOfFields ? &XFADataForm::fields : &XFADataForm::columns;
     std::vector<const XFADataForm*> candidates;
     for (const XFADataForm& form : forms)
-        if (!columns.empty() && std::ranges::includes(form.*names, columns))
+        if (!data.names.empty() && std::ranges::includes(form.*names, data.names))
             candidates.push_back(&form);
-    const auto isExact = [&](const XFADataForm* form) { return form->*names == columns; };
+    const auto isExact = [&](const XFADataForm* form) { return form->*names == data.names; };
     if (std::ranges::any_of(candidates, isExact))
         std::erase_if(candidates, std::not_fn(isExact));
 
@@ -178,7 +179,8 @@ void completeFields(
         });
         return withoutRow;
     };
-    TotalsOfCopies* const form = completeRow({data.key, true, open}, forms, collected);
+    TotalsOfCopies* const form
+        = completeRow({data.key, true, columnsOf(data.asWritten), open}, forms, collected);
     if (form)
         ReadXFAAnswers(form->form(), collected.rows[data.key], collected.numbers.ofRows[data.key]);
 }
@@ -187,18 +189,25 @@ void completeFields(
 
 void CompleteXFADataRows(CollectedFiles& collected)
 {
-    if (collected.xfaData.empty() && collected.dataRows.empty())
-        return;
-    const std::vector<XFADataForm> forms = listForms(collected.totals);
+    std::vector<XFADataForm> forms;
+    if (!collected.xfaData.empty() || !collected.dataRows.empty())
+        forms = listForms(collected);
+    for (const std::string& key : collected.plainForms)
+        NameAfterData(key, collected);
+    for (const DataRow& row : collected.dataRows)
+        NameAfterData(row.key, collected);
     for (const auto& [key, data] : collected.xfaData)
         StopErrors([&] {
             const auto open = [&](TotalsOfCopies& form) {
                 openWithData(form, data);
                 return std::vector<XFAOwnValue>{};
             };
-            if (TotalsOfCopies* const form = completeRow({key, false, open}, forms, collected))
+            if (TotalsOfCopies* const form
+                = completeRow({key, false, columnsOf(collected.rows[key]), open}, forms, collected))
                 ReadXFAAnswers(form->form(), collected.rows[key], collected.numbers.ofRows[key]);
         });
     for (const DataRow& row : collected.dataRows)
         StopErrors([&] { completeFields(row, forms, collected); });
+    if (!collected.fieldColumns.isEmpty())
+        DropUnusedColumns(collected);
 }
