@@ -153,6 +153,8 @@ void resetFields(PDDoc document, CosObj fields, bool include)
     else
         for (const FormString& name : chooseFields(*tree, listed, include))
             resetField(FindFieldByName(tree, name));
+    if (context)
+        ResetXFAFieldsWithoutWidgets(*context, listed, include && hasList);
     if (damage)
         raiseHostError(damage);
 }

@@ -163,18 +163,23 @@ sed s,xfa-template/3.6,xfa-template/2.4, "$xfa/visit.xdp" >"$work/old.xdp"
 python3 "$xfa/to_pdf.py" "$work/old.xdp" "$work/old.pdf" --dynamic
 expect 0 'country\[0\]	dropdown	JP' "$work/old.pdf" choose 'visit[0].country[0]' Japan fields
 
-# A script resets what it names, and nothing if that isn't there.
-for kind in '' --dynamic; do
+# A script resets what it names, and nothing if that isn't there. What is hidden now may be shown to others later.
+for kind in '' --needs-rendering --dynamic; do
     form reset "<field name='a'/><field name='b'/>$(button one 'xfa.host.resetData("xfa.form.f.a")')
         $(button none 'xfa.host.resetData("xfa.form.f.gone")')$(button all 'xfa.host.resetData()')
-        <field name='c'/><field name='c'/>$(button each 'xfa.host.resetData("xfa.form.f.c[*]")')" \
-        '<a>1</a><b>2</b><c>3</c><c>4</c>' $kind
+        <field name='c'/><field name='c'/>$(button each 'xfa.host.resetData("xfa.form.f.c[*]")')
+        <field name='d' presence='hidden'/><subform name='s' presence='hidden'><field name='e'/></subform>" \
+        '<a>1</a><b>2</b><c>3</c><c>4</c><d>5</d><s><e>6</e></s>' $kind
     expect 0 '^f\[0\].a\[0\]	text	1$' "$work/reset.pdf" press 'f[0].none[0]' fields
     expect 0 '^f\[0\].a\[0\]	text	$' "$work/reset.pdf" press 'f[0].one[0]' fields
     grep -qxF 'f[0].b[0]	text	2' "$work/out" || fail 'more is reset than was named'
     expect 0 '^f\[0\].b\[0\]	text	$' "$work/reset.pdf" press 'f[0].all[0]' fields
     expect 0 '^f\[0\].b\[0\]	text	2$' "$work/reset.pdf" press 'f[0].each[0]' fields
     grep -q '^f\[0\].c.*[34]$' "$work/out" && fail 'not all are reset that were named'
+    for reset in '56:1' '6:resetForm(["f[0].d[0]"])' '5:resetForm(["f[0].s[0]"])' ':resetForm()'; do
+        expect 0 '' "$work/reset.pdf" script "${reset#*:}; 1" save "$work/emptied.pdf"
+        [ "$(data "$work/emptied.pdf" 'concat(//d, //e)')" = "${reset%%:*}" ] || fail "$kind, hidden fields: $reset"
+    done
 done
 
 # The scripts of a live form hear of the item that is picked, and of none on the way to it.

@@ -73,3 +73,27 @@ void ResetXFAForm(piDocumentContext& context, const std::vector<FormString>& exp
     if (isSignatureKept)
         raiseHostError(errNotPermitted);
 }
+
+void ResetXFAFieldsWithoutWidgets(
+    piDocumentContext& context, const std::vector<FormString>& expressions, bool include)
+{
+    const XFAFormModel form = GetXFAFormModel(context.getAppModel());
+    if (!form)
+        return;
+    const XFAFieldVisitor reset = [&](XFANodeImpl& field) {
+        if (!GetBoundField(XFANode{&field}))
+            form->resetFields(&field);
+        return true;
+    };
+    std::unordered_set<const XFANodeImpl*> spared;
+    const XFAFieldVisitor spare = [&](XFANodeImpl& field) {
+        spared.insert(&field);
+        return true;
+    };
+    for (const FormString& expression : expressions)
+        VisitFormFields(FindXFAFieldNode(&context, XQStringFromFormString(expression)),
+            include ? reset : spare);
+    if (!include)
+        VisitFormFields(
+            form, [&](XFANodeImpl& field) { return spared.contains(&field) || reset(field); });
+}
