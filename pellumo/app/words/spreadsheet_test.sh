@@ -181,6 +181,17 @@ echo '<bill><row><item>Nuts</item><price>1.234,50</price><count>2</count></row>
     <row><item>Figs</item><price>1.000</price><count>1</count></row></bill>' >"$work/shown.xml"
 merge 0 "$work/shown.csv" "$work/german.pdf" "$work/shown.xml"
 grep -q '"Nuts","1234.5","2","2469","Figs","1000","1","1000".*,"3469"' "$work/shown.csv" || fail "data as they are shown stay texts: $(cat "$work/shown.csv")"
+# An attribute or a row in which nobody has written anything has no part in them; what else a form lacks may have one.
+echo '<bill id="7"><row><price>2</price><count>3</count></row><row/></bill>' >"$work/more.xml"
+echo '<bill><discount>1</discount><row><price>2</price><count>3</count></row></bill>' >"$work/other.xml"
+merge 0 "$work/more.csv" "$work"/{bill.pdf,more.xml,other.xml}
+tells "totals of 'other.xml'.*total.0. (empty)"
+tr '\r' '\n' <"$work/more.csv" | grep -q 'more.xml,.*"2","3","6",.*,"6",' || fail "data with an empty row lack their totals: $(cat "$work/more.csv")"
+# FDF and XFDF are calculated by the form that they name.
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='bill[0]'><field name='row[0]'><field name='price[0]'><value>1.000</value></field>
+    <field name='count[0]'><value>2</value></field></field></field>" | sed "s,</xfdf>,<f href='german.pdf'/>&,"; } >"$work/german.xfdf"
+merge 0 "$work/german.csv" "$work"/{bill.pdf,german.pdf,german.xfdf}
+grep -q 'german.xfdf,.*"1000","2","2000"' "$work/german.csv" || fail "another form than the named one calculates: $(cat "$work/german.csv")"
 # So it does where another viewer has changed the data, and no script has run.
 qpdf --qdf --object-streams=disable "$work/kept.pdf" - | LC_ALL=C sed 's,>2.5</price,>5</price,' >"$work/changed.pdf"
 merge 0 "$work/changed.csv" "$work/changed.pdf"

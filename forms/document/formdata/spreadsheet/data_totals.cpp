@@ -65,43 +65,15 @@ struct DataForm {
     const EmptyFormTotals emptyTotals;
 };
 
-// How near a form is to data. Their file may have been replaced by a later version of the form, and
-// many data leave out what is empty: so neither its name nor its fields tell all.
-struct Likeness {
-    Likeness(const DataRow& row, const DataForm& form)
-        : hasSameFields{form.columns.areAllIn(row.asWritten)}
-    {
-        for (const FormIdentity& file : form.whole.files) {
-            // A file that nobody has saved again has one identifier twice, and may have passed it
-            // on.
-            const bool isSaved = !file.copy.empty() && file.copy != file.id;
-            isSameCopy = isSameCopy || (isSaved && file.copy == row.form.copy);
-            identity = std::max(identity, CompareIdentities(row.form, file));
-        }
-    }
-    auto byFields() const { return std::tuple{isSameCopy, hasSameFields, identity}; }
-    auto byIdentity() const { return std::tuple{isSameCopy, identity, hasSameFields}; }
-
-    bool isSameCopy = false, hasSameFields;
-    int identity = 0;
-};
-
 std::vector<const DataForm*> findForms(
     const DataRow& row, const std::vector<std::unique_ptr<DataForm>>& forms)
 {
     std::vector<std::pair<const DataForm*, Likeness>> known;
     for (const auto& form : forms)
         if (form->columns.haveAllOf(row.asWritten))
-            known.emplace_back(form.get(), Likeness{row, *form});
-    std::vector<const DataForm*> nearest;
-    for (const auto& [form, likeness] : known)
-        if (std::ranges::none_of(known,
-                [&](const auto& other) { return other.second.byFields() > likeness.byFields(); })
-            || std::ranges::none_of(known, [&](const auto& other) {
-                   return other.second.byIdentity() > likeness.byIdentity();
-               }))
-            nearest.push_back(form);
-    return nearest;
+            known.emplace_back(
+                form.get(), Likeness{row.form, form->whole, form->columns.areAllIn(row.asWritten)});
+    return FindNearest(known);
 }
 
 void putTotals(const DataForm& form, const DataRow& row, const CompletedTotals& totals,
@@ -119,11 +91,42 @@ void putTotals(const DataForm& form, const DataRow& row, const CompletedTotals& 
     cells.merge(others);
 }
 
+CAS::Text sentValue(const DataRow& row, const CAS::Text& column)
+{
+    CAS::Text sent;
+    if (const auto cell = row.asWritten.find(column); cell != row.asWritten.end())
+        sent.setFromUnicode(UnquoteCell(cell->second.units()));
+    return sent;
+}
+
+// The data have fields that no form here has: theirs is another version, which may calculate
+// otherwise.
+void tellMissingTotals(const DataRow& row, const std::vector<std::unique_ptr<DataForm>>& forms,
+    CollectedFiles& collected)
+{
+    const auto fieldsIn
+        = [&](const auto& form) { return form->columns.countFieldsIn(row.asWritten); };
+    const auto version = std::ranges::max_element(forms, {}, fieldsIn);
+    if (version == forms.end() || fieldsIn(*version) * 2 <= row.asWritten.size())
+        return;
+    const ExportRow sent = (*version)->emptyTotals.without(row.asWritten);
+    std::vector<XFAOwnValue> missing;
+    for (const auto& [column, value] : (*version)->calculate(row).values)
+        if (const auto cell = sent.find(column);
+            cell == sent.end() || cell->second.units() == QuoteCell(u""))
+            missing.push_back({column, sentValue(row, column)});
+    collected.reports.addTotals(
+        "OtherForm", CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), missing);
+}
+
 void completeRow(
     DataRow& row, const std::vector<std::unique_ptr<DataForm>>& forms, CollectedFiles& collected)
 {
+    const std::vector<const DataForm*> own = findForms(row, forms);
+    if (own.empty())
+        return tellMissingTotals(row, forms, collected);
     std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
-    for (const DataForm* const form : findForms(row, forms)) {
+    for (const DataForm* const form : own) {
         CompletedTotals totals = form->calculate(row);
         CopyTotals values;
         for (const auto& [column, value] : totals.values)
@@ -139,12 +142,8 @@ void completeRow(
     }
     std::map<CAS::Text, XFAOwnValue, TextOrder> undecided;
     for (const auto& [values, result] : results)
-        for (const auto& [column, value] : result.second.values) {
-            CAS::Text sent;
-            if (const auto cell = row.asWritten.find(column); cell != row.asWritten.end())
-                sent.setFromUnicode(UnquoteCell(cell->second.units()));
-            undecided[column] = {column, sent};
-        }
+        for (const auto& [column, value] : result.second.values)
+            undecided[column] = {column, sentValue(row, column)};
     std::vector<XFAOwnValue> totals;
     for (const auto& [column, total] : undecided)
         totals.push_back(total);
@@ -152,6 +151,17 @@ void completeRow(
         "OtherForm", CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), totals);
 }
 
+}
+
+Likeness::Likeness(const FormIdentity& named, const WholeForm& form, bool hasSameFields)
+    : hasSameFields{hasSameFields}
+{
+    for (const FormIdentity& file : form.files) {
+        // A file that nobody has saved again has one identifier twice, and may have passed it on.
+        const bool isSaved = !file.copy.empty() && file.copy != file.id;
+        isSameCopy = isSameCopy || (isSaved && file.copy == named.copy);
+        identity = std::max(identity, CompareIdentities(named, file));
+    }
 }
 
 std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row)
@@ -190,17 +200,22 @@ FormColumns::FormColumns(PDDoc form)
     CollectZazoFormFieldOrder(form, fields_, leftOut_);
 }
 
-bool FormColumns::haveAllOf(const ExportRow& row) const
+std::size_t FormColumns::countFieldsIn(const ExportRow& row) const
 {
     const auto isField = [&](const CAS::Text& column) {
         return fields_.contains(column) || leftOut_.contains(column);
     };
-    return !row.empty() && std::ranges::all_of(row, [&](const auto& cell) {
+    return std::ranges::count_if(row, [&](const auto& cell) {
         CAS::Text list;
         if (const auto name = WithoutValue(cell.first.units()))
             list.setFromUnicode(*name);
         return isField(cell.first) || isField(list);
     });
+}
+
+bool FormColumns::haveAllOf(const ExportRow& row) const
+{
+    return !row.empty() && countFieldsIn(row) == row.size();
 }
 
 bool FormColumns::areAllIn(const ExportRow& row) const

@@ -320,7 +320,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         return collected.plainForms.push_back(rowKey);
     collected.fieldColumns.learn(*reader);
     NameAfterData(rowKey, collected);
-    ReadXFAAnswers(whole, collected.rows[rowKey], collected.numbers.ofRows[rowKey]);
+    ReadXFAAnswers(whole, rowKey, collected);
 }
 
 void readResponseRows(
@@ -432,18 +432,26 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
     });
 }
 
-void ReadXFAAnswers(PDDoc document, ExportRow& row, NumberColumns& ofRow)
+void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
+    ExportRow& row = collected.rows[rowKey];
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
-        const auto cell = row.find(column);
-        if (cell == row.end() || isCalculated(field))
+        if (isCalculated(field))
             return;
+        auto cell = row.find(column);
+        if (cell == row.end()) {
+            if (GetXFARawValueText(*field).isEmpty()
+                || GetXFABoundData(field.get())->getTag() == XFATag::dataGroup)
+                return;
+            collected.columns.add(column);
+            cell = row.emplace(column, CAS::Text{}).first;
+        }
         // The form has nothing for words that it can't read.
         const bool isOff = UnquoteCell(cell->second.units()) == u"Off";
         if (!isOff && GetXFARawValueText(*field).isEmpty())
             return;
         cell->second = cellOf(*field);
-        ofRow.emplace(column, NumberColumn{});
+        collected.numbers.ofRows[rowKey].emplace(column, NumberColumn{});
     });
 }
 

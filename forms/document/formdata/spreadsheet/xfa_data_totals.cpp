@@ -19,18 +19,45 @@
 
 namespace {
 
+using Names = std::set<std::u16string>; // without the numbers of rows
+
 struct XFADataForm {
+    const WholeForm& whole;
     TotalsOfCopies& totals;
-    std::set<std::u16string> columns, fields; // without the numbers of rows
+    Names columns, fields;
     NumberColumns numbers;
 };
 
-std::set<std::u16string> columnsOf(const ExportRow& row)
+Names columnsOf(const ExportRow& row)
 {
-    std::set<std::u16string> columns;
+    Names columns;
     for (const auto& [column, cell] : row)
         columns.insert(WithoutIndices(column.units()));
     return columns;
+}
+
+// Attributes that no field shows have no part in the answers.
+Names answersIn(const ExportRow& row, const OrderedTextSet& attributes)
+{
+    Names answers;
+    for (const auto& [column, cell] : row)
+        if (cell.units() != QuoteCell(u"") && !attributes.contains(column))
+            answers.insert(WithoutIndices(column.units()));
+    return answers;
+}
+
+// A row in which nobody has written anything may be an empty element, and looks like a field.
+void dropEmptyRows(ExportRow& row, const std::vector<XFADataForm>& forms)
+{
+    std::erase_if(row, [&](const auto& cell) {
+        const std::u16string name = WithoutIndices(cell.first.units());
+        return cell.second.units() == QuoteCell(u"")
+            && std::ranges::any_of(forms, [&](const XFADataForm& form) {
+                   const auto below = form.columns.lower_bound(name + u'.');
+                   return !form.columns.contains(name) && below != form.columns.end()
+                       && below->starts_with(name + u'.');
+               });
+    });
 }
 
 std::vector<XFADataForm> listForms(CollectedFiles& collected)
@@ -49,7 +76,7 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
             collected.fieldColumns.learn(*model);
             OrderedTextSet fields;
             CollectXFAFieldOrder(*model, fields);
-            XFADataForm& known = forms.emplace_back(whole.getTotals());
+            XFADataForm& known = forms.emplace_back(whole, whole.getTotals());
             for (const CAS::Text& field : fields.texts())
                 known.columns.insert(WithoutIndices(field.units()));
             GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
@@ -91,7 +118,8 @@ void openWithData(TotalsOfCopies& form, const std::string& data)
 struct XFADataRow {
     std::string key;
     bool isOfFields; // FDF and XFDF: the texts that these show
-    std::set<std::u16string> names; // of its fields, or of its data
+    FormIdentity form; // that they name
+    Names names, answers; // of their fields, or of the data; and those that say anything
     // With these data. Answers with those for which the form lacks a row.
     std::function<std::vector<XFAOwnValue>(TotalsOfCopies& form)> open;
 };
@@ -106,25 +134,42 @@ CAS::Text sentTotal(
         : sent;
 }
 
+// The form that has the most of the answers, if that are more than half.
+const XFADataForm* findVersion(
+    const Names& answers, const std::vector<XFADataForm>& forms, Names XFADataForm::*names)
+{
+    const auto countIn = [&](const XFADataForm& form) {
+        return std::ranges::count_if(
+            answers, [&](const std::u16string& name) { return (form.*names).contains(name); });
+    };
+    const auto version = std::ranges::max_element(forms, {}, countIn);
+    return version != forms.end() && countIn(*version) * 2 > std::ssize(answers) ? &*version
+                                                                                 : nullptr;
+}
+
 // Null where none calculates them for sure.
 TotalsOfCopies* completeRow(
     const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[data.key];
     const auto names = data.isOfFields ? &XFADataForm::fields : &XFADataForm::columns;
-    std::vector<const XFADataForm*> candidates;
+    std::vector<std::pair<const XFADataForm*, Likeness>> known;
     for (const XFADataForm& form : forms)
-        if (!data.names.empty() && std::ranges::includes(form.*names, data.names))
-            candidates.push_back(&form);
-    const auto isExact = [&](const XFADataForm* form) { return form->*names == data.names; };
-    if (std::ranges::any_of(candidates, isExact))
-        std::erase_if(candidates, std::not_fn(isExact));
+        if (!data.answers.empty() && std::ranges::includes(form.*names, data.answers))
+            known.emplace_back(&form,
+                Likeness{data.form, form.whole, std::ranges::includes(data.names, form.*names)});
+    std::vector<const XFADataForm*> candidates = FindNearest(known);
+    // Where all lack some of the answers, theirs is another version, which may calculate otherwise.
+    const bool isOtherVersion = candidates.empty();
+    if (isOtherVersion)
+        if (const XFADataForm* const version = findVersion(data.answers, forms, names))
+            candidates.push_back(version);
 
     std::map<CopyTotals, std::pair<ExportRow, TotalsOfCopies*>> results;
     std::map<CAS::Text, XFAOwnValue, TextOrder> sent;
     std::vector<XFAOwnValue> ofAddedRows;
     for (const XFADataForm* const form : candidates) {
-        if (auto withoutRow = data.open(form->totals); !withoutRow.empty()) {
+        if (auto withoutRow = data.open(form->totals); !withoutRow.empty() && !isOtherVersion) {
             ofAddedRows = std::move(withoutRow); // they would not count
             continue;
         }
@@ -132,8 +177,10 @@ TotalsOfCopies* completeRow(
         OrderedTextSet named;
         ReadXFATotals(form->totals.form(), totals, named);
         std::erase_if(totals, [&](const auto& total) {
-            const CAS::Text now = textOf(totals, total.first);
-            return now.isEmpty() || isSameValue(now, sentTotal(data, *form, row, total.first));
+            const CAS::Text now = textOf(totals, total.first),
+                            before = sentTotal(data, *form, row, total.first);
+            return now.isEmpty() || isSameValue(now, before)
+                || (isOtherVersion && !before.isEmpty());
         });
         CopyTotals values;
         for (const auto& [column, cell] : totals) {
@@ -145,7 +192,7 @@ TotalsOfCopies* completeRow(
     const CAS::Text file = CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1));
     if (results.empty())
         collected.reports.addTotals("AddedRows", file, ofAddedRows);
-    const bool isSure = results.size() == 1;
+    const bool isSure = results.size() == 1 && !isOtherVersion;
     std::vector<XFAOwnValue> told;
     for (const auto& [column, value] : sent)
         if (!isSure || !value.value.isEmpty())
@@ -179,10 +226,11 @@ void completeFields(
         });
         return withoutRow;
     };
-    TotalsOfCopies* const form
-        = completeRow({data.key, true, columnsOf(data.asWritten), open}, forms, collected);
+    TotalsOfCopies* const form = completeRow(
+        {data.key, true, data.form, columnsOf(data.asWritten), answersIn(data.asWritten, {}), open},
+        forms, collected);
     if (form)
-        ReadXFAAnswers(form->form(), collected.rows[data.key], collected.numbers.ofRows[data.key]);
+        ReadXFAAnswers(form->form(), data.key, collected);
 }
 
 }
@@ -198,13 +246,16 @@ void CompleteXFADataRows(CollectedFiles& collected)
         NameAfterData(row.key, collected);
     for (const auto& [key, data] : collected.xfaData)
         StopErrors([&] {
+            ExportRow& row = collected.rows[key];
+            dropEmptyRows(row, forms);
             const auto open = [&](TotalsOfCopies& form) {
                 openWithData(form, data);
                 return std::vector<XFAOwnValue>{};
             };
-            if (TotalsOfCopies* const form
-                = completeRow({key, false, columnsOf(collected.rows[key]), open}, forms, collected))
-                ReadXFAAnswers(form->form(), collected.rows[key], collected.numbers.ofRows[key]);
+            if (TotalsOfCopies* const form = completeRow(
+                    {key, false, {}, columnsOf(row), answersIn(row, collected.attributes), open},
+                    forms, collected))
+                ReadXFAAnswers(form->form(), key, collected);
         });
     for (const DataRow& row : collected.dataRows)
         StopErrors([&] { completeFields(row, forms, collected); });
