@@ -70,6 +70,13 @@ for kind in '' --needs-rendering; do
     shows "$work/saved.pdf" '' Y ''
 done
 
+# Their FDF may have words in the place of a number. These are named, and the rest comes in.
+form due "<field name='n'><ui><numericEdit/></ui><value><decimal/></value></field><field name='who'/>" ''
+echo "%FDF-1.2 1 0 obj <</FDF <</F (due.pdf) /Fields [<</T (f[0].n[0]) /V (ca. 10)>> <</T (f[0].who[0]) /V (Ann)>>]>> >> endobj trailer <</Root 1 0 R>>" \
+    >"$work/due.fdf"
+expect 1 'n\[0\] (ca. 10)' "$work/due.fdf" save "$work/saved.pdf"
+shows "$work/saved.pdf" '' Ann
+
 # They fill in rows that the pages have and the data lack.
 form places "<subform name='row'><occur max='-1'/><field name='n'/></subform>
     <field name='sum'><calculate><script>Sum(row[*].n)</script></calculate></field>" '<row><n>1</n></row><row><n>2</n></row><row><n>3</n></row>'

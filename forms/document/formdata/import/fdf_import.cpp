@@ -11,6 +11,8 @@
 #include "forms/document/formdata/import/waiting_imports.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/above/form_data.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -20,6 +22,7 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/util/values/count_guard.h"
 #include "forms/util/web/web_urls.h"
+#include "forms/xfa/form/model/scoped.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -81,11 +84,7 @@ public:
         merge.removesAskForm = options_.keptFile != nullptr;
         if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
             IsArray(fields) && trust_ != refused)
-            WithoutCalculations(document_, [&] {
-                const std::vector<FDFFieldEntry> entries = merge.listEntries(fields);
-                if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
-                    merge.apply(entries);
-            });
+            apply(merge, fields);
         if (options_.checkOrigin || options_.tellsOfRefusedValues)
             ownMisfits.tell(view_, options_.isOwnFile ? ImportedBy::person : ImportedBy::script);
         const bool hadStatus = showStatus(fdf);
@@ -117,6 +116,19 @@ private:
                 hasScripts, whole_.get() == data_ ? ResumeFDFImportAfterTrust : ImportPendingFDF);
         trust_ = isAllowed ? allowed : refused;
         return isAllowed;
+    }
+
+    void apply(FieldMerge& merge, CosObj fields)
+    {
+        const xqRef<piDocumentContext> form = FindDocumentContext(document_, true);
+        std::optional<Scoped<bool>> importing;
+        if (form)
+            importing.emplace(form->loading().isImporting, true);
+        WithoutCalculations(document_, [&] {
+            const std::vector<FDFFieldEntry> entries = merge.listEntries(fields);
+            if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
+                merge.apply(entries);
+        });
     }
 
     bool showStatus(CosObj fdf)

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
@@ -286,7 +287,7 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     misfits_.addGiven(field, text);
     const bool isCut = SetCutValue(*textField,
         [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });
-    if (isCut && guard)
+    if (guard && (isCut || TakeXFARefusal(field.getXFANode(true))))
         misfits_.addRefused(field, text);
 }
 

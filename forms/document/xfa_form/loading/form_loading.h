@@ -50,7 +50,7 @@ public:
     // have another one. They are given once.
     std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
-    bool isImporting = false; // other data, which takes the place of the form's
+    bool isImporting = false; // other data, in the place of the form's or into its fields
     bool isRestoring = false; // a state that it has had, to which its fields have nothing to add
     // The file keeps its data until somebody has changed a value of the form.
     bool keepsStoredData = false;

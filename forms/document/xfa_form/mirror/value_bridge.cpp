@@ -175,6 +175,12 @@ bool TakeXFARefusal(const XFANode& field)
     return field && std::exchange(refusingField, nullptr) == field.get();
 }
 
+void DropXFARefusalError(const XFANode& field)
+{
+    if (field && refusingField == field.get())
+        field->requireModel().removeLastError();
+}
+
 bool KeepXFAWords(XFANodeImpl& field, const xqString& text)
 {
     auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));

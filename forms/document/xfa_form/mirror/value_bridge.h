@@ -56,6 +56,8 @@ void RefuseXFANumber(XFAFieldImpl& field, const xqString& text);
 // Whether the last text that was typed into any field was for this one, and no number that it
 // takes. Answered once.
 bool TakeXFARefusal(const XFANode& field);
+// Before that, its error goes: who brings many values names all that were refused at once.
+void DropXFARefusalError(const XFANode& field);
 // After such a refusal, the field's data get the amount or the text all the same, as when they are
 // imported: what somebody has written for a number or date in another program is his answer. False
 // without data.

@@ -152,6 +152,8 @@ bool XFAFieldMirror::applyValue(CPDField& field, const XFANode& node, const xqSt
     const xqString former = GetXFARawValueText(*node);
     if (!piFieldValueBridge(form_, field, node).pushToXFA(value, true))
         return false;
+    if (form_.loading().isImporting)
+        DropXFARefusalError(node);
     form_.loading().keepsStoredData = false;
     {
         const AtEnd end(
