@@ -110,6 +110,33 @@ TEST_F(Net, ARequestReadsAsAFileUnlessItBreaksOff)
     PeluSupport.closeFile(file);
 }
 
+TEST_F(Net, ABusyServerIsAskedAgain)
+{
+    const WebServer server;
+    server.write("a.txt", "whole");
+    int before = 0;
+    for (const auto& [path, method, tries] :
+        std::initializer_list<std::tuple<std::string, std::string, int>>{
+            {"/status/503", "", 3},
+            {"/status/503", "PUT", 3},
+            {"/status/503", "POST", 1},
+            {"/status/404", "", 1},
+            {"/hangup", "", 3},
+            {"/broken/a.txt", "", 3},
+            {"/file/a.txt", "", 1},
+        }) {
+        HTTPRequest request{.address = server.url(path), .tries = 3};
+        if (!method.empty())
+            request.body = "answers";
+        if (method == "PUT")
+            request.method = method;
+        const auto transfer = std::make_shared<Transfer>(request);
+        transfer->waitFor(100);
+        EXPECT_EQ(server.requestCount() - std::exchange(before, server.requestCount()), tries)
+            << method << path;
+    }
+}
+
 TEST_F(Net, AnAbortedReadCompletesFromTheIdleLoop)
 {
     const HostFile file = request("http://127.0.0.1:1/");

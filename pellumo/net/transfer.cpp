@@ -242,6 +242,7 @@ void Transfer::abort()
 {
     stop(networkAborted);
     isAnswered_ = true;
+    request_.tries = 0;
     arrived_.clear();
     taken_ = 0;
 }
@@ -277,7 +278,32 @@ void Transfer::advance()
     }
     if (!isAnswered_ && (hasEnded_ || !arrived_.empty()))
         readHead();
+    if (mayTryAgain()) {
+        --request_.tries;
+        isAnswered_ = false;
+        status_ = 0;
+        start();
+    }
     isAdvancing_ = false;
+}
+
+bool Transfer::mayTryAgain() const
+{
+    const bool isPost = request_.body && request_.method.empty();
+    if (!isAnswered_ || isPost || request_.tries <= 1)
+        return false;
+    switch (status_) {
+    case 408:
+    case 425:
+    case 429:
+    case 500:
+    case 502:
+    case 503:
+    case 504:
+        return true;
+    default:
+        return status_ < 300 && error_ == networkAborted;
+    }
 }
 
 // The library ends those that say nothing. A byte now and then would hold the program for ever.
@@ -417,6 +443,7 @@ void Transfer::waitFor(std::size_t count)
         if (!has(count))
             curl().multi_poll(multi_, nullptr, 0, aMoment, nullptr);
     }
+    request_.tries = 0; // the caller has seen this answer begin
 }
 
 void Transfer::whenThere(std::size_t count, std::function<void()> then)

@@ -31,6 +31,7 @@ struct HTTPRequest {
     std::string method; // in place of those that go with that
     std::vector<std::string> headers;
     std::uint32_t timeout = InetSendOptions{}.timeout;
+    int tries = 1; // while the server is busy or hangs up; a POST has one
     AskForLogin askForLogin; // these four may be empty
     AskForLogin askForProxyLogin;
     std::function<bool(const std::string& address)> mayChangeOrigin;
@@ -83,6 +84,7 @@ private:
     bool isTooSlow();
     void reportProgress();
     void readHead();
+    bool mayTryAgain() const;
     bool redirect();
     bool mayGoOnTo(const std::string& address, bool isDelivered);
     bool logIn(Credentials& credentials, bool toProxy);

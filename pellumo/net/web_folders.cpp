@@ -46,6 +46,7 @@ HTTPRequest makeOwnRequest(
     request.address = address;
     request.method = std::move(method);
     request.timeout = 20'000;
+    request.tries = 3;
     request.mayChangeOrigin = [address](const std::string& next) {
         tellOfNewAddress(address, next);
         return false;
