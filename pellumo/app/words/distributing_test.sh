@@ -404,5 +404,8 @@ expect 0 text "$work/flat_distributed.pdf" fields
 sed 's|/AcroForm.*|>> endobj|' "$work/edited.pdf" >"$work/page.pdf"
 expect 0 '' "$work/page.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute
 expect 0 text "$work/page_distributed.pdf" fields
+"$program" "$work/page_distributed.pdf" type text Kim save "$work/filled.pdf"
+qpdf --qdf --object-streams=disable "$work/filled.pdf" - | sed 's|/AcroForm|/AcroFor_|' >"$work/page.pdf"
+expect 0 '	Kim$' "$work/page_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf click OK rows
 
 finish

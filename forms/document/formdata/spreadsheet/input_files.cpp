@@ -379,7 +379,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         if (const auto responses = ListResponseFiles(input.form()))
             return readResponseRows(*responses, rowKey, collected);
         readFormRow(input.form(), rowKey, collected);
-        if (!XFA.isXFADocument(input.form()) && !DocumentHasFormFields(input.form()))
+        if (!XFA.isXFADocument(input.form()) && !HasFieldsAnywhere(input.form()))
             collected.reports.add(aboutFile("HasNoFields", path));
         else if (IsCutOff(path))
             collected.reports.add(aboutFile("CutOff", path));

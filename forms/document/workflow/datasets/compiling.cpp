@@ -526,7 +526,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const int kind = form.refreshState();
     // One that its sender has protected can't be filled in any more, which nobody wants here. One
     // with a few boxes is not offered to be filled in, and has answers all the same.
-    const bool hasFields = DocumentHasFormFields(form.getPDDoc());
+    const bool hasFields = HasFieldsAnywhere(form.getPDDoc());
     const bool hasAnswers = hasFields && (!form.canFillIn() || !HasXFAForm(form.getPDDoc()));
     if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm && !hasAnswers)
         || IsPortfolio(form.getPDDoc())) {
