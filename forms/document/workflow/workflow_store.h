@@ -62,6 +62,7 @@ public:
         const CAS::Text& workflowId, const std::vector<RecordedResponse>& responses);
     // Its server knows it no more. False without a record, which may stay.
     bool endWorkflow(const CAS::Text& workflowId, bool deleteRecord);
+    void resumeWorkflow(const CAS::Text& workflowId); // one that has ended
     bool deleteWorkflowRecord(const CAS::Text& workflowId); // and nothing else
 
     // Folders of the tracker, one list for initiated workflows and one for received ones. The role

@@ -5,9 +5,12 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 
 #include <optional>
 #include <sstream>
@@ -103,7 +106,11 @@ std::string TakenFiles::findRenamed(
             CAS::Path path = folder;
             path.fromFolderAndName(file.name.handle());
             FileInfo info;
-            if (!path.getItemInfo(info) || !info.exists)
+            const std::int32_t error
+                = PeluSupport.getFileInfo(path.fileSystem(), path.handle(), &info);
+            if (error && error != errFileNotFound)
+                raiseHostError(error);
+            if (!info.exists)
                 return {};
             saved = ToAnswerTime(info.modificationTime);
         }

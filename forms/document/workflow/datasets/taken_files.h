@@ -54,6 +54,7 @@ public:
     State find(const FolderFile& file) const;
     // The id of the response in the table whose file somebody has given another name; else empty.
     // An equal file that lies beside the former one, or was saved later, may be another answer.
+    // Raises an error where the server doesn't tell when it was saved.
     std::string findRenamed(
         const FolderFile& file, const CAS::Path& folder, const PresentFiles& present) const;
     // The ids of all responses that files of this name are, or have been.

@@ -113,6 +113,20 @@ bool WorkflowStore::endWorkflow(const CAS::Text& workflowId, bool deleteRecord)
     return true;
 }
 
+void WorkflowStore::resumeWorkflow(const CAS::Text& workflowId)
+{
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = findWorkflowRecord(workflowId);
+        if (!record.handle())
+            return;
+        countServerWorkflow(record.getText("workspaceURL"), 1);
+        record.putInt("state", CWorkflowInfo::active);
+        commitStore();
+    }
+    notifyListeners(WorkflowEvent::changed, &workflowId);
+}
+
 bool WorkflowStore::deleteWorkflowRecord(const CAS::Text& workflowId)
 {
     if (!store_)

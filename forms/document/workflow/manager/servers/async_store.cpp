@@ -598,7 +598,8 @@ bool isBeingMended(TrackerNode node, const CAS::Text& name)
 
 }
 
-std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
+std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(
+    PDDoc dataSet, std::int32_t& serverError)
 {
     std::vector<ArrivedResponse> responses;
     scanned_.clear();
@@ -624,11 +625,21 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
             if (file.digest.empty() || setAside_.contains({node, file.seen})
                 || isBeingMended(node, file.name))
                 continue;
+            const bool isNew = state == TakenFiles::State::isNew;
+            std::string known;
+            const std::int32_t error = tryHost([&] {
+                if (isNew)
+                    known = taken.findRenamed(file, folder, present);
+            });
+            if (error) {
+                serverError = error;
+                continue;
+            }
             SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
             scanned_.emplace_back(node, file);
             taken_.emplace(node, file.seen);
-            if (state == TakenFiles::State::isNew)
-                responses.push_back({file.name, copy, taken.findRenamed(file, folder, present)});
+            if (isNew)
+                responses.push_back({file.name, copy, known});
         }
     }
     return responses;

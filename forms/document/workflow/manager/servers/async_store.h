@@ -75,8 +75,9 @@ public:
     bool isNewChild(TrackerNode node) const;
     bool countArrival(); // true for the last one
 
-    // The responses that have come and aren't in the data set.
-    std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet);
+    // The responses that have come and aren't in the data set. After an error of the server, those
+    // about which it was asked wait for the next time.
+    std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet, std::int32_t& serverError);
     // Of those that the last scan has found, but for these: they aren't in the data set, and are
     // left in peace until the person asks for new ones.
     void forgetCopies(const std::vector<CAS::Text>& kept);

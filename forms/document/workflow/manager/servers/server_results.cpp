@@ -103,11 +103,6 @@ void tellProblem(const char* problem, std::int32_t status, DocFormState* dataSet
         ShowNoteText(dataSet->getViewDoc(), message);
 }
 
-void tellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& store)
-{
-    tellProblem("Missing", status, dataSet, store, true);
-}
-
 void nameFiles(const char* problem, const std::vector<CAS::Text>& files, DocFormState& dataSet)
 {
     if (files.empty())
@@ -140,7 +135,7 @@ void onFolderCompletion(
     if (isGood(info.status))
         store.toldReasons.clear();
     else
-        tellOfMissing(info.status, dataSet, store);
+        TellOfMissing(info.status, dataSet, store);
     if (isGood(info.status) && dataSet)
         tellOfStrayFiles(*dataSet, store);
     RefreshInitiatedCounts();
@@ -163,7 +158,7 @@ void onFolderChildCompletion(
         SOAP.removeTrackerNode(store.folderNode(), info.node);
     recordStatus(workflowId, info.status);
     if (isThere && !isFileRefused(info.status))
-        tellOfMissing(info.status, dataSet, store);
+        TellOfMissing(info.status, dataSet, store);
     if (dataSet)
         nameFiles("Unreadable", store.findUnreadableFiles(dataSet->getPDDoc()), *dataSet);
     if (!store.isRefreshing() && dataSet)
@@ -325,6 +320,11 @@ void OnSoapCompletion(std::int32_t, const TrackerNodeInfo* info, void*)
     }
 }
 
+}
+
+void TellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& store)
+{
+    tellProblem("Missing", status, dataSet, store, true);
 }
 
 Submission::Status OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId)

@@ -26,5 +26,8 @@ void ReleaseServerStores(); // nothing ends on the servers
 CWorkflowInfo::CSubmissionInfo::Status OnSubmissionStatus(
     const TrackerNodeInfo& info, const CAS::Text& recipientId);
 
+// Why the server has not given all responses.
+void TellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& store);
+
 // How many new responses each workflow has, written into the records.
 void RefreshInitiatedCounts();

@@ -174,7 +174,11 @@ void updateDataSet(DocFormState& dataSet)
     const std::int32_t error = tryHost([&] {
         // Another program may be gathering, too.
         FollowNewerFile(dataSet.getPDDoc());
-        const std::vector<ArrivedResponse> arrived = store->scanResponsesFolder(dataSet.getPDDoc());
+        std::int32_t serverError = 0;
+        const std::vector<ArrivedResponse> arrived
+            = store->scanResponsesFolder(dataSet.getPDDoc(), serverError);
+        if (serverError)
+            TellOfMissing(StatusOfServerError(serverError), &dataSet, *store);
         imported.areSaved = !HasUnsavedChanges(dataSet.getPDDoc());
         if (!arrived.empty())
             imported = ImportArrivedResponses(dataSet, arrived);
@@ -210,6 +214,44 @@ void updateDataSet(DocFormState& dataSet)
         workflows.commitStore();
     }
     workflows.notifyListeners(WorkflowEvent::changed, &workflowId);
+}
+
+// Whether it goes on. The file says so, too, unless it waits for other changes to be saved.
+void noteCollectionState(DocFormState& dataSet, CWorkflowInfo::State state)
+{
+    constexpr std::uint32_t needsSaving = 2, whole = 0x21;
+    const PDDoc document = dataSet.getPDDoc();
+    const bool isSaved = !(PDModel.getDocFlags(document) & (docModified | needsSaving));
+    if (!isSaved)
+        return dataSet.setWorkflowInt("dataCollectionState", state);
+    tryHost([&] {
+        const DataSetLock lock{document};
+        TakeOverNewerFile(document);
+        dataSet.setWorkflowInt("dataCollectionState", state);
+        CAS::Path path;
+        path.fromFile(PDModel.getDocFile(document));
+        PDModel.saveDoc(document, whole, path.handle(), path.fileSystem());
+    });
+}
+
+constexpr const char* lostFolder = "hasLostFolder"; // in the record of a collection that has ended
+
+// Its folder was only away for a while, as with the disk of its server.
+void offerToGoOn(DocFormState& dataSet)
+{
+    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
+    const CAS::Cab record = copyRecord(workflowId);
+    if (!PathOfServerURL(record.getText("workspaceURL").utf8()).isFolder())
+        return;
+    constexpr int yes = 1;
+    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/FolderBack");
+    question.replaceCString("%1", NameInMessage(record.getText("formFileName")));
+    if (AskYesNo(dataSet.getViewDoc(), question, true) != yes)
+        return;
+    GetWorkflowStore().resumeWorkflow(workflowId);
+    noteCollectionState(dataSet, CWorkflowInfo::active);
+    attachResponses(workflowId, record);
+    ConnectOpenDataSet(dataSet);
 }
 
 // What people return through the online service outlives its workflow, which each run ends. Whoever
@@ -416,9 +458,14 @@ void ConnectOpenDataSet(DocFormState& dataSet)
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     constexpr std::int32_t halfAnHour = 108000;
     constexpr std::int32_t onceItIsShown = 90;
-    if (!GetWorkflowStore().findWorkflowRecord(workflowId).handle())
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    if (!record.handle())
         return dataSet.dataSet->refresh.schedule(
             onceItIsShown, [&dataSet] { OfferToConnect(dataSet, false); });
+    if (record.getInt("state", CWorkflowInfo::active) == CWorkflowInfo::ended
+        && record.getBool(lostFolder, false))
+        return dataSet.dataSet->refresh.schedule(
+            onceItIsShown, [&dataSet] { offerToGoOn(dataSet); });
     reconnectOnlineService(workflowId);
     RefreshDataSet(dataSet, false);
     dataSet.dataSet->refresh.schedule(halfAnHour, [&dataSet] { ConnectOpenDataSet(dataSet); });
@@ -466,7 +513,10 @@ bool collectLastResponses(const CAS::Text& workflowId)
         constexpr int yes = 1;
         CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/FolderGone");
         question.replaceCString("%1", NameInMessage(record.getText("formFileName")));
-        return AskYesNo(nullptr, question, true) == yes;
+        if (AskYesNo(nullptr, question, true) != yes)
+            return false;
+        if (hasLostFolder(workflowId)) // and nobody has put it back meanwhile
+            return true;
     }
     const CAS::Path path = findDataSet(workflowId, record);
     if (!path.hasPath()) {
@@ -534,34 +584,16 @@ bool endOnServer(const CAS::Text& workflowId, bool forgetsAnyway)
     return isGone;
 }
 
-// The file says so, too, unless it waits for other changes to be saved.
-void markAsEnded(DocFormState& dataSet)
-{
-    constexpr std::uint32_t needsSaving = 2, whole = 0x21;
-    const PDDoc document = dataSet.getPDDoc();
-    const bool isSaved = !(PDModel.getDocFlags(document) & (docModified | needsSaving));
-    if (!isSaved)
-        return dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
-    tryHost([&] {
-        const DataSetLock lock{document};
-        TakeOverNewerFile(document);
-        dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
-        CAS::Path path;
-        path.fromFile(PDModel.getDocFile(document));
-        PDModel.saveDoc(document, whole, path.handle(), path.fileSystem());
-    });
-}
-
 void markDataSetAsEnded(const CAS::Text& workflowId, const CAS::Cab& record)
 {
     if (DocFormState* dataSet
         = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet))
-        markAsEnded(*dataSet);
+        noteCollectionState(*dataSet, CWorkflowInfo::ended);
     else if (const CAS::Path path = findDataSet(workflowId, record); path.hasPath())
         tryHost([&] {
             const FormFile file{path};
             if (DocFormState* closed = GetOpenDocuments().getDocStateForDocument(file.get()))
-                markAsEnded(*closed);
+                noteCollectionState(*closed, CWorkflowInfo::ended);
         });
 }
 
@@ -610,7 +642,10 @@ bool RemoveCollection(const CAS::Text& workflowId)
 bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId)
 {
     // What people have returned must not go with the server's folder.
-    if (!collectLastResponses(workflowId) || !RemoveWorkflow(workflowId, false))
+    if (!collectLastResponses(workflowId))
+        return false;
+    const bool isFolderLost = hasLostFolder(workflowId);
+    if (!RemoveWorkflow(workflowId, false))
         return false;
     WorkflowStore& workflows = GetWorkflowStore();
     const WorkflowStoreLock lock;
@@ -618,6 +653,7 @@ bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId)
     if (!record.handle())
         return false;
     record.putInt("state", CWorkflowInfo::ended);
+    record.putBool(lostFolder, isFolderLost);
     workflows.commitStore();
     markDataSetAsEnded(workflowId, record);
     return true;

@@ -142,6 +142,17 @@ TEST_F(ServersTest, WhoRenamesAnAnswerMakesNoOther)
     fs::last_write_time(workspace / "Responses/Bob.pdf",
         fs::file_time_type::clock::now() + std::chrono::seconds{2}); // which is later, in any case
     expectResponses("Bob.pdf scan.pdf ");
+
+    // While the server doesn't say when it was saved, nobody knows which one it is.
+    CAsyncWFStore& connected = *FindServerStore(workflowId);
+    connected.isImporting = true; // the data set waits
+    fs::rename(workspace / "Responses/Ann.pdf", workspace / "Responses/Ann Lee.pdf");
+    EXPECT_TRUE(RefreshWorkflow(workflowId));
+    pellumo::sync::finishSynchronisation();
+    server.stop();
+    std::int32_t error = 0;
+    EXPECT_TRUE(connected.scanResponsesFolder(dataSet, error).empty());
+    EXPECT_NE(error, 0);
 }
 
 TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
@@ -166,6 +177,21 @@ TEST_F(ServersTest, ACollectionWhoseFolderSomebodyHasDeletedEndsIfThePersonWants
     EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
     answer = yes;
     EXPECT_TRUE(CloseOnlineServiceWorkflow(workflowId)) << told;
+}
+
+// As when the disk of the server wasn't there.
+TEST_F(ServersTest, WhoHasEndedACollectionHearsThatItsFolderIsBack)
+{
+    const fs::path away = server.folder / "away";
+    fs::rename(workspace, away);
+    EXPECT_TRUE(CloseOnlineServiceWorkflow(workflowId)) << told;
+    fs::rename(away, workspace);
+    bringResponse("late.pdf");
+    const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
+    pellumo::view::runIdle(120);
+    pellumo::sync::finishSynchronisation();
+    EXPECT_EQ(responsesIn(dataSet), "late.pdf ") << told;
+    EXPECT_EQ(stateOf(dataSet).getWorkflowInt("dataCollectionState"), CWorkflowInfo::active);
 }
 
 // What arrived at the last moment would go with the folder, and nobody would have read it.
