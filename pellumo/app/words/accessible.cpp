@@ -489,13 +489,10 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
 {
     std::int32_t fromRight = 0;
     double center = 0, centerOfStops = 0;
-    Fixed farLeft = std::numeric_limits<Fixed>::max(), farRight = std::numeric_limits<Fixed>::min();
     for (const view::ShownText& shown : texts) {
-        const auto& [left, top, right, bottom] = shown.place;
         const std::string& text = shown.text;
-        center += (double{0} + left + right) / static_cast<double>(texts.size());
-        farLeft = std::min(farLeft, left);
-        farRight = std::max(farRight, right);
+        center += (double{0} + shown.place.left + shown.place.right)
+            / static_cast<double>(texts.size());
         for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
             UChar32 character = 0;
             U8_NEXT_OR_FFFD(text.data(), i, -1, character);
@@ -509,9 +506,7 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     for (const TabStop& stop : stops)
         centerOfStops
             += (double{0} + stop.place.left + stop.place.right) / static_cast<double>(stops.size());
-    if (stops.empty()) // lines that are not full end on the other side
-        centerOfStops = double{0} + farLeft + farRight;
-    return fromRight > 0 && center > centerOfStops;
+    return fromRight > 0 && (stops.empty() || center > centerOfStops);
 }
 
 // "3.", "b)" or a bullet.
