@@ -3,6 +3,7 @@
 // writes.
 //
 // Needs: pellumo/core/atoms.cpp pellumo/core/errors.cpp pellumo/cos pellumo/support/numbers.cpp
+// Needs: pellumo/support/secret.cpp
 
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"

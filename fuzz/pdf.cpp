@@ -2,7 +2,7 @@
 // resources/test-forms.
 //
 // Needs: pellumo/core/atoms.cpp pellumo/core/errors.cpp pellumo/cos pellumo/support/numbers.cpp
-// Needs: system
+// Needs: pellumo/support/secret.cpp system
 
 #include "fuzz/memory_file.h"
 #include "pellumo/core/errors.h"

@@ -2,6 +2,7 @@
 // after each change. There are no fonts: texts take no room. resources/test-packages/unwrapped.xdp,
 // whose texts are as long as they like, is a seed.
 // Nor is there any shaping, which clang 14 can't compile, so characters beyond ASCII are left out.
+// Where a locale brings some, as a currency's sign, the layout ends with an error.
 //
 // Needs: forms/engine/barcodes forms/engine/base forms/engine/base/io forms/engine/fonts
 // Needs: forms/engine/graphics forms/engine/graphics/images forms/engine/locale forms/engine/markup
@@ -34,6 +35,7 @@
 // Needs: forms/xfa/template/queries forms/xfa/template/svg pellumo/fonts/layout system
 
 #include "forms/document/xfa_output/base/testing.h"
+#include "forms/engine/shaping/glue/control.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/nodes/hits.h"
 #include "forms/xfa/layout/pass/form_layout.h"
@@ -41,6 +43,11 @@
 #include "fuzz/impatient_scripts.h"
 
 using namespace XFATesting;
+
+OMRAWRSControl& EnsureShapingControl()
+{
+    ThrowEngineError(XFAError::cancelled);
+}
 
 namespace {
 
