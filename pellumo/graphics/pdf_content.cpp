@@ -250,23 +250,60 @@ private:
                 + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
                     {internAtom("ToUnicode")})
                 + more + ">>";
+        if (model::pageFromCosObj(value.node()) >= 0)
+            return "<<"
+                + pageEntries(value.node(),
+                    {internAtom("Parent"),
+                        content_.blankPages.contains(reference.referredNumber())
+                            ? internAtom("Contents")
+                            : Atom::none})
+                + ">>";
         if (const auto placed = content_.annotations.find(reference.referredNumber());
             placed != content_.annotations.end())
             return placed->second ? "<<"
                     + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
-                        {internAtom("Rect")})
+                        {internAtom("Rect"), internAtom("P")})
                     + " /Rect " + boxText(*placed->second) + ">>"
                                   : "null";
         // For each widget, the painting library reads the fields around it, which may have
-        // thousands of rows. It asks only what the widget inherits.
+        // thousands of rows, though it asks only what the widget inherits. And it searches all
+        // pages for the one that an annotation names.
         const bool isField = value.node() && !model::isNull(entryOf(value.node(), internAtom("T")))
             && !model::isNull(entryOf(value.node(), internAtom("Kids")));
-        if (isField || content_.blankPages.contains(reference.referredNumber()))
+        if (isField || !model::isNull(entryOf(value.node(), internAtom("Rect"))))
             return "<<"
                 + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
-                    {internAtom(isField ? "Kids" : "Contents")})
+                    {internAtom("P"), isField ? internAtom("Kids") : Atom::none})
                 + ">>";
         return text(value);
+    }
+
+    // With what it has from the nodes above it, for it stands without them.
+    std::string pageEntries(CosObj page, std::initializer_list<Atom> leftOut)
+    {
+        std::string entries
+            = entriesOf(*cos::dictionaryOf(page), document_.serial, waiting_, leftOut);
+        for (const char* key : {"Resources", "MediaBox", "CropBox", "Rotate"}) {
+            const Atom name = internAtom(key);
+            if (std::ranges::find(leftOut, name) != leftOut.end()
+                || !model::isNull(entryOf(page, name)))
+                continue;
+            if (const CosObj value = model::inheritedEntry(page, name); !model::isNull(value))
+                entries += std::string{" /"} + key + " " + addOnce(value);
+        }
+        return entries;
+    }
+
+    // What many pages share is written for the first.
+    std::string addOnce(CosObj object)
+    {
+        const Value value = referenceTo(object);
+        if (!value.node())
+            return text(value);
+        std::string& reference = added_[object];
+        if (reference.empty())
+            reference = add(text(value));
+        return reference;
     }
 
     // Of pages and forms; nothing for others.
@@ -283,13 +320,13 @@ private:
                     {internAtom("Length"), internAtom("Filter"), internAtom("DecodeParms")}),
                 colourMarks(content::readContents(object), entryOf(object, internAtom("Resources")),
                     object, taggedMarks_[object]));
-        if (model::nameOf(entryOf(object, internAtom("Type"))) != internAtom("Page"))
+        if (model::pageFromCosObj(object) < 0)
             return {};
         const Atom contents = internAtom("Contents"), font = internAtom("Font");
         const CosObj resources = model::inheritedEntry(object, internAtom("Resources"));
-        return "<<" + entries(object, {contents, internAtom("Resources")}) + " /Resources <<"
-            + entries(resources, {font}) + " /Font <<" + entries(entryOf(resources, font), {})
-            + " /" + nameOfGap
+        return "<<" + pageEntries(object, {internAtom("Parent"), contents, internAtom("Resources")})
+            + " /Resources <<" + entries(resources, {font}) + " /Font <<"
+            + entries(entryOf(resources, font), {}) + " /" + nameOfGap
             + " <</Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 32 /LastChar 32"
               " /Widths [0]>> >> >> /Contents "
             + add(streamText({},
@@ -373,6 +410,7 @@ private:
     CosDocRecord& document_;
     const PDFContent& content_;
     Medium medium_;
+    std::map<CosObj, std::string> added_; // their references
     std::unordered_map<CosObj, Marks> taggedMarks_; // for who reads by the tags
     std::uint32_t nextNumber_;
     std::string file_ = "%PDF-1.7\n";
@@ -459,7 +497,18 @@ std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blan
     FileWriter file{*document, content, medium};
     const CosObj root = cos::getDocRoot(document);
     const CosObj layers = entryOf(root, internAtom("OCProperties"));
-    std::string entries = file.entry("Pages", entryOf(root, internAtom("Pages")));
+    // A damaged tree may tell another number of pages than it has, or have one twice: the painting
+    // library gets the pages that the program knows.
+    const PDDoc owner = model::docFromCosDoc(document);
+    const std::int32_t count = model::getPageCount(owner);
+    std::string pages;
+    for (std::int32_t index = 0; index < count; ++index) {
+        const PDPage page = model::acquirePage(owner, index);
+        pages += " " + file.text(file.referenceTo(model::getPageCosObj(page)));
+        model::releasePage(page);
+    }
+    std::string entries = " /Pages "
+        + file.add("<</Type /Pages /Count " + std::to_string(count) + " /Kids [" + pages + "]>>");
     if (medium != Medium::paper || model::isNull(layers)) {
         entries += file.entry("OCProperties", layers);
     } else {

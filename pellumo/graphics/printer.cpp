@@ -51,9 +51,12 @@ public:
         const PageFile source{file};
         const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper{
             cairo_pdf_surface_create_for_stream(append, &printed, 1, 1), cairo_surface_destroy};
-        for (const PrintedPage& page : pages)
-            if (const auto own = source.startPage(page.index))
-                print(page, *own, paper.get());
+        for (const PrintedPage& page : pages) {
+            const auto own = source.startPage(page.index);
+            if (!own) // paper must not lack a page that the screen shows
+                raiseError(errUnreadableDoc);
+            print(page, *own, paper.get());
+        }
         cairo_surface_finish(paper.get());
         if (cairo_surface_status(paper.get()) != CAIRO_STATUS_SUCCESS)
             raiseError(errGeneral, "the pages can't be printed");

@@ -45,6 +45,13 @@ expect 0 '' "$work/large.pdf" print "$work/poster.pdf"
 paper=$(pdfinfo "$work/plain.pdf" | awk '/Page size/ {print $3 * 2.5, "x", $5 * 2.5}')
 pdfinfo "$work/poster.pdf" | grep -q "^Page size: *$paper pts" || fail 'paper has another size than the page'
 
+# A damaged file may say that it has more pages than objects. Where a page can't be drawn, he hears of it.
+sed 's|/Count 1$|/Count 999|' "$work/plain.pdf" >"$work/count.pdf"
+expect 0 '' "$work/count.pdf" type name 'Ann Lee' print "$work/paper.pdf"
+pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'the page is not on paper'
+sed 's|/Contents .*|/Contents (none)|' "$work/plain.pdf" >"$work/damaged.pdf"
+expect 1 'damaged' "$work/damaged.pdf" print "$work/never.pdf"
+
 # Nor does it print what its author keeps off paper.
 qpdf --encrypt '' secret 256 --print=none -- "$sample" "$work/kept.pdf"
 expect 1 'security of the document' "$work/kept.pdf" print "$work/never.pdf"
