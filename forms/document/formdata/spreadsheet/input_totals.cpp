@@ -13,6 +13,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
 #include "pellumo/api/eshft.h"
+#include "pellumo/api/layout_time.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
@@ -147,8 +148,8 @@ std::vector<WholeForm>& InputTotals::listForms(const std::vector<CAS::Path>& oth
 PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
 {
     PDDoc reader = nullptr;
-    if (MayModifyDocForms(form))
-        StopErrors([&] {
+    if (MayModifyDocForms(form)) {
+        const std::int32_t error = StopErrors([&] {
             if (!completeForm(form, reports)) {
                 CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/InputReports/Stopped");
                 message.replaceCString("%1", NameInMessage(GetFileName(GetPathOfDocument(form))));
@@ -158,6 +159,9 @@ PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
             if (reader && !XFA.isXFADocument(reader)) // which reads what its own pages show
                 WriteMeantValues(form, reader);
         });
+        if (error == errTakesTooLong || error == errOutOfMemory)
+            raiseHostError(error);
+    }
     return reader;
 }
 

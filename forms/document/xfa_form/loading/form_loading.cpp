@@ -7,12 +7,15 @@
 #include "forms/document/xfa_form/loading/lost_form.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/values/md5.h"
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/names/namespaces.h"
@@ -26,6 +29,8 @@
 #include "system/work_limit.h"
 
 #include <functional>
+#include <optional>
+#include <set>
 
 namespace {
 
@@ -38,6 +43,22 @@ bool hasOwnFields(PDDoc document)
         hasFields = IsArray(fields) && Cos.getArrayLength(fields) > 0;
     });
     return hasFields;
+}
+
+// Of the form's text; nothing where that can't be read.
+std::optional<MD5Digest> digestOf(PDDoc document)
+{
+    std::optional<MD5Digest> digest;
+    StopErrors([&] { digest = ComputeMD5(ReadStoredXDP(PDModel.getCosDoc(document))); });
+    return digest;
+}
+
+// Those that took too long to be laid out. Who reads the forms of strangers opens each file several
+// times, and copies of it, which won't be quicker.
+std::set<std::optional<MD5Digest>>& slowForms()
+{
+    static std::set<std::optional<MD5Digest>> digests;
+    return digests;
 }
 
 }
@@ -58,7 +79,9 @@ bool XFAFormLoading::load()
         const piProtocol::ActingFor acting(GetHostProtocol(), form_.getDocument());
         const AtEnd end([this] { form_.isLoading = false; });
         form_.isLoading = true;
-        os::WorkLimit limit{longestLayout};
+        const bool wasTooSlow
+            = !slowForms().empty() && slowForms().contains(digestOf(form_.getDocument()));
+        os::WorkLimit limit{wasTooSlow ? std::chrono::seconds{0} : longestLayout};
         std::int32_t refusal = 0;
         bool hasFailed = true;
         try {
@@ -76,6 +99,8 @@ bool XFAFormLoading::load()
             // is not opened at all, and the host says why. Of many that are read in a row, the
             // others are.
             refusal = limit.isTimeUp() ? errTakesTooLong : errOutOfMemory;
+            if (const auto digest = digestOf(form_.getDocument()); digest && limit.isTimeUp())
+                slowForms().insert(digest);
             if (isWatched)
                 limit.failOuter();
             hasFailed = false;

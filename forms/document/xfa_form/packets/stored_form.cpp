@@ -86,12 +86,12 @@ CosObj GetCatalogXFAEntry(CosDoc document)
     return kind == CosKind::stream || kind == CosKind::array ? entry : Cos.getNullObject();
 }
 
-xqDocument ParseStoredXDP(CosDoc document)
+std::string ReadStoredXDP(CosDoc document)
 {
+    std::string xdp;
     const CosObj entry = GetCatalogXFAEntry(document);
     if (IsNull(entry))
-        return nullptr;
-    std::string xdp;
+        return xdp;
     // The same stream may be there any number of times.
     std::unordered_map<CosObj, std::size_t> places;
     for (std::int32_t i = 0; IsArray(entry) && i < Cos.getArrayLength(entry); ++i)
@@ -124,6 +124,14 @@ xqDocument ParseStoredXDP(CosDoc document)
             throw xqExFull(packetsDamaged);
     } else
         append(entry);
+    return xdp;
+}
+
+xqDocument ParseStoredXDP(CosDoc document)
+{
+    if (IsNull(GetCatalogXFAEntry(document)))
+        return nullptr;
+    const std::string xdp = ReadStoredXDP(document);
     xqFixedMemoryStreamFile stream(xdp);
     return LoadXML(stream, {.refusesReferences = true});
 }
