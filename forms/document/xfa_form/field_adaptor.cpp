@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/lc_date_time.h"
@@ -233,9 +234,7 @@ bool FieldAdaptor::isFilled() const
         return Cos.getObjectType(value) == CosKind::stream
             || !CosObjectsEquivalent(value, field_->getDVKey());
     }
-    // What a new form begins with comes from its template.
-    return node_ && node_->isSpecified(XFATag::value, XFAInherit::no)
-        && !GetXFARawValueText(*node_).isEmpty();
+    return node_ && !IsXFAFieldUnfilled(*node_);
 }
 
 bool FieldAdaptor::isVisible(PDDoc document) const

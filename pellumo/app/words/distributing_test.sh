@@ -356,6 +356,10 @@ iban.presence = "visible"</script></event></field>
 <field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xdp:xdp>
 XDP
 python3 "$forms/xfa/to_pdf.py" "$work/opened.xdp" "$work/opened.pdf" --dynamic
+echo '<f><pay>last year</pay></f>' >"$work/last.xml"
+expect 0 '' "$work/opened.pdf" import "$work/last.xml" save "$work/last.pdf"
+expect 0 '' "$work/last.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes click Distribute
+expect 0 'pay\[0\]	text	$' "$work/last_distributed.pdf" fields
 expect 0 true "$work/opened.pdf" answer Sign answer secret script "${sign/seal/f[0].seal[0]}"
 expect 0 '' "$work/opened.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Sign answer secret click Distribute
 expect 0 '' "$work/opened_distributed.pdf" type 'f[0].pay[0]' bank type 'f[0].iban[0]' DE99 save "$work/opened.pdf"
