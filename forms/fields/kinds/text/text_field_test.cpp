@@ -119,6 +119,9 @@ TEST_F(TextFieldTest, ThePlainValueWinsOverAnotherRichOne)
     const std::string value = valueOf(&text);
     EXPECT_NE(value.find(">new<"), std::string::npos) << value;
     EXPECT_EQ(commits, 1);
+
+    field("/V (old) /RV (old)").setValueText(plain("new"));
+    EXPECT_EQ(entry("V") + entry("RV"), "new");
 }
 
 TEST_F(TextFieldTest, RichTextStartsFromTheLookOfTheWidget)

@@ -123,6 +123,9 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
         Cos.putDictEntry(getDict(), "RV"_atom, richValue);
         if (IsNull(richValue))
             plainValue = richValue;
+    } else {
+        // Left by another program, it would keep in the file what nobody sees any more.
+        Cos.removeDictEntry(getDict(), "RV"_atom);
     }
     StoreFieldValue(getDict(), "V"_atom, plainValue);
     record.value.convertTo(FormString::utf16);
