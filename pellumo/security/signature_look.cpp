@@ -144,16 +144,17 @@ public:
 
     std::string operators(double width, double height) const
     {
-        constexpr double leading = 1.2, largest = 12;
+        constexpr double leading = 1.2, largest = 12, margin = 0.2;
         double widest = 1;
         for (const Line& line : lines_)
             widest = std::max(widest, line.width);
-        const double size = std::min(
-            {largest, height / (leading * static_cast<double>(lines_.size())), width / widest});
+        const double size
+            = std::min({largest, height / (leading * static_cast<double>(lines_.size())),
+                width / (widest + 2 * margin)});
         if (size <= 0)
             return {};
         std::string operators = "BT " + content::writeNumbers({leading * size}) + "TL "
-            + content::writeNumbers({0.2 * size, height}) + "Td\n";
+            + content::writeNumbers({margin * size, height}) + "Td\n";
         for (const Line& line : lines_) {
             operators += "T*\n";
             for (const Piece& piece : line.pieces)
