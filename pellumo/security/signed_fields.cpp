@@ -144,11 +144,12 @@ CosObj newNamed(CosDoc document, Atom type)
 }
 
 // Clearing a form is done in a moment, and takes with it what others rely on.
-bool agreesToTakeBack()
+bool agreesToTakeBack(CosObj field)
 {
     const ui::Alert question{"",
-        "You have signed this form. Do you want to take that back? It can't be undone.", 2,
-        {"Take Back", "Keep"}, {}, false, ui::Alert::other};
+        "You have signed \"" + fullNameOf(field)
+            + "\". Do you want to take that back? It can't be undone.",
+        2, {"Take Back", "Keep"}, {}, false, ui::Alert::other};
     return ui::person().answerAlert(question).button == 1;
 }
 
@@ -293,7 +294,7 @@ void resetSigField(PDDoc document, CosObj field)
         raiseError(errNotPermitted);
     if (!isOwn)
         return;
-    if (!agreesToTakeBack())
+    if (!agreesToTakeBack(field))
         return;
     if (field == getCertificationField(document))
         removeCertification(document);
