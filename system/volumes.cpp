@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <memory>
 
@@ -36,8 +37,12 @@ std::vector<Mount> listOwnShares()
     for (std::string line; std::getline(file, line);)
         // Both may have blanks in their names.
         if (const std::size_t folder = line.find(" /");
-            line.starts_with("//") && folder != line.npos)
-            shares.push_back({"smbfs", line.substr(0, folder), line.substr(folder + 1)});
+            line.starts_with("//") && folder != line.npos) {
+            // As the paths are written in which it is looked for: without ".." or a "/" at the end.
+            const auto place = std::filesystem::path{line.substr(folder + 1)} / "";
+            shares.push_back(
+                {"smbfs", line.substr(0, folder), place.lexically_normal().parent_path().string()});
+        }
     return shares;
 }
 

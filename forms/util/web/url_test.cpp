@@ -146,7 +146,8 @@ TEST(NetworkVolumes, ServersAreAskedForOnlyWhenNoNameFits)
     const std::filesystem::path folder
         = std::filesystem::path{std::getenv("XDG_CONFIG_HOME")} / "pellumo";
     std::filesystem::create_directories(folder);
-    std::ofstream{folder / "shares"} << "//files/other /mnt/other\n//FILES/team /mnt/team\n";
+    std::ofstream{folder / "shares"}
+        << "//files/other /mnt/other\n//FILES/team /mnt/other/../team/\n";
     std::string asked;
     const os::HostNameFinder system
         = std::exchange(os::hostNameFinder(), [&](const std::string& host) {
