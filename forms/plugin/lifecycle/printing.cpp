@@ -1,8 +1,8 @@
 #include "forms/plugin/lifecycle/printing.h"
 
-#include "forms/document/pageview/documents/cut_texts.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/edit_pause.h"
+#include "forms/document/xfa_form/above/cut_texts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"

@@ -1,7 +1,6 @@
 #include "forms/plugin/lifecycle/saving.h"
 
 #include "forms/document/actions/form_actions.h"
-#include "forms/document/pageview/documents/cut_texts.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/documents/password_fields.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
@@ -10,6 +9,7 @@
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"
+#include "forms/document/xfa_form/above/cut_texts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"

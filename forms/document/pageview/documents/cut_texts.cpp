@@ -1,4 +1,4 @@
-#include "forms/document/pageview/documents/cut_texts.h"
+#include "forms/document/xfa_form/above/cut_texts.h"
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"

@@ -1,6 +1,6 @@
 #include "forms/document/xfa_form/events/signing_and_mail.h"
 
-#include "forms/document/pageview/documents/cut_texts.h"
+#include "forms/document/xfa_form/above/cut_texts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
