@@ -227,6 +227,9 @@ void noteWorkflowState(DocFormState& dataSet)
         return ShowNoteText(
             dataSet.getViewDoc(), MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/EndedByOthers"));
     }
+    if (noted == CWorkflowInfo::active && workflow->getState() == CWorkflowInfo::ended
+        && FollowResumedWorkflow(dataSet.getWorkflowText("workflowId")))
+        return;
     const bool hadChanges = HasUnsavedChanges(dataSet.getPDDoc());
     dataSet.setWorkflowInt("dataCollectionState", workflow->getState());
     // On a full disk it is noted the next time, and is no change that the person has made.

@@ -234,7 +234,9 @@ void noteCollectionState(DocFormState& dataSet, CWorkflowInfo::State state)
     });
 }
 
-constexpr const char* lostFolder = "hasLostFolder"; // in the record of a collection that has ended
+// In the record of a collection that has ended
+constexpr const char* lostFolder = "hasLostFolder";
+constexpr const char* endedByOthers = "isEndedByOthers";
 
 // Its folder was only away for a while, as with the disk of its server.
 void offerToGoOn(DocFormState& dataSet)
@@ -669,5 +671,17 @@ void FollowEndOfWorkflow(const CAS::Text& workflowId)
     const WorkflowStoreLock lock;
     CAS::Cab record = workflows.findWorkflowRecord(workflowId);
     record.putInt("state", CWorkflowInfo::ended);
+    record.putBool(endedByOthers, true);
     workflows.commitStore();
+}
+
+bool FollowResumedWorkflow(const CAS::Text& workflowId)
+{
+    const CAS::Cab record = copyRecord(workflowId);
+    if (!record.getBool(endedByOthers, false)
+        || !PathOfServerURL(record.getText("workspaceURL").utf8()).isFolder())
+        return false;
+    GetWorkflowStore().resumeWorkflow(workflowId);
+    attachResponses(workflowId, record);
+    return true;
 }

@@ -58,3 +58,5 @@ bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord);
 bool RemoveCollection(const CAS::Text& workflowId);
 bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId);
 void FollowEndOfWorkflow(const CAS::Text& workflowId); // that somebody else has ended
+// Who has ended it may find its folder again, and go on. False where that was the person himself.
+bool FollowResumedWorkflow(const CAS::Text& workflowId);
