@@ -7,6 +7,10 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -24,6 +28,36 @@ bool isBlock(MarkupToken id)
 bool isWhiteSpace(char32_t c)
 {
     return c == U' ' || c == U'\t' || c == U'\n' || c == U'\f' || c == U'\r';
+}
+
+constexpr std::string_view struck[] = {"s", "strike", "del"};
+
+// The dialect has few elements. Text from web pages and editors has all of XHTML's, whose words
+// count as well: a "not" may be among them. 0 for any other name.
+MarkupToken findLikeElement(std::string_view name)
+{
+    static const std::unordered_map<std::string_view, MarkupToken> known = [] {
+        constexpr std::pair<MarkupToken, std::string_view> rows[] = {
+            {XHTML::b, "strong"},
+            {XHTML::i, "em cite dfn var"},
+            {XHTML::u, "ins"},
+            {XHTML::span,
+                "abbr acronym bdi bdo big code del font kbd label mark q s samp small strike time "
+                "tt"},
+            {XHTML::p, "h1 h2 h3 h4 h5 h6 caption dd dt figcaption legend pre td th"},
+            {XHTML::div,
+                "address article aside blockquote center dl fieldset figure footer form header "
+                "main nav "
+                "section table tbody tfoot thead tr"},
+        };
+        std::unordered_map<std::string_view, MarkupToken> all;
+        for (const auto& [like, names] : rows)
+            for (const auto part : std::views::split(names, ' '))
+                all.emplace(std::string_view{part.begin(), part.end()}, like);
+        return all;
+    }();
+    const auto found = known.find(name);
+    return found == known.end() ? 0 : found->second;
 }
 
 MarkupToken endTokenOf(MarkupToken id)
@@ -253,6 +287,8 @@ xqMarkupXHTMLIn::Nested xqMarkupXHTMLIn::startElement(
         && name.substr(length).starts_with(xqTextXMLParser::namespaceSeparator))
         name.remove_prefix(length + 1);
     MarkupToken id = table_.getId(xqString().append(name));
+    if (id == 0)
+        id = findLikeElement(name);
     if (id != 0 && elements_.size() > maxElementDepth)
         id = Token::ignored;
     elements_.push_back({id, parent.spacing});
@@ -281,8 +317,12 @@ xqMarkupXHTMLIn::Nested xqMarkupXHTMLIn::startElement(
         readAttributes(attributes, handler);
         return nullptr;
     }
-    case XHTML::span:
-        return startSpan(attributes);
+    case XHTML::span: {
+        Nested reader = startSpan(attributes);
+        if (std::ranges::find(struck, name) != std::end(struck))
+            applyProperty(XHTML::textDecoration, "line-through"_xq);
+        return reader;
+    }
     case XHTML::a: {
         insertPendingBreak(Break::space);
         beginSpan();

@@ -6,9 +6,10 @@
 
 class xqTextResolver;
 
-// Reads XHTML rich text: `range.replaceWithMarkup(reader)`. An unknown element is dropped with all
-// that is in it. Malformed text raises XMLError::malformed, and the stream's own errors pass
-// through; either way, what was read stays. Lists and links are made only with a style sheet.
+// Reads XHTML rich text: `range.replaceWithMarkup(reader)`. An element that XHTML doesn't have is
+// dropped with all that is in it. Malformed text raises XMLError::malformed, and the stream's own
+// errors pass through; either way, what was read stays. Lists and links are made only with a style
+// sheet.
 class xqMarkupXHTMLIn : public xqMarkupIn {
 public:
     // Without a table the shared one. The base attributes are copied; the resolver must outlive the

@@ -57,7 +57,10 @@ TEST_F(XHTMLTest, ReadsTextWhiteSpaceAndStructure)
              {"<p>a <br/> b<br/><br/></p><p>c<br/></p>", "a\nb\n¶c"},
              {"<p>a<span style='xfa-tab-count:40'>x</span></p>", "a" + repeated("\t", 16)},
              {"<p style='xfa-tab-count:2'><span style='color:#000000'>a</span></p>", "a"},
-             {"<p>a<em><b>b</b></em><x:b xmlns:x='other'>c</x:b><B>d</B></p>", "a|*d*"},
+             {"<p>a<em2><b>b</b></em2><x:b xmlns:x='other'>c</x:b><B>d</B></p>", "a|*d*"},
+             {"<h1>a</h1><p>is <strong>not</strong> "
+              "<code>b</code></p><table><tr><td>c</td><td>d</td></tr></table>",
+                 "a¶is |*not*| b¶c¶d"},
              {"<p>a</p><ol><li>b</li><li/><li>c<ul><li>d</li></ul></li></ol><p>e</p>",
                  "a¶{ol {li b¶}{li  ¶}{li c¶{ul {li d¶}}}}e"},
              {"<p><a href='x'>a </a> b</p>", "{a a} b"},
