@@ -29,7 +29,9 @@ void chooseWithFile(const std::string& item, const std::string& file, bool mayWa
         };
         if (std::ranges::any_of(dialog.extensions, isOwn))
             return std::vector{file};
-        refusal = "the extension of " + inQuotes(file) + " names no type of form data";
+        refusal = "the extension of " + inQuotes(file) + " is none that this document offers:";
+        for (const std::string& each : dialog.extensions)
+            *refusal += ' ' + each;
         return std::vector<std::string>{};
     };
     ui::person().workInDialog = [&] {

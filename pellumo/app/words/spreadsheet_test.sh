@@ -184,8 +184,9 @@ grep -q '"Nuts","1234.5","2","2469","Figs","1000","1","1000".*,"3469"' "$work/sh
 # An attribute or a row in which nobody has written anything has no part in them; what else a form lacks may have one.
 echo '<bill id="7"><row><price>2</price><count>3</count></row><row/></bill>' >"$work/more.xml"
 echo '<bill><discount>1</discount><row><price>2</price><count>3</count></row></bill>' >"$work/other.xml"
-merge 0 "$work/more.csv" "$work"/{bill.pdf,more.xml,other.xml}
-tells "totals of 'other.xml'.*total.0. (empty)"
+echo '<bill><row><price>two</price><count>3</count></row></bill>' >"$work/words.xml"
+merge 0 "$work/more.csv" "$work"/{bill.pdf,more.xml,other.xml,words.xml}
+tells "totals of 'other.xml'.*total.0. (empty)" "'words.xml' has.*no numbers.*price.0. (two)"
 tr '\r' '\n' <"$work/more.csv" | grep -q 'more.xml,.*"2","3","6",.*,"6",' || fail "data with an empty row lack their totals: $(cat "$work/more.csv")"
 # FDF and XFDF are calculated by the form that they name.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='bill[0]'><field name='row[0]'><field name='price[0]'><value>1.000</value></field>

@@ -147,17 +147,28 @@ const XFADataForm* findVersion(
                                                                                  : nullptr;
 }
 
+CAS::Text fileOf(const XFADataRow& data)
+{
+    return CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1));
+}
+
 // Null where none calculates them for sure.
-TotalsOfCopies* completeRow(
+const XFADataForm* completeTotals(
     const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[data.key];
     const auto names = data.isOfFields ? &XFADataForm::fields : &XFADataForm::columns;
     std::vector<std::pair<const XFADataForm*, Likeness>> known;
-    for (const XFADataForm& form : forms)
-        if (!data.answers.empty() && std::ranges::includes(form.*names, data.answers))
-            known.emplace_back(&form,
-                Likeness{data.form, form.whole, std::ranges::includes(data.names, form.*names)});
+    const auto findThoseWith = [&](const Names& told) {
+        for (const XFADataForm& form : forms)
+            if (!told.empty() && std::ranges::includes(form.*names, told))
+                known.emplace_back(&form,
+                    Likeness{
+                        data.form, form.whole, std::ranges::includes(data.names, form.*names)});
+    };
+    findThoseWith(data.names); // also an empty field tells one version from another
+    if (known.empty())
+        findThoseWith(data.answers);
     std::vector<const XFADataForm*> candidates = FindNearest(known);
     // Where all lack some of the answers, theirs is another version, which may calculate otherwise.
     const bool isOtherVersion = candidates.empty();
@@ -165,7 +176,7 @@ TotalsOfCopies* completeRow(
         if (const XFADataForm* const version = findVersion(data.answers, forms, names))
             candidates.push_back(version);
 
-    std::map<CopyTotals, std::pair<ExportRow, TotalsOfCopies*>> results;
+    std::map<CopyTotals, std::pair<ExportRow, const XFADataForm*>> results;
     std::map<CAS::Text, XFAOwnValue, TextOrder> sent;
     std::vector<XFAOwnValue> ofAddedRows;
     for (const XFADataForm* const form : candidates) {
@@ -187,9 +198,9 @@ TotalsOfCopies* completeRow(
             values.emplace(column.units(), cell.units());
             sent[column] = {column, textOf(row, column)};
         }
-        results.try_emplace(std::move(values), std::move(totals), &form->totals);
+        results.try_emplace(std::move(values), std::move(totals), form);
     }
-    const CAS::Text file = CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1));
+    const CAS::Text file = fileOf(data);
     if (results.empty())
         collected.reports.addTotals("AddedRows", file, ofAddedRows);
     const bool isSure = results.size() == 1 && !isOtherVersion;
@@ -211,6 +222,22 @@ TotalsOfCopies* completeRow(
     return form;
 }
 
+void completeRow(
+    const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+{
+    const XFADataForm* const form = completeTotals(data, forms, collected);
+    if (!form)
+        return;
+    ReadXFAAnswers(form->totals.form(), data.key, collected);
+    std::vector<XFAOwnValue> words;
+    const ExportRow& row = collected.rows[data.key];
+    for (const auto& [column, cell] : row)
+        if (const CAS::Text text = textOf(row, column); !text.isEmpty()
+            && form->numbers.contains(InFirstRows(column)) && !readNumericText(text.utf8()))
+            words.push_back({column, text});
+    collected.reports.addTotals("Words", fileOf(data), words);
+}
+
 // FDF and XFDF, as other viewers write them.
 void completeFields(
     const DataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
@@ -226,11 +253,9 @@ void completeFields(
         });
         return withoutRow;
     };
-    TotalsOfCopies* const form = completeRow(
+    completeRow(
         {data.key, true, data.form, columnsOf(data.asWritten), answersIn(data.asWritten, {}), open},
         forms, collected);
-    if (form)
-        ReadXFAAnswers(form->form(), data.key, collected);
 }
 
 }
@@ -252,10 +277,9 @@ void CompleteXFADataRows(CollectedFiles& collected)
                 openWithData(form, data);
                 return std::vector<XFAOwnValue>{};
             };
-            if (TotalsOfCopies* const form = completeRow(
-                    {key, false, {}, columnsOf(row), answersIn(row, collected.attributes), open},
-                    forms, collected))
-                ReadXFAAnswers(form->form(), key, collected);
+            completeRow(
+                {key, false, {}, columnsOf(row), answersIn(row, collected.attributes), open}, forms,
+                collected);
         });
     for (const DataRow& row : collected.dataRows)
         StopErrors([&] { completeFields(row, forms, collected); });

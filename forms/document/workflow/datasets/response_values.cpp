@@ -233,17 +233,22 @@ bool SetXFACheckBoxValue(const FieldAdaptor& field, XFAFieldImpl& box, const xqS
     return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
 }
 
+// By what the items store, which is what the table has, or by what they show.
 bool SetXFAListBoxValue(const FieldAdaptor& field, XFAFieldImpl& list, const CAS::Text& value)
 {
-    const auto items = list.getItemLists(XFAFieldImpl::Items::peek).save;
-    const auto isItem = [&](const CAS::Text& each) {
+    const auto [display, save] = list.getItemLists(XFAFieldImpl::Items::peek);
+    const auto isIn = [](const auto& items, const CAS::Text& each) {
         return items && items->findItem(xqString{each.utf8().c_str()});
     };
+    const auto isItem
+        = [&](const CAS::Text& each) { return isIn(save, each) || isIn(display, each); };
     std::string joined;
     for (const CAS::Text& each : splitIntoItems(value, isItem)) {
         if (!isItem(each))
             return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
-        joined += (joined.empty() ? "" : "\n") + each.utf8();
+        const xqString text{each.utf8().c_str()};
+        joined += (joined.empty() ? "" : "\n")
+            + std::string{(isIn(save, each) ? text : list.getBoundItem(text)).view()};
     }
     return writeRawValue(field, xqString{joined.c_str()});
 }

@@ -101,6 +101,7 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
             "<items><text>one</text><text>two</text></items>"
             "<items save='1'><text>1</text><text>2</text></items>")
         + field("list", "<choiceList open='multiSelect'/>",
+            "<items><text>A</text><text>C, or D</text></items>"
             "<items save='1'><text>a,b</text><text>c</text></items>")
         + field("day", "<dateTimeEdit/>", "<value><date/></value>")
         + "<field name='tag' locale='de_DE'><ui><dateTimeEdit/></ui><value><date/></value></field>"
@@ -132,6 +133,7 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
             {"form[0].combo[0]", "two", "2"},
             {"form[0].list[0]", "a\\,b,c", "a,b\nc"},
             {"form[0].list[0]", "c,a,b", "c\na,b"},
+            {"form[0].list[0]", "A, C, or D", "a,b\nc"},
             {"form[0].number[0]", "", ""},
             {"form[0].list[0]", "", ""},
             {"form[0].day[0]", "D:20200229000000", "2020-02-29"},
