@@ -200,10 +200,27 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
             corrects && calculationMode(node) != XFAOverride::error, isSigned});
 }
 
+using ValuesByField = std::map<std::string, XFAOwnValue>;
+
+void dropFilledInSince(ValuesByField& asSigned, PDDoc signedForm, const XFAFormNodes& nodes)
+{
+    XFAStoredValues stored(signedForm);
+    XFAFormModelImpl* const form = stored.merge();
+    if (!form)
+        return;
+    const XFAFormNodes signedNodes{*form};
+    std::erase_if(asSigned, [&](const auto& own) {
+        const XFANode now = nodes.find(own.first), then = signedNodes.find(own.first);
+        return now && then && !isCalculated(*now)
+            && GetXFARawValueText(*now) != GetXFARawValueText(*then);
+    });
+}
+
 // Nobody wants other values than those that somebody has signed, whatever the data said then. What
 // others have written behind the signature gives way to them, but for gaps that nothing locks.
-std::vector<XFAOwnValue> countSigned(
-    PDDoc document, const std::function<std::vector<XFAOwnValue>(PDDoc revision)>& find)
+// Where the data have changed since, somebody has filled in the signed form.
+std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
+    const std::function<std::vector<XFAOwnValue>(PDDoc revision)>& find)
 {
     std::vector<XFAOwnValue> found = find(document);
     const auto mayGiveWay = [](const XFAOwnValue& own) { return own.isSigned || !own.fillsGap; };
@@ -212,11 +229,13 @@ std::vector<XFAOwnValue> countSigned(
     const SignedRevision signedForm(document);
     if (!signedForm.get())
         return found;
-    std::map<std::string, XFAOwnValue> asSigned;
+    ValuesByField asSigned;
     for (XFAOwnValue& own : find(signedForm.get())) {
         own.fillsGap = true;
         asSigned.emplace(own.field.utf8(), own);
     }
+    if (signedForm.get() != document && !asSigned.empty())
+        dropFilledInSince(asSigned, signedForm.get(), nodes);
     std::vector<XFAOwnValue> values;
     for (XFAOwnValue& own : found) {
         const auto before = asSigned.find(own.field.utf8());
@@ -426,7 +445,7 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
 {
     makeFilledRows(document, form);
     const XFAFormNodes nodes{form};
-    return countSigned(document, [&](PDDoc revision) {
+    return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
         if (CPDFieldTree* const tree = GetAllFields(revision, true))
             tree->forEachField(true, [&](CPDField* field) {
@@ -443,7 +462,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
     XFANodeImpl& pageArea, const std::unordered_set<const XFANodeImpl*>& locked)
 {
     const XFAFormNodes nodes{pageArea};
-    return countSigned(document, [&](PDDoc revision) {
+    return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
         CPDFieldTree* const tree = GetAllFields(revision, true);
         for (const XFANode& node : nodes.getFields()) {
