@@ -4,20 +4,25 @@
 #include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/cab_changes.h"
+#include "pellumo/text/cab_record.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
 #include "system/file_lock.h"
 #include "system/folders.h"
+#include "system/replacement.h"
 
 #include <cctype>
+#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <map>
-#include <memory>
 #include <string>
 #include <utility>
+#include <variant>
+#include <vector>
 
 // Preferences are tables of named values. A value is a boolean, a number, a string, a text or a
 // section: a cabinet of its own. Each table is a file, which several programs may have read: each
@@ -31,15 +36,14 @@ namespace fs = std::filesystem;
 constexpr const char* alertChoices = "AlertChoices";
 constexpr const char* appPreferences = "Application";
 
-struct DestroyCab {
-    void operator()(HostCab cabinet) const { text::destroyCab(cabinet); }
-};
-using OwnedCab = std::unique_ptr<HostCabRecord, DestroyCab>;
+using Clock = std::chrono::steady_clock;
 
 struct Table {
-    OwnedCab values;
-    OwnedCab stored; // the same as they were in the file
+    CabCabinet values;
+    CabCabinet stored; // the same as they were in the file
     bool changed = false;
+    os::Replacement::Version file; // as it was read last
+    Clock::time_point looked; // at the file
 };
 
 std::map<std::string, Table, std::less<>>& tables()
@@ -82,7 +86,7 @@ bool writeTable(const std::string& name, Table& table)
     const os::FileLock lock{file.string() + ".lock"};
     if (!lock)
         return false;
-    OwnedCab values{readTable(name)};
+    CabCabinet values{readTable(name)};
     replayCabChanges(values.get(), table.stored.get(), table.values.get());
 
     std::string bytes;
@@ -98,20 +102,52 @@ bool writeTable(const std::string& name, Table& table)
     // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
     if (!cos::replaceFile(file, {bytes}))
         return false;
-    // Whoever holds a section of the table goes on with it; what others have set counts from the
-    // next start.
     table.stored.reset(text::duplicateCab(table.values.get()));
     return true;
+}
+
+void removeSections(HostCabRecord& values)
+{
+    std::vector<std::string> sections;
+    for (const auto& [position, entry] : values.entries)
+        if (std::holds_alternative<CabCabinet>(entry.value))
+            sections.push_back(entry.key);
+    for (const std::string& key : sections)
+        text::removeCabKey(&values, key.c_str());
+}
+
+// What the person has set in another window counts here as well. Sections stay as they are:
+// somebody may have read one to add something, and that is told by what it was then.
+void followFile(const std::string& name, Table& table)
+{
+    constexpr std::chrono::milliseconds interval{500};
+    const Clock::time_point now = Clock::now();
+    if (table.changed || now - table.looked < interval)
+        return;
+    table.looked = now;
+    const auto version = os::Replacement::versionOf(fileOf(name));
+    if (version == std::exchange(table.file, version))
+        return;
+    const CabCabinet before{text::duplicateCab(table.stored.get())}, present{readTable(name)};
+    removeSections(*before);
+    removeSections(*present);
+    for (const CabCabinet& values : {std::ref(table.values), std::ref(table.stored)})
+        replayCabChanges(values.get(), before.get(), present.get());
 }
 
 Table& tableOf(const char* name)
 {
     const auto [entry, isNew] = tables().try_emplace(name);
+    Table& table = entry->second;
     if (isNew) {
-        entry->second.values.reset(readTable(entry->first));
-        entry->second.stored.reset(text::duplicateCab(entry->second.values.get()));
+        table.file = os::Replacement::versionOf(fileOf(name));
+        table.looked = Clock::now();
+        table.values.reset(readTable(name));
+        table.stored.reset(text::duplicateCab(table.values.get()));
+    } else {
+        followFile(name, table);
     }
-    return entry->second;
+    return table;
 }
 
 HostCab valuesOf(const char* table)

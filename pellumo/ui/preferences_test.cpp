@@ -8,8 +8,10 @@
 #include "pellumo/view/view.h"
 #include "system/folders.h"
 
+#include <chrono>
 #include <cstring>
 #include <set>
+#include <thread>
 
 namespace pellumo::ui {
 namespace {
@@ -93,6 +95,20 @@ TEST_F(PreferencesTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
     HostCab section = getPrefTable("Both", "Section");
     EXPECT_EQ(text::getCabKeyCount(section), 3);
     text::destroyCab(section);
+}
+
+TEST_F(PreferencesTest, WhatAnotherWindowSetsCountsHereAsWell)
+{
+    const auto file = os::preferencesFolder() / "pellumo" / "Follow.preferences",
+               theirs = file.parent_path() / "theirs";
+    setBoolPref("Follow", "on", true);
+    savePreferences();
+    std::filesystem::copy_file(file, theirs);
+    setBoolPref("Follow", "on", false);
+    savePreferences();
+    std::filesystem::rename(theirs, file);
+    std::this_thread::sleep_for(std::chrono::milliseconds{600});
+    EXPECT_TRUE(getBoolPref("Follow", "on", false));
 }
 
 TEST_F(PreferencesTest, ListsOfProgramsThatRunAtOnceGrowTogether)
