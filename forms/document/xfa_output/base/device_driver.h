@@ -200,6 +200,7 @@ public:
     virtual void setLabelText(const xqGfxStyle& link); // a link begins
     virtual void clearLabelText() { linkTarget_ = {}; }
     const xqString& getLinkTarget() const { return linkTarget_; }
+    virtual void paragraphHook() { } // a new paragraph, behind the text's first
     virtual void textHook(std::u32string_view) { } // their text
     // Which glyphs of the next run are which characters of that text.
     virtual void clusterHook(const xqGfxClusterList&) { }

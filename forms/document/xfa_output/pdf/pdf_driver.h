@@ -58,7 +58,8 @@ public:
         // Written as content, not as fields.
         bool isStaticButton = false, isRadioButton = false, isCheckBox = false;
         bool isCaption = false; // its text is drawn now
-        bool isWhitespace = false; // the next run is
+        bool startsParagraph = false; // the next run does
+        bool isWhitespace = false; // likewise: it is
         bool isOutsideText = false; // likewise: a list's mark, or what leads to a tab
         std::size_t hyperlinkCount = 0; // links written for it
     };
@@ -124,6 +125,7 @@ public:
     bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override;
     void setLabelText(const xqGfxStyle& style) override;
     void clearLabelText() override;
+    void paragraphHook() override { object.startsParagraph = true; }
     void textHook(std::u32string_view text) override;
     void clusterHook(const xqGfxClusterList& clusters) override;
 

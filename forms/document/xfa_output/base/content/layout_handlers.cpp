@@ -50,6 +50,11 @@ void PAStaticTextHandler::setClipRect(const xqMeasureRect& rect)
     driver_.rectangleHook(rect);
 }
 
+void PAStaticTextHandler::beginParagraph()
+{
+    driver_.paragraphHook();
+}
+
 void PAStaticTextHandler::setSourceText(std::u32string_view text)
 {
     driver_.textHook(text);

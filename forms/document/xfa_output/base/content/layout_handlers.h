@@ -26,6 +26,7 @@ public:
     void drawLine(
         const xqMeasurePoint& from, const xqMeasurePoint& extent, XFANodeImpl& line) override;
     void setClipRect(const xqMeasureRect& rect) override;
+    void beginParagraph() override;
     void setSourceText(std::u32string_view text) override;
     void drawGlyphRuns(const xqGfxClusterList& clusters, bool isRightToLeft) override;
     void beginNestedStream(const xqGfxStyle& style) override;

@@ -68,14 +68,14 @@ auto PDFTagger::findLists() const -> ListPath
 }
 
 // Where the piece goes. What isn't there yet is made.
-CosObj PDFTagger::openListPart(const Piece& piece)
+CosObj PDFTagger::openListPart(const Piece& piece, CosObj parent)
 {
     std::vector<OpenList>& open = object_.lists;
     const auto [style, other] = std::ranges::mismatch(piece.lists, open, {}, {}, &OpenList::style);
     open.erase(other, open.end());
-    const auto add = [&](CosObj parent, Atom type) {
+    const auto add = [&](CosObj holder, Atom type) {
         const CosObj element = elements_.make(type);
-        PDSWrite.insertElementKid(parent, lastKid, element);
+        PDSWrite.insertElementKid(holder, lastKid, element);
         return element;
     };
     const auto bodyOf = [&](OpenList& part) {
@@ -84,13 +84,19 @@ CosObj PDFTagger::openListPart(const Piece& piece)
         return part.body;
     };
     for (auto next = style; next != piece.lists.end(); ++next) {
-        const CosObj parent = open.empty() ? currentElement : bodyOf(open.back());
+        const CosObj around = open.empty() ? parent : bodyOf(open.back());
         const auto* const list = dynamic_cast<const xqStyleList*>(*next);
-        const CosObj element = add(parent, list ? Atom{"L"_atom} : Atom{"LI"_atom});
+        const CosObj element = add(around, list ? Atom{"L"_atom} : Atom{"LI"_atom});
         if (list)
             elements_.addListAttributes(element, numberingOf(*list));
         open.push_back({*next, element, list ? element : nullptr});
     }
     OpenList& item = open.back();
-    return piece.isItemMark && !item.body ? add(item.element, "Lbl"_atom) : bodyOf(item);
+    if (piece.isItemMark && !item.body)
+        return add(item.element, "Lbl"_atom);
+    if (!item.text || item.paragraph != piece.paragraph) {
+        item.text = add(bodyOf(item), "P"_atom);
+        item.paragraph = piece.paragraph;
+    }
+    return item.text;
 }

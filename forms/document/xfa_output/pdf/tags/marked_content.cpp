@@ -15,6 +15,21 @@
 // The content of a tagged object. It is gathered while the object is drawn, becomes numbered pieces
 // of marked content at its end, and each piece gets an element in that of the object.
 
+namespace {
+
+// None for what isn't a heading.
+Atom headingTypeOf(XFANodeImpl& formNode)
+{
+    constexpr std::array headings{"H", "H1", "H2", "H3", "H4", "H5", "H6"};
+    const auto role = GetXFAAssistRole(formNode);
+    if (formNode.isKindOf(classField) || !role
+        || std::ranges::find(headings, role->view()) == headings.end())
+        return Atom::none;
+    return Core.atomFromString(role->c_str());
+}
+
+}
+
 void PDFTagger::beginDraw(XFALayoutNodeImpl& node)
 {
     clearObject();
@@ -36,6 +51,7 @@ void PDFTagger::beginObject(XFALayoutNodeImpl& node)
     const XFATag widget = GetXFATag(driver_.getWidget());
     object_.isTagged = true;
     object_.type = "P"_atom;
+    object_.headingType = headingTypeOf(formNode);
     object_.isCaptionTagged = !isCustom
         || (hasStaticFields && version < 165
             && (widget == XFATag::checkButton || widget == XFATag::button)
@@ -148,7 +164,17 @@ void PDFTagger::flushObjectContent()
     if (object_.content)
         object_.pieces.push_back({std::exchange(object_.links, {}),
             placeMarkedContent("Content"_atom, std::move(object_.content)), findLists(),
-            object_.isItemMark});
+            object_.isItemMark, object_.paragraph});
+}
+
+void PDFTagger::beginParagraph()
+{
+    // An alternate text stands for all of them, and a heading is one.
+    if ((!object_.alternateText.isEmpty() && !object_.isAltSpoken)
+        || object_.headingType != Atom::none)
+        return;
+    flushObjectContent();
+    ++object_.paragraph;
 }
 
 void PDFTagger::flushCaptionContent()
@@ -201,7 +227,7 @@ void PDFTagger::finishObject(XFALayoutNodeImpl& node)
         return;
     if (const PageContent content = driver_.contents.getOpen())
         PDFEditWrite.setContentPage(content, PDModel.getPageCosObj(driver_.getCurrentPage()));
-    attachMarkedContent(node);
+    attachMarkedContent();
 }
 
 void PDFTagger::attachFormMarkedContent(CosObj form, PageContent content, XFALayoutNodeImpl& node)
@@ -217,7 +243,7 @@ void PDFTagger::attachFormMarkedContent(CosObj form, PageContent content, XFALay
     PDFEditWrite.setContentForm(content, form);
     if (group)
         return attachCaption(group->record->element, std::move(group->caption));
-    attachMarkedContent(node);
+    attachMarkedContent();
 }
 
 void PDFTagger::attachCaption(CosObj element, HeldMarkedContent caption)
@@ -227,7 +253,7 @@ void PDFTagger::attachCaption(CosObj element, HeldMarkedContent caption)
     PDSWrite.insertElementKid(element, firstKid, text);
 }
 
-void PDFTagger::attachMarkedContent(XFALayoutNodeImpl& node)
+void PDFTagger::attachMarkedContent()
 {
     const auto attach = [](CosObj element, HeldMarkedContent content) {
         PDSWrite.insertMarkedContentKid(element, lastKid, content.get());
@@ -244,10 +270,17 @@ void PDFTagger::attachMarkedContent(XFALayoutNodeImpl& node)
         attach(element, std::move(object_.speakText));
         PDSWrite.insertElementKid(currentElement, lastKid, element);
     }
-    for (Piece& piece : std::exchange(object_.pieces, {}))
-        attachPiece(std::move(piece), node);
+    std::vector<Piece> pieces = std::exchange(object_.pieces, {});
     if (!object_.links.empty())
-        attachPiece({std::exchange(object_.links, {}), {}}, node);
+        pieces.push_back({std::exchange(object_.links, {}), {}});
+    CosObj parent = currentElement;
+    if (object_.isValueTagged && pieces.size() > 1) { // which are one value
+        parent = elements_.make("Form"_atom);
+        writePrintFieldAttributes(parent, {});
+        PDSWrite.insertElementKid(currentElement, lastKid, parent);
+    }
+    for (Piece& piece : pieces)
+        attachPiece(std::move(piece), parent);
     if (object_.emptyValue) {
         const CosObj element = elements_.make("Form"_atom);
         attach(element, std::move(object_.emptyValue));
@@ -256,24 +289,24 @@ void PDFTagger::attachMarkedContent(XFALayoutNodeImpl& node)
     }
 }
 
-void PDFTagger::attachPiece(Piece piece, XFALayoutNodeImpl& node)
+void PDFTagger::attachPiece(Piece piece, CosObj parent)
 {
     const std::int32_t version = driver_.getTargetVersion();
     const bool isLink = !piece.links.empty();
-    CosObj parent = currentElement;
-    if (!piece.lists.empty() && !object_.isValueTagged) {
-        parent = openListPart(piece);
+    const bool isWholeValue = object_.isValueTagged && parent == currentElement;
+    if (!piece.lists.empty() && !isWholeValue) {
+        parent = openListPart(piece, parent);
         if (!isLink)
             return PDSWrite.insertMarkedContentKid(parent, lastKid, piece.content.get());
     }
     const CosObj element = elements_.make(isLink ? Atom{"Link"_atom} : object_.type);
-    bool isHeading = false;
     if (!isLink) {
         if (object_.isAltExpansion)
             elements_.setStructExpansion(element, object_.alternateText);
         else if (!object_.isAltSpoken)
             elements_.setStructAlt(element, object_.alternateText);
-        isHeading = object_.type == "P"_atom && applyHeadingType(element, *node.getFormNode());
+        if (object_.type == "P"_atom && object_.headingType != Atom::none)
+            elements_.setType(element, object_.headingType);
     }
     for (const CosObj link : piece.links)
         PDSWrite.insertObjectRefKid(
@@ -282,22 +315,11 @@ void PDFTagger::attachPiece(Piece piece, XFALayoutNodeImpl& node)
         PDSWrite.insertMarkedContentKid(element, lastKid, piece.content.get());
     if (driver_.object.isStaticButton && version >= 165)
         writePrintFieldAttributes(element, object_.alternateText);
-    if (object_.isValueTagged && !isHeading) {
+    if (isWholeValue) {
         elements_.setType(element, "Form"_atom);
         writePrintFieldAttributes(element, {});
     }
     PDSWrite.insertElementKid(parent, lastKid, element);
-}
-
-bool PDFTagger::applyHeadingType(CosObj element, XFANodeImpl& formNode)
-{
-    constexpr std::array headings{"H", "H1", "H2", "H3", "H4", "H5", "H6"};
-    const auto role = GetXFAAssistRole(formNode);
-    if (driver_.object.isField || !role
-        || std::ranges::find(headings, role->view()) == headings.end())
-        return false;
-    elements_.setType(element, Core.atomFromString(role->c_str()));
-    return true;
 }
 
 // What a field is that nobody can fill in any more.

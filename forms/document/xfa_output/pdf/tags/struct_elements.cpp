@@ -59,10 +59,16 @@ std::optional<XFALayoutStrategy> GetStatedXFALayout(XFANodeImpl& formNode)
 
 bool IsXFARowGroup(XFALayoutNodeImpl& node)
 {
-    const auto isTable = [](XFALayoutNodeImpl* each) {
-        return each && GetStatedXFALayout(*each->getFormNode()) == XFALayoutStrategy::table;
+    const auto isTable = [](XFALayoutNodeImpl& each) {
+        return GetStatedXFALayout(*each.getFormNode()) == XFALayoutStrategy::table;
     };
-    return isTable(&node) && isTable(node.getParent());
+    XFALayoutNodeImpl* const around = node.getParent();
+    if (!around || !(isTable(*around) || IsXFARowGroup(*around)))
+        return false;
+    XFALayoutNodeImpl* const first = node.getFirstChild();
+    return isTable(node)
+        || (GetStatedXFALayout(*node.getFormNode()) == XFALayoutStrategy::tb && first
+            && IsXFARow(*first->getFormNode()));
 }
 
 CosObj PDFStructElements::make(Atom type) const

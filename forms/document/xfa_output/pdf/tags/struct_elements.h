@@ -47,5 +47,5 @@ xqString ToLanguageTag(const xqString& locale);
 std::optional<xqString> GetXFAAssistRole(XFANodeImpl& formNode);
 // Only where it is stated.
 std::optional<XFALayoutStrategy> GetStatedXFALayout(XFANodeImpl& formNode);
-// A table that stands among the rows of another one.
+// A table, or rows below each other, that stand among the rows of a table.
 bool IsXFARowGroup(XFALayoutNodeImpl& node);

@@ -93,12 +93,13 @@ void PDFTagger::applyCellRole(CosObj cell, XFALayoutNodeImpl& node)
 void PDFTagger::endTableHeaders(XFALayoutNodeImpl& node)
 {
     XFANodeImpl& formNode = *node.getFormNode();
-    if (GetStatedXFALayout(formNode) != XFALayoutStrategy::table)
+    const bool isGroup = IsXFARowGroup(node);
+    if (!isGroup && GetStatedXFALayout(formNode) != XFALayoutStrategy::table)
         return;
     // A group that is repeated at the top of a page, as with a sum carried over, heads what
     // follows.
     const XFAInstance* const instance = XFAInstance::of(&formNode);
-    if (instance && instance->isMadeByLayout && IsXFARowGroup(node))
+    if (instance && instance->isMadeByLayout && isGroup)
         headers_.passRowsOn(formNode, *node.getParent()->getFormNode());
     else
         headers_.dropRowsOf(formNode);

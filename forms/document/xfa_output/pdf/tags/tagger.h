@@ -81,6 +81,7 @@ public:
     void appendCaptionContent(ContentElement element);
     void finishGroupCaption(XFALayoutNodeImpl& group); // that has been drawn just now
     void flushObjectContent();
+    void beginParagraph(); // in the object's text
     // Around what stands in a link, a list or an item of one.
     void beginStyle(const xqGfxStyle& style);
     void endStyle();
@@ -100,11 +101,14 @@ private:
         HeldMarkedContent content; // none when the links have no text
         ListPath lists;
         bool isItemMark = false;
+        std::size_t paragraph = 0;
     };
     // The element of a list or an item, and where its content goes: null for an item without any.
     struct OpenList {
         const xqGfxStyle* style;
         CosObj element, body;
+        CosObj text = nullptr; // of the item's last paragraph
+        std::size_t paragraph = 0;
     };
     struct ObjectTags {
         bool isTagged = false;
@@ -114,11 +118,13 @@ private:
         bool isCaptionTagged = false;
         bool isValueTagged = false; // as that of a field
         Atom type = Atom::none; // of the pieces
+        Atom headingType = Atom::none; // which they have in a heading
 
         HeldContent<PageContent> content, caption; // not flushed yet
         std::vector<CosObj> links; // in the content that isn't flushed
         std::vector<const xqGfxStyle*> styles; // around it
         bool isItemMark = false;
+        std::size_t paragraph = 0; // its number
         std::vector<Piece> pieces;
         std::vector<OpenList> lists; // of the last piece that has its element
         HeldMarkedContent captionPiece, speakText, emptyValue;
@@ -135,12 +141,11 @@ private:
     HeldMarkedContent placeEmptyContent(Atom tag);
     void flushCaptionContent();
     void emitSpeakText(XFALayoutNodeImpl& node);
-    void attachMarkedContent(XFALayoutNodeImpl& node);
-    void attachPiece(Piece piece, XFALayoutNodeImpl& node);
+    void attachMarkedContent();
+    void attachPiece(Piece piece, CosObj parent);
     ListPath findLists() const;
-    CosObj openListPart(const Piece& piece);
+    CosObj openListPart(const Piece& piece, CosObj parent);
     void attachCaption(CosObj element, HeldMarkedContent caption);
-    bool applyHeadingType(CosObj element, XFANodeImpl& formNode);
     void writePrintFieldAttributes(CosObj element, const xqString& description);
 
     void applyContainerRole(XFALayoutNodeImpl& node);

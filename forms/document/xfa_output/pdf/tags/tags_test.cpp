@@ -168,12 +168,13 @@ Document
 
 TEST_F(TagsTest, HeadersThatTheLayoutInsertsAreThoseOfTheRowsBelow)
 {
-    const std::string sizes = "layout='table' columnWidths='60pt'>";
-    EXPECT_EQ(readAloud("<subform " + sizes + "<bookend leader='#lead'/><subform id='lead' " + sizes
-                  + "<occur min='0' max='-1' initial='0'/>"
-                  + row("<assist role='TH'/>", "<draw name='task'/>") + row({}, draw("carried"))
-                  + "</subform>" + row({}, draw("Dig")) + "</subform>"),
-        R"(
+    const std::string table = "layout='table' columnWidths='60pt'>";
+    for (const std::string& leader : {table, std::string("layout='tb'>")})
+        EXPECT_EQ(readAloud("<subform " + table + "<bookend leader='#lead'/><subform id='lead' "
+                      + leader + "<occur min='0' max='-1' initial='0'/>"
+                      + row("<assist role='TH'/>", "<draw name='task'/>") + row({}, draw("carried"))
+                      + "</subform>" + row({}, draw("Dig")) + "</subform>"),
+            R"(
 Document
   Part "Page 1"
     Table (block)
@@ -329,7 +330,7 @@ TEST_F(TagsTest, ListsInRichTextAreLists)
             "<draw w='180pt'><value><exData contentType='text/html'><body "
             "xmlns='http://www.w3.org/1999/xhtml'><p>Bring</p><ol><li>bread and much "
             "butter for all of us<ul><li>salted <a href='http://a.example/'>here</a></li></ul></li>"
-            "<li>tea</li></ol></body></exData></value></draw>"),
+            "<li><p>tea</p><p>or water</p></li></ol></body></exData></value></draw>"),
         R"(
 Document
   Part "Page 1"
@@ -342,24 +343,72 @@ Document
           Lbl (block)
             " 1. "
           LBody (block)
-            "bread and much butter "
-            "for all of us "
+            P (block)
+              "bread and much butter "
+              "for all of us "
             L (block):
                /ListNumbering /Disc
               LI (block)
                 Lbl (block)
                   " o "
                 LBody (block)
-                  "salted "
-                  Link (inline)
-                    Object
-                    "here"
-                  " "
+                  P (block)
+                    "salted "
+                    Link (inline)
+                      Object
+                      "here"
+                    " "
         LI (block)
           Lbl (block)
             " 2. "
           LBody (block)
-            "tea"
+            P (block)
+              "tea "
+            P (block)
+              "or water"
+)");
+}
+
+TEST_F(TagsTest, EachParagraphIsToldOnItsOwn)
+{
+    const auto text = [](const std::string& paragraphs) {
+        return "<value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'>"
+            + paragraphs + "</body></exData></value>";
+    };
+    const std::string clauses = text("<p>Rent is due each month, in advance</p>"
+                                     "<p>Keys: <b>two</b></p><p>&#160;</p><p>Pets: none</p>");
+    EXPECT_EQ(readAloud("<subform w='120pt' layout='tb'><draw w='120pt'>" + clauses
+                  + "</draw><draw w='120pt'><assist role='H1'/>"
+                  + text("<p>Contract</p><p>of rent</p>") + "</draw>"
+                  + "<field w='120pt'><ui><textEdit multiLine='1'/></ui><assist><toolTip>Terms"
+                    "</toolTip></assist>"
+                  + clauses + "</field></subform>"),
+        R"(
+Document
+  Part "Page 1"
+    Sect
+      Div
+        P (block)
+          "Rent is due each month, in advance "
+        P (block)
+          "Keys: two   "
+        P (block)
+          "Pets: none"
+      Div
+        H1 (block)
+          "Contract of rent"
+      Div
+        P (block)
+          ""
+        Form
+          P (block)
+            "Rent is due each month, in advance "
+          P (block)
+            "Keys: two   "
+          P (block)
+            "Pets: none"
+        Form
+          ""
 )");
 }
 

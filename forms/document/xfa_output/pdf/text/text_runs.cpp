@@ -35,6 +35,9 @@ void PDFRDriverBase::placeText(ContentElement element, bool endsContent)
     if (!tags.isOn)
         return contents.appendInLayer(element);
     if (!object.isCaption) {
+        // A blank line belongs to the paragraph above it.
+        if (std::exchange(object.startsParagraph, false) && !endsContent)
+            tags.beginParagraph();
         tags.setItemMark(object.isOutsideText);
         tags.appendToStructContent(element, "P");
         if (endsContent)
