@@ -50,7 +50,7 @@ cp "$sample" "$work/day.pdf"
 distribute()
 {
     expect 0 '' "$work/$1.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-        set to ann@example.org set 'Collect responses in' "$work/team" click Distribute
+        set to ann@example.org set 'Collect responses in' "$work/team" answer No click Distribute
 }
 distribute day
 started=$(TZ=UTC date '+%Y-%m-%d %H')
