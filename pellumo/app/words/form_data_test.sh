@@ -181,7 +181,7 @@ for format in fdf xfdf xml txt; do
     grep -q '^exit 1' "$work/out" && [ "$(cat "$work/former.$format")" = former ] || fail "$format onto a full disk"
     ! grep -q /proc/ "$work/out" || fail "$format onto a full disk: another file is named"
 done
-refuse 'names no type' export "$work/form.pdf"
+refuse 'none that this document offers' export "$work/form.pdf"
 refuse 'cannot be made' export "$work/no/folder.fdf"
 expect 1 '' "$work/cut.fdf" fields
 qpdf --empty --pages "$sample" -- --flatten-annotations=all "$work/flat.pdf"
