@@ -44,10 +44,11 @@ void collectResponses(benchmark::State& state)
         CAsyncWFStore store{settings};
         store.openResponsesFolder();
         sync::finishSynchronisation();
+        std::int32_t serverError = 0;
         const ImportedResponses imported
             = ImportArrivedResponses(*GetOpenDocuments().getDocStateForDocument(dataSet.get()),
-                store.scanResponsesFolder(dataSet.get()));
-        if (imported.count != state.range(0))
+                store.scanResponsesFolder(dataSet.get(), serverError));
+        if (serverError || imported.count != state.range(0))
             state.SkipWithError("some are missing");
         store.close();
     }

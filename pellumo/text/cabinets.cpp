@@ -119,9 +119,8 @@ struct EqualValues {
 
 bool isList(HostCab cabinet)
 {
-    return std::ranges::all_of(cabinet->positions, [](const auto& position) {
-        return std::ranges::all_of(position.first, isASCIIDigit);
-    });
+    return std::ranges::all_of(cabinet->positions,
+        [](const auto& position) { return std::ranges::all_of(position.first, isASCIIDigit); });
 }
 
 const HostCabRecord::Entry* findItem(HostCab list, const CabValue& item)

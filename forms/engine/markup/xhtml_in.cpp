@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ranges>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
@@ -52,8 +51,10 @@ MarkupToken findLikeElement(std::string_view name)
         };
         std::unordered_map<std::string_view, MarkupToken> all;
         for (const auto& [like, names] : rows)
-            for (const auto part : std::views::split(names, ' '))
-                all.emplace(std::string_view{part.begin(), part.end()}, like);
+            for (std::size_t at = 0, end = 0; end != names.npos; at = end + 1) {
+                end = names.find(' ', at);
+                all.emplace(names.substr(at, end - at), like);
+            }
         return all;
     }();
     const auto found = known.find(name);

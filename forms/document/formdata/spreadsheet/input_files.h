@@ -103,8 +103,8 @@ std::optional<std::u16string> WithoutValue(std::u16string_view column);
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
 
 // What a person has typed into fields alone, as the form reads it that has taken his answers, but
-// for what it has calculated. What he has left out is what the form begins with, which counts in its
-// totals.
+// for what it has calculated. What he has left out is what the form begins with, which counts in
+// its totals.
 void ReadXFAAnswers(PDDoc form, const std::string& rowKey, CollectedFiles& collected);
 
 // For data whose form is in no file of the export: one on the screen, or where the data name it,

@@ -24,8 +24,8 @@
 bool IsReturnedForm(const CAS::Text& name); // others are data without their form
 // By which files of one name are told apart.
 std::string DigestFolderFile(const CAS::Path& path);
-// In a workflow's record: the errors of files that are not to be read again, by the id of the name, a
-// dash and what tells the file from others of that name.
+// In a workflow's record: the errors of files that are not to be read again, by the id of the name,
+// a dash and what tells the file from others of that name.
 inline constexpr const char* refusedFilesInRecord = "refusedFiles";
 // Stands for the response of that name where names would be too long.
 std::string IdOfResponse(const CAS::Text& name);

@@ -655,8 +655,7 @@ std::string CAsyncWFStore::keyOf(const Copy& copy)
 
 // Reading a large file takes seconds, which it would in every run for as long as it lies there. Of
 // files that have gone, nothing is kept.
-void CAsyncWFStore::keepDigests(
-    const std::vector<std::pair<TrackerNode, FolderFile>>& files) const
+void CAsyncWFStore::keepDigests(const std::vector<std::pair<TrackerNode, FolderFile>>& files) const
 {
     constexpr std::uint64_t large = 10'000'000;
     std::set<std::pair<TrackerNode, std::int32_t>> copies;
