@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
@@ -153,7 +154,8 @@ void resetFields(PDDoc document, CosObj fields, bool include)
     else
         for (const FormString& name : chooseFields(*tree, listed, include))
             resetField(FindFieldByName(tree, name));
-    if (context)
+    // The copy that calculates for answers keeps what it does that with, such as hidden prices.
+    if (context && (context->loading().isWatched || !context->loading().keepsAnswers))
         ResetXFAFieldsWithoutWidgets(*context, listed, include && hasList);
     if (damage)
         raiseHostError(damage);

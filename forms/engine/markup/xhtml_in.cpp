@@ -46,8 +46,7 @@ MarkupToken findLikeElement(std::string_view name)
             {XHTML::p, "h1 h2 h3 h4 h5 h6 caption dd dt figcaption legend pre td th"},
             {XHTML::div,
                 "address article aside blockquote center dl fieldset figure footer form header "
-                "main nav "
-                "section table tbody tfoot thead tr"},
+                "main nav section table tbody tfoot thead tr"},
         };
         std::unordered_map<std::string_view, MarkupToken> all;
         for (const auto& [like, names] : rows)

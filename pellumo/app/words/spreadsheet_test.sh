@@ -257,6 +257,24 @@ merge 0 "$work/gap.csv" "$work/gap.pdf"
 grep -q '"K7","May 1990"' "$work/gap.csv" || fail "what is no date isn't there in its writer's words"
 expect 0 'born\[0\]	text	May 1990$' "$work/gap.pdf" fields
 
+# A price that the form's own data have for a hidden field counts for all answers.
+cat >"$work/ticket.xdp" <<'EOF'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
+<contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+<field name="count" w="80pt" h="20pt"><ui><numericEdit/></ui><value><integer/></value></field>
+<field name="price" presence="hidden"><ui><numericEdit/></ui><value><decimal/></value></field>
+<field name="total" access="readOnly" w="80pt" h="20pt"><ui><numericEdit/></ui><value><decimal/></value>
+<calculate><script>count * price</script></calculate></field></subform></template>
+<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price></f></xfa:data></xfa:datasets></xfa>
+EOF
+python3 "$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf" --needs-rendering
+{
+    echo '<?xml version="1.0"?>'
+    xfdf "<field name='f[0]'><field name='count[0]'><value>3</value></field></field>"
+} >"$work/ticket.xfdf"
+merge 0 "$work/ticket.csv" "$work/ticket.pdf" "$work/ticket.xfdf"
+grep -q '"3","7","21"' "$work/ticket.csv" || fail "a hidden price is lost: $(cat "$work/ticket.csv")"
+
 # FDF names the fields, and all others the data to which these are bound: each value has one column.
 cat >"$work/bound.xdp" <<'EOF'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

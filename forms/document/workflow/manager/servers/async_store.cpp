@@ -676,15 +676,19 @@ void CAsyncWFStore::keepDigests(const std::vector<std::pair<TrackerNode, FolderF
         for (const auto& [copy, digest] : digests_)
             if (std::get<2>(copy) >= large)
                 digests.putText(keyOf(copy), CAS::Text::fromUTF8(digest));
-        if (digests.numKeys() > 0)
+        const CAS::Cab known = record.getCab(largeFiles);
+        bool isChanged = known.handle() ? !ASExtra.cabsEqual(known.handle(), digests.handle())
+                                        : digests.numKeys() > 0;
+        if (isChanged)
             record.putCab(largeFiles, std::move(digests));
-        else
-            record.removeKey(largeFiles);
         CAS::Cab refused = record.getCab(refusedFilesInRecord);
         for (const std::string& file : CollectCabKeys(refused.handle()))
-            if (!names.contains(file.substr(0, file.find('-'))))
+            if (!names.contains(file.substr(0, file.find('-')))) {
                 refused.removeKey(file);
-        GetWorkflowStore().commitStore();
+                isChanged = true;
+            }
+        if (isChanged)
+            GetWorkflowStore().commitStore();
     });
 }
 

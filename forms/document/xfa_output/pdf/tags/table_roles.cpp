@@ -28,6 +28,7 @@ bool isRowHeading(XFALayoutNodeImpl& cell)
 {
     return GetXFAAssistRole(*cell.getFormNode()) == "TH"_xq;
 }
+
 }
 
 void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
