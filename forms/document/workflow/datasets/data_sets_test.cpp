@@ -380,6 +380,15 @@ TEST_F(DataSetsTest, AFormWithOtherFieldsIsAskedAbout)
     EXPECT_THAT(told, HasSubstr("was not added"));
 }
 
+TEST_F(DataSetsTest, ACopyThatWasJoinedBehindTheFormHasColumnsOfItsOwn)
+{
+    const FormFile dataSet{buildDataSet()};
+    answer = {.button = 1};
+    AddReturnedFormsToDataSet(
+        dataSet.get(), {returnForm("Ann", "1", "/FT /Tx /T (1.name) /V (Bob)")});
+    EXPECT_THAT(tableOf(dataSet.get()), HasSubstr(" 1.name "));
+}
+
 TEST_F(DataSetsTest, ARowSaysHowManyValuesAFullTableHasNoRoomFor)
 {
     const FormFile dataSet{buildDataSet()};

@@ -102,12 +102,25 @@ private:
     std::unordered_map<XFANodeImpl*, std::int32_t> byNode_;
 };
 
+bool isNumber(const std::string& text)
+{
+    return text.find_first_not_of("0123456789") == text.npos;
+}
+
 // The last part of the name, unless that is a mere number.
 std::string labelOf(const std::string& name)
 {
     const std::string last = name.substr(name.rfind('.') + 1);
-    const bool isNumber = last.find_first_not_of("0123456789") == last.npos;
-    return isNumber ? name : last;
+    return isNumber(last) ? name : last;
+}
+
+// Copies of a form that were joined in one file have a numbered group for each but the first.
+std::string labelOfAddition(const std::string& name)
+{
+    std::string label = isNumber(name.substr(0, name.find('.'))) ? name : labelOf(name);
+    if (label.ends_with("[0]"))
+        label.resize(label.size() - 3);
+    return label;
 }
 
 Atom subtypeOf(const FieldAdaptor& field)
@@ -306,12 +319,10 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
         }
         if (isHiddenNow(field) || subtypes.size() >= mostColumns)
             continue;
-        std::string label = labelOf(name.utf8());
-        if (label.ends_with("[0]"))
-            label.resize(label.size() - 3);
         const Atom key = MakeColumnKey(name), subtype = subtypeOf(field);
-        AddColumn(
-            dataSet, {key, CAS::Text::fromUTF8(label), subtype, order, true, /*isEditable=*/true});
+        AddColumn(dataSet,
+            {key, CAS::Text::fromUTF8(labelOfAddition(name.utf8())), subtype, order, true,
+                /*isEditable=*/true});
         subtypes.emplace(key, subtype);
     }
 }
