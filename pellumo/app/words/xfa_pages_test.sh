@@ -143,6 +143,12 @@ startNew='1'/>$(many text 4 20)</subform>" '1 2 3|4 5 6 7 8 9 10 11 12 13 14 15 
 prints "$(text first)$(with "$kept" high | sed 's/20pt/240pt/')<subform layout='tb'><margin \
 topInset='18pt' bottomInset='18pt'/>$lines</subform>" "first high|$(seq -s ' ' 1 17)|$(seq -s ' ' 18 25)"
 
+# What is kept with a part that begins on a new page goes there, too, but leaves no blank page behind.
+part="<subform layout='tb'><breakBefore targetType='pageArea' startNew='1'/>$(text part)</subform>"
+prints "$(text first)$(with "$kept" heading)$part" 'first|heading part'
+prints "$(with "$kept" heading)$part" 'heading|part'
+prints "$(text heading)<subform layout='tb'>$above$part</subform>" 'heading|part'
+
 # The last rows go on with what is kept with them, below the header, which is on every page.
 table="<subform layout='table' columnWidths='170pt'><overflow leader='H'/>$(row Head '' "name='H'")"
 prints "$(text 1)$table$(many row 2 13)</subform>$(with "$above" Sum)" \
@@ -229,6 +235,12 @@ for value in short "short$blanks.more"; do
 </value></field>"
 done
 cmp -s "$work/short.png" "$work/more.png" && fail 'nothing tells of the hidden text'
+
+# A list in a text is newer than forms that ask for written pages, and is written all the same.
+make list "<draw w='170pt'>$font<value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'>\
+<ul><li>spade</li></ul></body></exData></value></draw>" --written
+expect 0 '' "$work/list.pdf" save "$work/written.pdf"
+[ "$(pages "$work/written.pdf")" = '• spade' ] || fail "a list is written as $(pages "$work/written.pdf")"
 
 # Written pages are tagged where the form wants that, also when they change later. Borders say nothing,
 # and the language is that of the form.

@@ -6,6 +6,7 @@ The pages have a field for each one of the template, in as many rows as the data
 --dynamic it is also to be laid out anew while people fill it in. Its pages are drawn from that layout
 then; with --written they are written into the document instead, as older forms ask for it.
 """
+import re
 import sys
 from xml.dom import minidom
 
@@ -141,7 +142,7 @@ if not any(packet.localName == "config" for packet in packets):
     parts.append(("config", CONFIG % (WRITTEN if is_written else "", DYNAMIC if is_dynamic else "")))
 parts += [(packet.localName, packet.toxml()) for packet in packets]
 if is_written: # which the newest forms can't ask for
-    parts = [(name, data.replace("/xfa-template/3.6/", "/xfa-template/3.2/")) for name, data in parts]
+    parts = [(name, re.sub("/xfa-template/3.[3-6]/", "/xfa-template/3.2/", data)) for name, data in parts]
 parts.append(("postamble", "</xdp:xdp>"))
 entry = " ".join(f"({part}) {add('', xml.encode())} 0 R" for part, xml in parts)
 

@@ -141,7 +141,10 @@ void XFATemplateModelImpl::computeFlags()
         if (isOn || (isOn = findSetting(instruction, row.name)))
             applyFlagSetting(row.flag, *isOn);
     }
-    flags_ &= ~GetCompatibilityFlagMask(getVersion());
+    // The version that the packet states: content of a later one, a list for example, raises
+    // getVersion() and takes nothing away that the form was made with.
+    const XFAVersion stated = XFAModelImpl::getVersionFromNS(XFANodeImpl::getNS());
+    flags_ &= ~GetCompatibilityFlagMask(stated ? stated : newestXFAVersion);
     mayLackConfiguration_
         = getAppModel() && getAppModel()->isLoading() && !getAppModel()->findModel(XFATag::config);
 }

@@ -139,12 +139,18 @@ TEST_F(Template, FlagsFollowTheVersionTheInstructionAndTheConfiguration)
              {"3.3", "3.3/ v2.7-scripting:0", "", {v34Scripting}, {v30Scripting, v32Scripting}},
              {"3.6", "3.6/ DisplayDocTitle:1 v2.7-traversalOrder", "DisplayDocTitle:0",
                  {v29TraversalOrder}, {displayDocTitle}},
+             {"3.3", "", "LegacyRendering:1", {}, {legacyRendering}},
+             {"3.0", "", "LegacyRendering:1", {legacyRendering}, {}},
          }) {
-        // The configuration comes last, and counts all the same.
+        // The configuration comes last, and counts all the same. So does the stated version,
+        // whatever the form has of later ones, as this list.
         const Design design(Design::Packets{xdpWith(
             templateOf(
                 (instruction.empty() ? "" : "<?originalXFAVersion " + base + instruction + "?>")
-                    + "<subform><traversal><traverse/></traversal></subform>",
+                    + "<subform><traversal><traverse/></traversal><draw><value>"
+                      "<exData contentType='text/html'><body "
+                      "xmlns='http://www.w3.org/1999/xhtml'><ul>"
+                      "<li>item</li></ul></body></exData></value></draw></subform>",
                 version)
             + configWith("<behaviorOverride>" + configured + "</behaviorOverride>"))});
         for (const auto flag : on)
