@@ -103,6 +103,13 @@ public:
     // A container further in begins in the next content area, with its headings. The innermost
     // around it that has something in this one, too; null when there is none.
     virtual XFAFlowLayout* findDivided() { return parent_ ? parent_->findDivided() : nullptr; }
+    // Whether all that the current content area holds is kept together, or it holds nothing.
+    virtual bool holdsOnlyKept() const { return !parent_ || parent_->holdsOnlyKept(); }
+    virtual void forgetKept() // in all containers around
+    {
+        if (parent_)
+            parent_->forgetKept();
+    }
     // In the content areas that all of it has left.
     virtual void dropEmptyPieces() { }
     // One child with its breaks.
@@ -167,6 +174,7 @@ private:
     void breakToPage( // on either side with `none`
         XFALayoutPageState& state, const xqString& target, bool startsNew, XFAPageSide side);
     void breakToContentArea(XFALayoutPageState& state, const xqString& target, bool startsNew);
+    void goOnBehindBreak(XFALayoutPageState& state);
 
     void startPage(XFALayoutPageState& state, XFAPageAreaImpl& design, bool isOdd);
     // By its index among the page area's content areas.

@@ -167,6 +167,15 @@ void XFABaseLayout::applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bo
     }
 }
 
+// What is kept with the next object goes on with it, but not where it would leave a blank page
+// behind.
+void XFABaseLayout::goOnBehindBreak(XFALayoutPageState& state)
+{
+    if (holdsOnlyKept())
+        forgetKept();
+    startNewPiece(state, *this);
+}
+
 void XFABaseLayout::breakToPage(
     XFALayoutPageState& state, const xqString& target, bool startsNew, XFAPageSide side)
 {
@@ -189,7 +198,7 @@ void XFABaseLayout::breakToPage(
         path = isTargeted ? pages.nextPageTo(target) : pages.nextPage();
     }
     advanceTo(state, std::move(path), 0);
-    startNewPiece(state, *this);
+    goOnBehindBreak(state);
 }
 
 void XFABaseLayout::breakToContentArea(
@@ -228,5 +237,5 @@ void XFABaseLayout::breakToContentArea(
         XFALayoutPagePath path = pages.nextContentAreaTo(target);
         advanceTo(state, std::move(path), pages.getContentAreaIndex());
     }
-    startNewPiece(state, *this);
+    goOnBehindBreak(state);
 }

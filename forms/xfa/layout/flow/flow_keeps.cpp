@@ -8,6 +8,8 @@
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/model/template_model.h"
 
+#include <algorithm>
+
 // What becomes of a child that doesn't fit: it moves to the next content area, with those that are
 // kept together with it; it is cut; or it is placed here all the same, and hangs out.
 
@@ -384,6 +386,19 @@ void XFAFlowLayout::forgetPrevious()
     previousForm_ = nullptr;
     previousNode_ = nullptr;
     keepChain_.clear();
+}
+
+bool XFAFlowLayout::holdsOnlyKept() const
+{
+    // What follows a single object may yet ask to be kept with it.
+    return container_.getCount() <= std::max(keepChain_.getVisibleCount(), std::size_t{1})
+        && XFABaseLayout::holdsOnlyKept();
+}
+
+void XFAFlowLayout::forgetKept()
+{
+    forgetPrevious();
+    XFABaseLayout::forgetKept();
 }
 
 void XFAFlowLayout::takeKeepChainOut()

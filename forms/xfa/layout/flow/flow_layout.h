@@ -25,6 +25,8 @@ public:
     xqMeasurement getHeightKeptWith(XFANodeImpl& child) override;
     void partFromKept(XFANodeImpl& child) override;
     XFAFlowLayout* findDivided() override;
+    bool holdsOnlyKept() const override;
+    void forgetKept() override;
     void dropEmptyPieces() override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks) override;
