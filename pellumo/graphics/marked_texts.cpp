@@ -17,6 +17,9 @@ namespace {
 
 using cos::Token;
 
+// The first colours of texts that no mark is around, and of marks in forms.
+constexpr std::uint32_t unmarked = 0x400000, ofForm = 0x800000;
+
 bool isColourOperator(std::string_view name)
 {
     constexpr std::array<std::string_view, 12> operators{
@@ -45,10 +48,15 @@ std::string setColour(std::uint32_t colour)
 std::uint32_t colourOfMark(CosObj form, std::int32_t number)
 {
     // Few pages have forms with marks of their own, and none so many that two would meet.
-    constexpr std::uint32_t ofForm = 0x800000, marksOfForm = 4096;
+    constexpr std::uint32_t marksOfForm = 4096;
     const auto mark = static_cast<std::uint32_t>(number) + 1;
     return form ? ofForm | ((form->number * marksOfForm + mark) & (ofForm - 1))
-                : std::min(mark, ofForm - 1);
+                : std::min(mark, unmarked - 1);
+}
+
+bool isColourOfMark(std::uint32_t colour)
+{
+    return colour > 0 && (colour < unmarked || colour >= ofForm);
 }
 
 std::unordered_map<CosObj, Marks> findTaggedMarks(CosDoc document)
@@ -91,6 +99,7 @@ std::string colourMarks(
     std::vector<std::optional<std::uint32_t>> marks; // of the marked content that is open
     std::optional<std::uint32_t> last; // colour of a text
     bool isSet = false; // and still holds
+    std::uint32_t nextUnmarked = unmarked;
     std::string coloured, tag, name;
     std::optional<std::int64_t> number;
     std::size_t start = 0; // of an operator with its operands
@@ -111,7 +120,9 @@ std::string colourMarks(
             // Words that touch would be one, and have the colour of the first.
             if (colour != last)
                 coloured.append(" q 0 Tc 0 Tw /").append(nameOfGap).append(" 1 Tf ( ) Tj Q");
-            if (colour != last || !isSet)
+            if (*colour == 0)
+                coloured += setColour(std::min(nextUnmarked++, ofForm - 1));
+            else if (colour != last || !isSet)
                 coloured += setColour(*colour);
             last = colour;
             isSet = true;

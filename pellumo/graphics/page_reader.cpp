@@ -38,17 +38,18 @@ std::u32string drawnCharacters(const std::string& text)
     return characters;
 }
 
-void readMarks(const PaintingLibrary& library, PopplerPage* page, std::vector<PageText::Box>& boxes)
+void readColours(
+    const PaintingLibrary& library, PopplerPage* page, std::vector<PageText::Box>& boxes)
 {
     GList* const words = library.poppler_page_get_text_attributes(page);
     for (const GList* word = words; word; word = word->next) {
         const auto& [font, size, isUnderlined, colour, first, last]
             = *static_cast<const PopplerTextAttributes*>(word->data);
         const auto part = [](guint16 intensity) { return (intensity + 128U) / 257; };
-        const std::uint32_t mark
+        const std::uint32_t rgb
             = part(colour.red) << 16 | part(colour.green) << 8 | part(colour.blue);
         for (int i = std::max(first, 0); i <= last && i < std::ssize(boxes); ++i)
-            boxes[static_cast<std::size_t>(i)].mark = mark;
+            boxes[static_cast<std::size_t>(i)].colour = rgb;
     }
     library.poppler_page_free_text_attributes(words);
 }
@@ -73,8 +74,8 @@ PageText readPage(const PaintingLibrary& library, PopplerPage* page, Medium medi
     read.characters.resize(std::min<std::size_t>(read.characters.size(), count));
     for (std::size_t i = 0; i < read.characters.size(); ++i)
         read.boxes.push_back({places[i].x1, places[i].y1, places[i].x2, places[i].y2, 0});
-    if (medium == Medium::readerOfTags)
-        readMarks(library, page, read.boxes);
+    if (medium == Medium::readerOfOrder)
+        readColours(library, page, read.boxes);
     revealLetters(read);
     return read;
 }

@@ -13,7 +13,7 @@ namespace pellumo::graphics {
 struct PageText {
     struct Box {
         double left = 0, top = 0, right = 0, bottom = 0;
-        std::uint32_t mark = 0; // as `colourOfMark` has it; 0 for none, or when nobody has asked
+        std::uint32_t colour = 0; // as `colourMarks` has made it; 0 when nobody has asked
     };
     std::u32string characters;
     std::vector<Box> boxes;

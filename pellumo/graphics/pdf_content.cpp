@@ -129,8 +129,8 @@ public:
         : document_(document)
         , content_(content)
         , medium_(medium)
-        , taggedMarks_(medium == Medium::readerOfTags ? findTaggedMarks(&document)
-                                                      : decltype(taggedMarks_){})
+        , taggedMarks_(medium == Medium::readerOfOrder ? findTaggedMarks(&document)
+                                                       : decltype(taggedMarks_){})
         , nextNumber_(static_cast<std::uint32_t>(document.objects.size()) + 1)
     {
     }
@@ -224,7 +224,7 @@ private:
             return streamText(form.entries, form.bytes);
         }
         const Value value = document_.resolve(reference);
-        if (medium_ == Medium::readerOfTags && value.node())
+        if (medium_ == Medium::readerOfOrder && value.node())
             if (std::string coloured = colouredBody(value.node()); !coloured.empty())
                 return coloured;
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr) {

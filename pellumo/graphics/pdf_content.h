@@ -25,9 +25,9 @@ std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop);
 std::string writeAsFile(const PDFContent& content, std::int32_t rotation);
 
 // A document may have other layers and annotations for paper than for the screen. Who reads the
-// screen's texts gets fonts that tell them as `revealLetters` expects, and who reads by the tags
-// gets them in the colours of their marks.
-enum class Medium { paper, reader, readerOfTags };
+// screen's texts gets fonts that tell them as `revealLetters` expects, and who asks for their
+// order, too, gets them in the colours of `colourMarks`.
+enum class Medium { paper, reader, readerOfOrder };
 
 // The dictionaries of annotations, and where each stands: nowhere without a rectangle.
 using PlacedAnnotations = std::vector<std::pair<CosObj, std::optional<FixedRect>>>;

@@ -3,6 +3,7 @@
 #include "pellumo/api/page_text.h"
 #include "pellumo/api/shown_text.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -230,6 +231,14 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             return isIn(field, {both}) && !isIn(a, {field}) && !isIn(b, {field});
         });
     };
+    const auto markOf = [](const PageText::Box& box) {
+        return graphics::isColourOfMark(box.colour) ? box.colour : 0;
+    };
+    // Columns may be closer than the words of some lines.
+    const auto isDrawnElsewhere = [&](const PageText::Box& box) {
+        const auto [first, second] = std::minmax(box.colour, last->colour);
+        return second - first > 1;
+    };
     for (std::size_t i = 0; i < page.characters.size(); ++i) {
         const char32_t character = page.characters[i];
         const PageText::Box& box = page.boxes[i];
@@ -246,15 +255,19 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             continue;
         const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
         if (!last || (gap > wideGap(box) && !isTextBetween(box))
-            || (gap > 0 && isAfterBlank && isFieldBetween(box)) || box.mark != last->mark) {
-            texts.push_back(
-                {place, {}, box.mark, last && !isAfterBlank && gap < (box.bottom - box.top) / 10});
+            || (gap > 0 && isAfterBlank && isFieldBetween(box)) || markOf(box) != markOf(*last)
+            || (gap > (box.bottom - box.top) / 2 && isDrawnElsewhere(box))) {
+            texts.push_back({place, {}, markOf(box),
+                last && !isAfterBlank && gap < (box.bottom - box.top) / 10, nullptr, box.colour});
         } else if (isAfterBlank || gap > (box.bottom - box.top) / 2) {
             texts.back().text += ' ';
         }
         isAfterBlank = false;
         ShownText& text = texts.back();
-        append(text.text, character);
+        // The signs of symbol fonts have no code of their own. They are mostly bullets.
+        append(text.text,
+            u_charType(static_cast<UChar32>(character)) == U_PRIVATE_USE_CHAR ? U'\u2022'
+                                                                              : character);
         text.place = {std::min(text.place.left, place.left), std::max(text.place.top, place.top),
             std::max(text.place.right, place.right), std::min(text.place.bottom, place.bottom)};
         last = &box;
@@ -379,10 +392,8 @@ std::vector<std::vector<ShownText>> readTextsBeside(
     const auto readAs = [&](graphics::Medium medium) {
         read = graphics::readPages(model::getCosDoc(document), pages, fields, medium);
     };
-    // Pages that are too large to be gone through for their marks may still tell their texts.
-    const CosObj root = cos::getDocRoot(model::getCosDoc(document));
-    if (model::isNull(model::entryOf(root, "StructTreeRoot"_atom))
-        || catchError([&] { readAs(graphics::Medium::readerOfTags); }) != 0)
+    // Pages that are too large to be gone through for their order may still tell their texts.
+    if (catchError([&] { readAs(graphics::Medium::readerOfOrder); }) != 0)
         readAs(graphics::Medium::reader);
     std::vector<std::vector<ShownText>> texts;
     for (std::size_t i = 0; i < read.size(); ++i) {

@@ -29,6 +29,7 @@ struct ShownText {
     std::uint32_t mark = 0; // of a tagged document, as `colourOfMark` has it; each has its own text
     bool goesOnInWord = false; // that the text before begins
     CosObj picture = nullptr; // the tag which describes one with this text; null for others
+    std::uint32_t drawn = 0; // its place in the order of drawing; 0 where nobody knows
 };
 // What the pages say beside their fields, also below these, from the first one on. Without what
 // stands in these places of each.

@@ -191,11 +191,13 @@ std::uint32_t statesOf(CPDField* field, CWidget* widget)
     if (type == "Tx"_atom && flags & flagPassword)
         states |= Desc::protectedText;
     if (type == "Tx"_atom)
-        states |= flags & flagMultiline; // which no other state has, nor the next one
+        states |= flags & flagMultiline; // which no other state has, nor the next ones
     if (type == "Tx"_atom && flags & flagFileSelect)
         states |= Desc::namesFile;
     if (type == "ComboBox"_atom)
         states |= flags & flagEdit;
+    if (type == "ListBox"_atom)
+        states |= flags & flagMultiSelect;
     if (const ViewDoc view = type == "ComboBox"_atom ? viewOfEdit(field, widget) : nullptr;
         view && FindDropDownPlace(PeluView.getPageView(view)))
         states |= Desc::expanded;

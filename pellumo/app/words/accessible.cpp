@@ -91,6 +91,7 @@ std::string namesOfStates(std::uint32_t state)
              {Desc::protectedText, "password"},
              {flagMultiline, "several lines"},
              {flagEdit, "takes any text"},
+             {flagMultiSelect, "takes several items"},
              {Desc::namesFile, "takes the path of a file"},
              {Desc::cutOff, "cut off"},
              {Desc::expanded, "open"},
@@ -523,9 +524,9 @@ bool isItemNumber(const std::string& text)
 }
 
 // The number or bullet of a list's item may stand well apart from it. Each goes to the text on its
-// right, and leaves an empty one.
+// right, and leaves an empty one right before that.
 std::vector<std::string> withItemNumbers(
-    const std::vector<view::ShownText>& texts, const std::vector<FixedRect>& places)
+    const std::vector<view::ShownText>& texts, std::vector<FixedRect>& places)
 {
     std::vector<std::string> all;
     for (const view::ShownText& text : texts)
@@ -539,18 +540,28 @@ std::vector<std::string> withItemNumbers(
             if (places[k].left >= places[i].right && middle > places[k].bottom
                 && middle < places[k].top && (item == i || places[k].left < places[item].left))
                 item = k;
-        if (item != i)
-            all[item].insert(0, std::exchange(all[i], {}) + " ");
+        if (item == i)
+            continue;
+        all[item].insert(0, std::exchange(all[i], {}) + " ");
+        places[i] = places[item];
+        places[i].right = places[i].left;
     }
     return all;
 }
 
-// Whether a line goes on with the paragraph of the last one.
-bool isSameParagraph(const FixedRect& last, const FixedRect& line)
+bool isItem(const std::string& text)
+{
+    return isItemNumber(text.substr(0, text.find(' ')));
+}
+
+// Whether a line goes on with the paragraph of the last one, which may have begun with the number
+// of an item.
+bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehindNumber)
 {
     const double height = heightOf(line);
-    return std::abs(heightOf(last) - height) < height / 8
-        && std::abs(double{last.left} - line.left) < height
+    const double indent = double{line.left} - last.left;
+    return std::abs(heightOf(last) - height) < height / 8 && indent > -height
+        && indent < (isBehindNumber ? 4 : 1) * height
         && std::abs(double{last.bottom} - line.top) < height / 2;
 }
 
@@ -570,17 +581,20 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
     for (TabStop& stop : page.stops)
         stop.place = turn(stop.place, page.rotation, isFromRight);
     std::vector<FixedRect> seen;
-    for (const view::ShownText& text : texts)
+    std::vector<std::uint32_t> drawn;
+    for (const view::ShownText& text : texts) {
         seen.push_back(turn(text.place, page.rotation, isFromRight));
+        drawn.push_back(text.drawn);
+    }
     std::vector<std::string> words = withItemNumbers(texts, seen);
     std::vector<std::size_t> links; // behind the texts: of which link each place is
     for (std::size_t i = 0; i < page.links.size(); ++i)
         for (const FixedRect& place : page.links[i].places) {
             seen.push_back(turn(place, page.rotation, isFromRight));
-            words.push_back(page.links[i].item.name);
+            drawn.push_back(0);
             links.push_back(i);
         }
-    const std::vector<PageLine> lines = readLines(seen, words);
+    const std::vector<PageLine> lines = readLines(seen, drawn);
     const std::vector<TextPlace> places = placeTexts(page.stops, lines);
 
     struct Told {
@@ -592,14 +606,20 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         return (line > 0 && lines[line - 1].row == lines[line].row)
             || (line + 1 < lines.size() && lines[line + 1].row == lines[line].row);
     };
+    const auto wordsOf = [&](std::size_t line) {
+        std::string all;
+        for (const std::size_t k : lines[line].texts)
+            all += k < words.size() ? words[k] : "";
+        return all;
+    };
     std::size_t number = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto& [parts, last] = between[places[i]];
         const CosObj labelled = places[i].isLabel ? page.sources[places[i].stop] : nullptr;
         bool goesOn = !parts.empty() && (places[i].isAfter || !places[i].isLabel)
             && (lines[last].row == lines[i].row
-                || (!isInTable(last) && !isInTable(i)
-                    && isSameParagraph(lines[last].place, lines[i].place)));
+                || (!isInTable(last) && !isInTable(i) && !isItem(wordsOf(i))
+                    && isSameParagraph(lines[last].place, lines[i].place, isItem(wordsOf(last)))));
         last = i;
         for (const std::size_t k : lines[i].texts) {
             if (k >= texts.size()) {

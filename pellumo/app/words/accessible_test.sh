@@ -326,7 +326,7 @@ expect 0 '' "$work/tagged.pdf" accessible
     text field	name	Ann' ] || fail 'tags are not followed'
 
 # Pages that were joined to a tagged document have lost their tags, and are told in lines: a row of a table in one,
-# and links by their words, where they stand.
+# links by their words, where they stand, and columns one after the other.
 cat >"$work/untagged.pdf" <<'END'
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /StructTreeRoot <</K [<</S /P /Pg 9 0 R /K 0>>]>> >> endobj
@@ -334,9 +334,10 @@ cat >"$work/untagged.pdf" <<'END'
 3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R] /Contents 7 0 R>> endobj
 4 0 obj <</Subtype /Link /Rect [34 158 64 170] /Contents (url) /A <</S /URI /URI (http://x.org)>> >> endobj
 6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
-7 0 obj <</Length 268>> stream
+7 0 obj <</Length 300>> stream
 BT /F 10 Tf 10 160 Td /P <</MCID 0>> BDC (Our ru) Tj EMC /P <</MCID 1>> BDC (les count.) Tj EMC
-0 -30 Td (Monday) Tj 0 -12 Td (Tuesday) Tj 0 -12 Td (Sunday) Tj 100 24 Td (closed) Tj 0 -12 Td (9 to 12) Tj ET
+0 -30 Td (Monday) Tj 100 0 Td (closed) Tj -100 -12 Td (Tuesday) Tj 100 0 Td (9 to 12) Tj -100 -12 Td (Sunday) Tj
+0 -30 Td (We need) Tj 0 -11 Td (your help.) Tj 90 13 Td (Bring) Tj 0 -10 Td (paint.) Tj ET
 endstream endobj
 trailer <</Root 1 0 R>>
 END
@@ -346,7 +347,9 @@ expect 0 '' "$work/untagged.pdf" accessible
     text		count.
     text		Monday closed
     text		Tuesday 9 to 12
-    text		Sunday' ] || fail 'a page without tags is not told in lines'
+    text		Sunday
+    text		We need your help.
+    text		Bring paint.' ] || fail 'a page without tags is not told in lines'
 
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"

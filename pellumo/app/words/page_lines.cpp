@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numeric>
-#include <optional>
 #include <span>
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
 #include <utility>
 
 namespace pellumo {
@@ -19,15 +17,18 @@ void include(FixedRect& all, const FixedRect& one)
         std::min(all.bottom, one.bottom)};
 }
 
-// Lines may reach into those above and below, as Japanese fonts do.
+// Lines may reach into those above and below, as Japanese fonts do, and labels may stand a little
+// higher than what they belong to.
+constexpr double innerPart = 0.3; // of the height, above and below the middle
+
 double upperEdge(const PageLine& line)
 {
-    return middleOf(line.place) + heightOf(line.place) / 5;
+    return middleOf(line.place) + innerPart * heightOf(line.place);
 }
 
 double lowerEdge(const PageLine& line)
 {
-    return middleOf(line.place) - heightOf(line.place) / 5;
+    return middleOf(line.place) - innerPart * heightOf(line.place);
 }
 
 std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
@@ -54,36 +55,44 @@ std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
     return lines;
 }
 
-// The width that the first word of a text takes up there. Japanese and Chinese can go on on the
-// next line behind each character.
-double widthOfFirstWord(const std::string& text, const FixedRect& place)
-{
-    std::int32_t end = 0;
-    UChar32 character = 0;
-    const auto length = static_cast<std::int32_t>(text.size());
-    while (end < length && character != ' '
-        && u_getIntPropertyValue(character, UCHAR_LINE_BREAK) != U_LB_IDEOGRAPHIC)
-        U8_NEXT_OR_FFFD(text.data(), end, length, character);
-    return length == 0 ? 0 : (double{place.right} - place.left) * end / length;
-}
+// The places of several lines in the order of drawing. Those of which nobody knows it don't count.
+struct Drawn {
+    std::size_t count = 0;
+    std::size_t first = std::numeric_limits<std::size_t>::max(), last = 0;
+
+    void include(const Drawn& other)
+    {
+        count += other.count;
+        first = std::min(first, other.first);
+        last = std::max(last, other.last);
+    }
+    bool isBefore(const Drawn& other) const { return last < other.first; }
+    bool isInOneGo() const { return last - first + 1 == count; }
+};
 
 class Reader {
 public:
-    Reader(std::vector<PageLine> lines, const std::vector<FixedRect>& places,
-        const std::vector<std::string>& texts)
+    Reader(std::vector<PageLine> lines, const std::vector<std::uint32_t>& drawn)
         : lines_{std::move(lines)}
-        , places_{places}
-        , texts_{texts}
-        , bands_(lines_.size())
-        , columns_(lines_.size())
+        , drawn_(lines_.size())
     {
+        std::vector<std::pair<std::uint32_t, std::size_t>> order;
+        for (std::size_t i = 0; i < lines_.size(); ++i)
+            for (const std::size_t text : lines_[i].texts)
+                if (drawn[text] > 0) {
+                    order.emplace_back(drawn[text], i);
+                    break;
+                }
+        std::ranges::sort(order);
+        for (std::size_t place = 0; place < order.size(); ++place)
+            drawn_[order[place].second] = {1, place, place};
     }
 
     std::vector<PageLine> run()
     {
         Part all(lines_.size());
         std::iota(all.begin(), all.end(), 0);
-        read(std::move(all), 0);
+        read(std::move(all));
         return std::move(read_);
     }
 
@@ -92,42 +101,32 @@ private:
     using Bands = std::span<const Part>; // between which the page is white from side to side
     struct Column {
         Fixed left = 0, right = 0;
+        Drawn drawn;
     };
 
-    void read(Part part, int depth)
+    void read(Part part)
     {
-        constexpr int deepest = 50;
+        constexpr std::size_t deepest = 50;
         const std::vector<Part> bands = cutIntoBands(std::move(part));
-        for (std::size_t first = 0, end = 0; first < bands.size(); first = end) {
-            const Bands rest = Bands{bands}.subspan(first);
-            const Bands group = findSideBySide(rest);
-            end = first + group.size();
-            // A heading above columns may not reach over all of them.
-            const bool isHeading = group.size() > 1 && withBand({}, group[0]).size() == 1
-                && findSideBySide(rest.subspan(1)).size() >= group.size();
-            if (isHeading)
-                end = first + 1;
-            if (!isHeading && depth < deepest)
-                readSideBySide(group, depth);
-            else
-                for (std::size_t band = first; band < end; ++band)
-                    readRow(bands[band]);
+        for (std::size_t first = 0; first < bands.size();) {
+            const auto [count, columns] = findColumns(Bands{bands}.subspan(first));
+            if (columns.size() < 2 || around_.size() == deepest) {
+                readRow(bands[first++]);
+                continue;
+            }
+            std::vector<Part> inColumn(columns.size());
+            for (const std::size_t end = first + count; first < end; ++first)
+                for (const std::size_t line : bands[first])
+                    inColumn[columnOf(line, columns)].push_back(line);
+            std::vector<std::size_t> order(columns.size());
+            std::iota(order.begin(), order.end(), 0);
+            std::ranges::sort(order, {}, [&](std::size_t i) { return columns[i].drawn.first; });
+            for (const std::size_t i : order) {
+                around_.push_back(++lastColumn_);
+                read(std::move(inColumn[i]));
+                around_.pop_back();
+            }
         }
-    }
-
-    // The first bands that have a gap in common, from top to bottom, or the first one.
-    Bands findSideBySide(Bands bands) const
-    {
-        std::vector<Column> columns = withBand({}, bands[0]);
-        for (std::size_t end = 1; end < bands.size(); ++end) {
-            std::vector<Column> all = withBand(columns, bands[end]);
-            const bool isAboveSeveral
-                = columns.size() == 1 && all.size() < withBand({}, bands[end]).size();
-            if (all.size() == 1 || isAboveSeveral || isFarBelow(bands[end], bands[end - 1]))
-                return bands.first(end);
-            columns = std::move(all);
-        }
-        return bands;
     }
 
     std::vector<Part> cutIntoBands(Part part) const
@@ -147,122 +146,83 @@ private:
         return bands;
     }
 
-    bool isFarBelow(const Part& band, const Part& above) const
+    struct Group {
+        std::size_t count = 0; // of its bands
+        std::vector<Column> columns; // less than two for none
+    };
+
+    // As many bands from the first one on as are in columns that were drawn in one go, each to its
+    // end. A row that was drawn before all that is below it comes first anyway.
+    Group findColumns(Bands bands) const
     {
-        const FixedRect& place = lines_[band.front()].place;
-        return std::ranges::all_of(above, [&](std::size_t i) {
-            return double{lines_[i].place.bottom} - place.top > 1.2 * heightOf(place);
-        });
+        Group found;
+        std::vector<Column> columns;
+        Drawn all;
+        for (std::size_t i = 0; i < bands.size(); ++i) {
+            all.include(drawnOf(bands[i]));
+            columns = withBand(std::move(columns), bands[i]);
+            std::vector<Column> apart = joinMixed(columns);
+            if (apart.size() < 2 && (columns.size() > 1 || withBand({}, bands[i]).size() > 1))
+                break;
+            if (apart.size() > 1 && all.isInOneGo())
+                found = {i + 1, std::move(apart)};
+        }
+        Drawn below;
+        for (std::size_t i = 1; i < found.count; ++i)
+            below.include(drawnOf(bands[i]));
+        const bool isRow = bands[0].size() <= withBand({}, bands[0]).size();
+        return isRow && drawnOf(bands[0]).isBefore(below) ? Group{} : found;
+    }
+
+    Drawn drawnOf(const Part& part) const
+    {
+        Drawn all;
+        for (const std::size_t line : part)
+            all.include(drawn_[line]);
+        return all;
     }
 
     // Columns that a band has something between are one.
     std::vector<Column> withBand(std::vector<Column> columns, const Part& band) const
     {
         for (const std::size_t i : band)
-            columns.push_back({lines_[i].place.left, lines_[i].place.right});
+            columns.push_back({lines_[i].place.left, lines_[i].place.right, drawn_[i]});
         std::ranges::sort(columns, {}, &Column::left);
         std::vector<Column> apart;
         for (const Column& column : columns)
             if (apart.empty() || column.left >= apart.back().right)
                 apart.push_back(column);
             else
-                apart.back().right = std::max(apart.back().right, column.right);
+                join(apart.back(), column);
         return apart;
     }
 
-    void readSideBySide(Bands bands, int depth)
+    static void join(Column& column, const Column& next)
     {
-        std::vector<Column> columns;
-        for (const Part& band : bands)
-            columns = withBand(std::move(columns), band);
-        std::vector<Part> inColumn(columns.size());
-        for (std::size_t band = 0; band < bands.size(); ++band)
-            for (const std::size_t i : bands[band]) {
-                bands_[i] = band;
-                columns_[i] = columnOf(i, columns);
-                inColumn[columns_[i]].push_back(i);
-            }
-        std::vector<Paragraph> paragraphs;
-        for (std::size_t i = 0; i < columns.size(); ++i)
-            findParagraphs(inColumn[i], columns[i].right, paragraphs);
-        std::vector<Paragraph> longer;
-        std::ranges::copy_if(paragraphs, std::back_inserter(longer),
-            [](const Paragraph& one) { return one.first != one.last; });
-
-        std::vector<char> isInRow(bands.size()); // of the band above
-        for (const Paragraph& one : longer)
-            std::fill(isInRow.begin() + static_cast<std::ptrdiff_t>(bands_[one.first]) + 1,
-                isInRow.begin() + static_cast<std::ptrdiff_t>(bands_[one.last]) + 1, true);
-        std::size_t beside = 0, alone = 0;
-        for (const Paragraph& one : paragraphs) {
-            if (!one.above)
-                continue;
-            const bool isBeside = std::ranges::any_of(
-                longer, [&](const Paragraph& other) { return goesOnBeside(other, one); });
-            ++(isBeside ? beside : alone);
-            if (isBeside)
-                isInRow[bands_[one.first]] = false;
-        }
-        const bool areSeveralLonger = std::ranges::any_of(longer, [&](const Paragraph& one) {
-            return columns_[one.first] != columns_[longer.front().first];
-        });
-        if (beside > alone || (alone == 0 && areSeveralLonger)) {
-            for (Part& column : inColumn)
-                read(std::move(column), depth + 1);
-            return;
-        }
-        Part row;
-        for (std::size_t band = 0; band < bands.size(); ++band) {
-            row.insert(row.end(), bands[band].begin(), bands[band].end());
-            if (band + 1 == bands.size() || !isInRow[band + 1])
-                readRow(std::exchange(row, {}));
-        }
+        column.right = std::max(column.right, next.right);
+        column.drawn.include(next.drawn);
     }
 
-    struct Paragraph { // or another text, as of a cell
-        std::size_t first = 0, last = 0; // lines
-        std::optional<std::size_t> above; // the line before
-    };
-
-    void findParagraphs(const Part& column, Fixed end, std::vector<Paragraph>& paragraphs) const
+    // Only where all on the left was drawn before all on the right, or behind it, are they apart.
+    static std::vector<Column> joinMixed(const std::vector<Column>& columns)
     {
-        struct Step {
-            std::optional<std::size_t> above;
-            bool isFull = false;
-        };
-        std::vector<Step> steps;
-        int sentences = 0; // that go on, less those that may be others
-        for (std::size_t i = 0; i < column.size(); ++i) {
-            Step& step = steps.emplace_back();
-            for (std::size_t k = i; k-- > 0 && !step.above;)
-                if (lowerEdge(lines_[column[k]]) >= upperEdge(lines_[column[i]])
-                    && isAboveOrBelow(lines_[column[k]].place, lines_[column[i]].place))
-                    step.above = k;
-            step.isFull = step.above && isFull(column[*step.above], column[i], end);
-            if (step.isFull)
-                sentences += beginOf(column[i]) == Begin::large ? -1 : 1;
+        std::vector<Drawn> onRight(columns.size() + 1);
+        for (std::size_t i = columns.size(); i-- > 0;) {
+            onRight[i] = onRight[i + 1];
+            onRight[i].include(columns[i].drawn);
         }
-        std::vector<std::size_t> ofLine;
-        for (std::size_t i = 0; i < column.size(); ++i) {
-            const auto& [above, isFull] = steps[i];
-            if (isFull && (beginOf(column[i]) != Begin::large || sentences > 0)) {
-                ofLine.push_back(ofLine[*above]);
-                paragraphs[ofLine[i]].last = column[i];
-            } else {
-                ofLine.push_back(paragraphs.size());
-                paragraphs.push_back(
-                    {column[i], column[i], above ? std::optional{column[*above]} : std::nullopt});
-            }
+        std::vector<Column> apart;
+        Drawn onLeft;
+        for (std::size_t i = 0; i < columns.size(); ++i) {
+            const bool areKnown = onLeft.count > 0 && onRight[i].count > 0;
+            if (i == 0
+                || (areKnown && (onLeft.isBefore(onRight[i]) || onRight[i].isBefore(onLeft))))
+                apart.push_back(columns[i]);
+            else
+                join(apart.back(), columns[i]);
+            onLeft.include(columns[i].drawn);
         }
-    }
-
-    // Cells of one row begin together. Texts that begin beside one which has begun higher up, and
-    // goes on, are in columns.
-    bool goesOnBeside(const Paragraph& other, const Paragraph& one) const
-    {
-        return columns_[other.first] != columns_[one.first]
-            && lines_[other.first].place.top > middleOf(lines_[*one.above].place)
-            && lines_[other.last].place.bottom < middleOf(lines_[one.first].place);
+        return apart;
     }
 
     void readRow(Part row)
@@ -270,8 +230,11 @@ private:
         const std::vector<Column> columns = withBand({}, row);
         std::ranges::stable_sort(row, {}, [&](std::size_t i) { return columnOf(i, columns); });
         ++row_;
-        for (const std::size_t line : row)
-            tell(line, columns.size() > 1 ? row_ : ++row_);
+        for (const std::size_t line : row) {
+            read_.push_back(std::move(lines_[line]));
+            read_.back().row = columns.size() > 1 ? row_ : ++row_;
+            read_.back().columns = around_;
+        }
     }
 
     std::size_t columnOf(std::size_t line, const std::vector<Column>& columns) const
@@ -281,56 +244,25 @@ private:
         return static_cast<std::size_t>(next - columns.begin()) - 1;
     }
 
-    void tell(std::size_t line, std::size_t row)
-    {
-        read_.push_back(std::move(lines_[line]));
-        read_.back().row = row;
-    }
-
-    // Whether a text ends only since the first word of the next line wouldn't fit into its column.
-    bool isFull(std::size_t line, std::size_t next, Fixed end) const
-    {
-        const FixedRect& place = lines_[line].place;
-        const FixedRect& below = lines_[next].place;
-        const double height = heightOf(below);
-        const std::size_t text = lines_[next].texts.front();
-        // Short texts happen to be as wide as their column. A letter of Chinese, which has three
-        // bytes, says as much as three of ours.
-        std::size_t length = 0;
-        for (const std::size_t i : lines_[line].texts)
-            length += texts_[i].size();
-        return double{place.bottom} - below.top < height && heightOf(place) < 2 * height
-            && height < 2 * heightOf(place) && length >= (beginOf(next) == Begin::small ? 10 : 30)
-            && double{end} - place.right
-            < 1.2 * widthOfFirstWord(texts_[text], places_[text]) + height / 2;
-    }
-
-    enum class Begin { small, large, other }; // of a sentence, unless it's small
-    Begin beginOf(std::size_t line) const
-    {
-        const std::string& text = texts_[lines_[line].texts.front()];
-        UChar32 first = 0;
-        std::int32_t at = 0;
-        U8_NEXT_OR_FFFD(text.data(), at, static_cast<std::int32_t>(text.size()), first);
-        return u_islower(first)                    ? Begin::small
-            : u_isupper(first) || u_isdigit(first) ? Begin::large
-                                                   : Begin::other;
-    }
-
     std::vector<PageLine> lines_;
-    const std::vector<FixedRect>& places_;
-    const std::vector<std::string>& texts_;
-    std::vector<std::size_t> bands_, columns_; // of the lines, where they are side by side
+    std::vector<Drawn> drawn_; // each of them
     std::vector<PageLine> read_;
-    std::size_t row_ = 0;
+    std::size_t row_ = 0, lastColumn_ = 0;
+    std::vector<std::size_t> around_; // what is being read: its columns
 };
 
 }
 
-std::vector<PageLine> readLines(
-    const std::vector<FixedRect>& places, const std::vector<std::string>& texts)
+bool areApart(const std::vector<std::size_t>& columns, const std::vector<std::size_t>& others)
 {
-    return Reader{joinTexts(places), places, texts}.run();
+    const auto [one, other] = std::ranges::mismatch(columns, others);
+    return one != columns.end() && other != others.end();
+}
+
+std::vector<PageLine> readLines(
+    const std::vector<FixedRect>& places, const std::vector<std::uint32_t>& drawn)
+{
+    return Reader{joinTexts(places), drawn}.run();
 }
 
 }

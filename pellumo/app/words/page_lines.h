@@ -3,7 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <cstddef>
-#include <string>
+#include <cstdint>
 #include <vector>
 
 namespace pellumo {
@@ -28,13 +28,17 @@ struct PageLine {
     FixedRect place;
     std::vector<std::size_t> texts; // their numbers, from the left
     std::size_t row = 0; // the same for the parts of a table's row, and for no others
+    std::vector<std::size_t> columns; // that it is in, from the outermost; no two have one number
 };
 
+// Whether they are in columns beside each other.
+bool areApart(const std::vector<std::size_t>& columns, const std::vector<std::size_t>& others);
+
 // The lines of a page in the order in which people read them. What stands side by side is read row
-// by row, as tables are. But where texts begin beside others that go on from line to line, these
-// are columns, and each is read to its end. All places are as the page is seen, and from left to
-// right.
+// by row, as tables are, unless it was drawn column by column. `drawn` has the place of each text
+// in the order of drawing, and 0 where nobody knows. All other places are as the page is seen, and
+// from left to right.
 std::vector<PageLine> readLines(
-    const std::vector<FixedRect>& places, const std::vector<std::string>& texts);
+    const std::vector<FixedRect>& places, const std::vector<std::uint32_t>& drawn);
 
 }

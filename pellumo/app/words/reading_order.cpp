@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
-#include <utility>
+#include <ranges>
 
 namespace pellumo {
 namespace {
@@ -23,130 +23,134 @@ double missOf(const FixedRect& text, const FixedRect& stop)
     return std::max({stop.bottom - middle, middle - stop.top, 0.0});
 }
 
+bool isBeside(const FixedRect& text, const FixedRect& stop)
+{
+    return missOf(text, stop) <= 0.3 * heightOf(text);
+}
+
 class Placing {
 public:
     Placing(const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
         : stops_{stops}
-        , end_{std::ranges::max(stops, {}, &TabStop::number).number + 1}
-        , places_(lines.size(), TextPlace{end_})
-        , isPlaced_(lines.size())
-        , isPart_(lines.size())
-        , tableRows_(lines.size())
+        , lines_{lines}
+        , next_(lines.size())
     {
-        for (const PageLine& line : lines)
-            texts_.push_back(line.place);
-        findTables(lines);
+        for (const TabStop& stop : stops)
+            columns_.push_back(findColumns(stop));
+        findNextStops();
     }
 
-    std::vector<TextPlace> run()
+    std::vector<TextPlace> run() const
     {
-        for (std::size_t i = 0; i < texts_.size(); ++i)
-            placeOf(i);
-        keepTogether();
-        return std::move(places_);
+        std::vector<TextPlace> places;
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            const std::optional<TextPlace> labelled = findLabelled(lines_[i]);
+            if (labelled)
+                places.push_back(*labelled);
+            else if (i > 0 && places[i - 1].isAfter && goesOn(lines_[i - 1], lines_[i]))
+                places.push_back(places[i - 1]);
+            else
+                places.push_back({next_[i]});
+        }
+        return places;
     }
 
 private:
-    TextPlace placeOf(std::size_t i)
+    // Those that are in no other column than a line.
+    auto stopsNear(const PageLine& line) const
     {
-        if (!std::exchange(isPlaced_[i], true))
-            places_[i] = findPlace(texts_[i], tableRows_[i]);
-        return places_[i];
+        return std::views::filter(stops_, [this, &line](const TabStop& stop) {
+            const auto index = static_cast<std::size_t>(&stop - stops_.data());
+            return !areApart(columns_[index], line.columns);
+        });
     }
 
-    // The rows of a table without fields are told in one piece, whatever is below their parts. A
-    // single row may have the headings of columns with fields.
-    void findTables(const std::vector<PageLine>& lines)
+    // A stop is in the column of the nearest text that may be its label.
+    std::vector<std::size_t> findColumns(const TabStop& stop) const
     {
-        struct Row {
-            std::size_t first = 0, end = 0;
-            FixedRect place;
-            bool isFree = false;
-        };
-        std::vector<Row> rows;
-        for (std::size_t i = 0; i < lines.size(); ++i) {
-            const FixedRect& place = lines[i].place;
-            if (i == 0 || lines[i].row != lines[i - 1].row)
-                rows.push_back({i, i, place, true});
-            else
-                isPart_[i - 1] = isPart_[i] = true;
-            Row& row = rows.back();
-            row.end = i + 1;
-            row.place = {std::min(row.place.left, place.left), std::max(row.place.top, place.top),
-                std::max(row.place.right, place.right), std::min(row.place.bottom, place.bottom)};
-            row.isFree
-                &= !findBeside(place, false) && !findBeside(place, true) && !findBelow(place);
+        const PageLine* found = nullptr;
+        double nearest = std::numeric_limits<double>::max();
+        for (const PageLine& line : lines_) {
+            const double toLeft = double{stop.place.left} - line.place.right;
+            const double toRight = double{line.place.left} - stop.place.right;
+            double distance = double{line.place.bottom} - stop.place.top;
+            if (isBeside(line.place, stop.place))
+                distance = stop.kind == Kind::box ? std::max(toLeft, toRight) : toLeft;
+            else if (!isAboveOrBelow(line.place, stop.place))
+                continue;
+            if (distance > -heightOf(line.place) && distance < nearest) {
+                nearest = distance;
+                found = &line;
+            }
         }
-        const auto isSpread = [&](std::size_t row) {
-            return row < rows.size() && rows[row].isFree && rows[row].end - rows[row].first > 1;
-        };
-        const auto isWithNext = [&](std::size_t row) {
-            return isSpread(row) && isSpread(row + 1)
-                && std::ranges::none_of(stops_, [&](const TabStop& between) {
-                       return middleOf(between.place) < middleOf(rows[row].place)
-                           && middleOf(between.place) > middleOf(rows[row + 1].place);
-                   });
-        };
-        for (std::size_t i = 0; i < rows.size(); ++i)
-            if (isWithNext(i - 1) || isWithNext(i))
-                std::fill(tableRows_.begin() + static_cast<std::ptrdiff_t>(rows[i].first),
-                    tableRows_.begin() + static_cast<std::ptrdiff_t>(rows[i].end), rows[i].place);
+        return found ? found->columns : std::vector<std::size_t>{};
     }
 
-    TextPlace findPlace(const FixedRect& text, const std::optional<FixedRect>& tableRow)
+    // Which stops people come to behind each line.
+    void findNextStops()
     {
+        const std::size_t end = std::ranges::max(stops_, {}, &TabStop::number).number + 1;
+        std::vector<std::size_t> behind(lines_.size(), end);
+        for (std::size_t stop = 0; stop < stops_.size(); ++stop)
+            for (std::size_t i = lines_.size(); i-- > 0;)
+                if (!areApart(columns_[stop], lines_[i].columns)
+                    && isBefore(lines_[i].place, stops_[stop].place)) {
+                    behind[i] = std::min(behind[i], stops_[stop].number);
+                    break;
+                }
+        for (std::size_t i = lines_.size(), next = end; i-- > 0;)
+            next = next_[i] = behind[i] == end ? next : behind[i];
+    }
+
+    static bool isBefore(const FixedRect& text, const FixedRect& stop)
+    {
+        return isBeside(text, stop) ? centerOf(text) < centerOf(stop)
+                                    : middleOf(text) > stop.top && text.left < stop.right;
+    }
+
+    std::optional<TextPlace> findLabelled(const PageLine& line) const
+    {
+        const FixedRect& text = line.place;
         const double height = heightOf(text);
-        const TabStop* const before = findBeside(text, false); // which the text is before
-        const TabStop* const after = findBeside(text, true);
+        const TabStop* const before = findBeside(line, false); // which the text is before
+        const TabStop* const after = findBeside(line, true);
         const double toBefore = before ? double{before->place.left} - text.right : 0;
         const double toAfter = after ? double{text.left} - after->place.right : 0;
         if (after && (!before || toAfter <= toBefore)) {
             const double nearEnough = after->kind == Kind::box ? 4 : 0.5; // where units stand
             if (toAfter < nearEnough * height)
-                return {after->number, true, true};
+                return TextPlace{after->number, true, true};
         }
-        const bool isLabel = before && !isTextBetween(text, before->place);
+        const bool isLabel = before && !isTextBetween(line, before->place);
         if (before && toBefore <= 2 * height)
-            return {before->number, false, isLabel};
-        if (const TabStop* const above = tableRow ? nullptr : findCaptioned(text))
-            return {above->number, true, true};
-        if (const TabStop* const below = findBelow(text))
-            return {below->number, false, true};
-        if (before)
-            return {before->number, false, isLabel};
+            return TextPlace{before->number, false, isLabel};
+        if (const TabStop* const above = findCaptioned(line))
+            return TextPlace{above->number, true, true};
+        if (const TabStop* const below = findBelow(line); below && !isHeadOfTable(line, *below))
+            return TextPlace{below->number, false, true};
+        if (isLabel)
+            return TextPlace{before->number, false, true};
         if (after && toAfter < 2 * height)
-            return {after->number, true, true};
-        // What has nothing beside it goes with what is below.
-        const FixedRect& whole = tableRow ? *tableRow : text;
-        if (const std::optional<TextPlace> next = findNext(whole, whole.left, whole.right))
-            return *next;
-        if (const std::optional<TextPlace> last = findLast(text))
-            return *last;
-        if (after)
-            return {after->number, true, false};
-        constexpr Fixed farthest = std::numeric_limits<Fixed>::max();
-        for (const Fixed left : {text.left, -farthest})
-            if (const std::optional<TextPlace> next = findNext(text, left, farthest))
-                return *next;
-        return {end_};
+            return TextPlace{after->number, true, true};
+        return std::nullopt;
     }
 
     // The nearest stop on the line of a text, on its left or its right.
-    const TabStop* findBeside(const FixedRect& text, bool isOnLeft) const
+    const TabStop* findBeside(const PageLine& line, bool isOnLeft) const
     {
+        const FixedRect& text = line.place;
         const TabStop* found = nullptr;
         double best = std::numeric_limits<double>::max();
-        for (const TabStop& stop : stops_) {
-            const double miss = missOf(text, stop.place);
+        for (const TabStop& stop : stopsNear(line)) {
             const bool isInside = text.left >= stop.place.left && text.right <= stop.place.right;
             const bool isAfter = !isInside && centerOf(text) > centerOf(stop.place);
-            if (miss > 0.3 * heightOf(text) || isAfter != isOnLeft)
+            if (!isBeside(text, stop.place) || isAfter != isOnLeft)
                 continue;
             const double distance = std::max(isAfter ? double{text.left} - stop.place.right
                                                      : double{stop.place.left} - text.right,
                 0.0);
             // Lines may be so close that the next one is in reach, too.
-            if (const double all = distance + 100 * miss; all < best) {
+            if (const double all = distance + 100 * missOf(text, stop.place); all < best) {
                 best = all;
                 found = &stop;
             }
@@ -154,18 +158,20 @@ private:
         return found;
     }
 
-    bool isTextBetween(const FixedRect& text, const FixedRect& stop) const
+    bool isTextBetween(const PageLine& text, const FixedRect& stop) const
     {
-        return std::ranges::any_of(texts_, [&](const FixedRect& other) {
-            return missOf(other, stop) == 0 && other.left >= text.right && other.right <= stop.left;
+        return std::ranges::any_of(lines_, [&](const PageLine& other) {
+            return missOf(other.place, stop) == 0 && other.place.left >= text.place.right
+                && other.place.right <= stop.left;
         });
     }
 
     // The field right below a text that begins where that begins, or is in its middle.
-    const TabStop* findBelow(const FixedRect& text) const
+    const TabStop* findBelow(const PageLine& line) const
     {
+        const FixedRect& text = line.place;
         const double height = heightOf(text);
-        for (const TabStop& stop : stops_) {
+        for (const TabStop& stop : stopsNear(line)) {
             const double gap = double{text.bottom} - stop.place.top;
             if (stop.kind == Kind::field && gap > -height / 2 && gap < height
                 && missOf(text, stop.place) > 0
@@ -176,10 +182,25 @@ private:
         return nullptr;
     }
 
+    // Whether a text above a field heads a column of a table, whose rows say themselves what each
+    // field is for.
+    bool isHeadOfTable(const PageLine& line, const TabStop& below) const
+    {
+        const auto isInRow = [&](const PageLine& other) { return other.row == line.row; };
+        return std::ranges::any_of(lines_ | std::views::filter(isInRow),
+                   [&](const PageLine& other) { return !findBelow(other); })
+            && std::ranges::any_of(lines_, [&](const PageLine& other) {
+                   return missOf(other.place, below.place) == 0
+                       && other.place.right <= below.place.left
+                       && !areApart(other.columns, line.columns);
+               });
+    }
+
     // The field right above a text, where all fields of that row have such a text, and it isn't as
     // near to one below.
-    const TabStop* findCaptioned(const FixedRect& text) const
+    const TabStop* findCaptioned(const PageLine& line) const
     {
+        const FixedRect& text = line.place;
         const auto gapBelow = [&](const FixedRect& place, const FixedRect& caption) {
             return isAboveOrBelow(place, caption) && middleOf(caption) < place.bottom
                 ? double{place.bottom} - caption.top
@@ -188,7 +209,7 @@ private:
         const double height = heightOf(text);
         const TabStop* above = nullptr;
         double gap = height;
-        for (const TabStop& stop : stops_)
+        for (const TabStop& stop : stopsNear(line))
             if (const double own = gapBelow(stop.place, text);
                 stop.kind == Kind::field && own < gap) {
                 gap = own;
@@ -196,101 +217,32 @@ private:
             }
         if (!above)
             return nullptr;
-        for (const TabStop& stop : stops_) {
+        for (const TabStop& stop : stopsNear(line)) {
             if (isAboveOrBelow(stop.place, text) && middleOf(text) > stop.place.top
                 && double{text.bottom} - stop.place.top <= gap + height / 4)
                 return nullptr;
             if (missOf(above->place, stop.place) == 0
-                && std::ranges::none_of(texts_,
-                    [&](const FixedRect& other) { return gapBelow(stop.place, other) < height; }))
+                && std::ranges::none_of(lines_, [&](const PageLine& other) {
+                       return gapBelow(stop.place, other.place) < height;
+                   }))
                 return nullptr;
         }
         return above;
     }
 
-    // Where that is heard which comes below a text, between these sides.
-    std::optional<TextPlace> findNext(const FixedRect& text, Fixed left, Fixed right)
+    // Whether a line is the next one of a text.
+    static bool goesOn(const PageLine& line, const PageLine& next)
     {
-        const FixedRect* next = nullptr;
-        const TabStop* stop = nullptr;
-        const auto isNext = [&](const FixedRect& place) {
-            if (middleOf(place) >= text.bottom || place.left >= right || place.right <= left)
-                return false;
-            const bool isSameLine
-                = next && std::abs(double{place.top} - next->top) < heightOf(text) / 2;
-            if (next && (isSameLine ? place.left >= next->left : place.top <= next->top))
-                return false;
-            next = &place;
-            return true;
-        };
-        for (const TabStop& one : stops_)
-            if (isNext(one.place))
-                stop = &one;
-        std::size_t lower = texts_.size();
-        for (std::size_t i = 0; i < texts_.size(); ++i)
-            if (isNext(texts_[i]))
-                lower = i;
-        if (!next)
-            return std::nullopt;
-        TextPlace place = lower == texts_.size() ? TextPlace{stop->number} : placeOf(lower);
-        place.isLabel = false;
-        // A heading comes before all that is below it.
-        for (const TabStop& one : stops_)
-            if (one.number < place.stop && one.place.right > text.left
-                && middleOf(one.place) < text.bottom && one.place.bottom >= next->top)
-                place = {one.number};
-        // Before the box that the lower text is behind, but behind a field above both.
-        place.isAfter = place.isAfter && std::ranges::any_of(stops_, [&](const TabStop& one) {
-            return one.number == place.stop && one.place.bottom > middleOf(text);
-        });
-        return place;
-    }
-
-    // Where the text on the left of another one is heard.
-    std::optional<TextPlace> findLast(const FixedRect& text)
-    {
-        std::size_t last = texts_.size();
-        for (std::size_t i = 0; i < texts_.size(); ++i)
-            if (missOf(text, texts_[i]) == 0 && texts_[i].right <= text.left
-                && (last == texts_.size() || texts_[i].right > texts_[last].right))
-                last = i;
-        if (last == texts_.size())
-            return std::nullopt;
-        TextPlace place = placeOf(last);
-        place.isLabel = false;
-        return place;
-    }
-
-    // The lines of a text, also beside fields that have labels of their own.
-    void keepTogether()
-    {
-        for (std::size_t i = 1; i < texts_.size(); ++i) {
-            const TabStop* const beside = findBeside(texts_[i], false);
-            if (places_[i].isLabel || places_[i].isAfter || isPart_[i])
-                continue;
-            const auto isRightAbove = [&](std::size_t k) {
-                return std::abs(double{texts_[k].bottom} - texts_[i].top) < heightOf(texts_[i]) / 2;
-            };
-            std::size_t last = i - 1;
-            if (!places_[last].isAfter || places_[last].isLabel || isPart_[last]
-                || !isRightAbove(last))
-                for (last = 0; last < i; ++last)
-                    if (isRightAbove(last) && !isPart_[last]
-                        && std::abs(double{texts_[last].left} - texts_[i].left)
-                            < heightOf(texts_[i]))
-                        break;
-            if (last < i && (places_[last].isAfter ? !beside : !places_[last].isLabel))
-                places_[i] = places_[last];
-        }
+        const double height = heightOf(next.place);
+        return line.columns == next.columns
+            && std::abs(double{line.place.bottom} - next.place.top) < height / 2
+            && std::abs(double{line.place.left} - next.place.left) < height;
     }
 
     const std::vector<TabStop>& stops_;
-    std::vector<FixedRect> texts_;
-    std::size_t end_;
-    std::vector<TextPlace> places_; // of each text
-    std::vector<char> isPlaced_; // or about to be
-    std::vector<char> isPart_; // of a row that has others
-    std::vector<std::optional<FixedRect>> tableRows_; // that the texts are in
+    const std::vector<PageLine>& lines_;
+    std::vector<std::vector<std::size_t>> columns_; // of each stop
+    std::vector<std::size_t> next_; // the number of the stop that follows each line
 };
 
 }

@@ -1,8 +1,10 @@
 #include "pellumo/app/words/reading_order.h"
 
 #include <algorithm>
+#include <array>
 #include <gtest/gtest.h>
 #include <map>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -10,42 +12,56 @@ namespace pellumo {
 namespace {
 
 // A page in letters: [f] is a field, (b) a box, and the rest are texts. The next line is below, and
-// a blank one is a wide space.
+// a blank one is a wide space. It is drawn, and tabbed through, row by row, but what is on the
+// right of a | comes behind all that is on its left, there and on the lines right below with one.
 std::string read(const std::vector<std::string>& page)
 {
     constexpr Fixed width = 6 * fixedOne, height = 10 * fixedOne;
+    struct Item {
+        FixedRect place;
+        std::string words;
+    };
+    std::map<std::array<std::size_t, 4>, Item> items; // in the order of drawing
+    std::size_t firstRow = 0; // of those with a |
+    for (std::size_t row = 0; row < page.size(); ++row) {
+        std::string line = page[row];
+        const std::size_t bar = line.find('|');
+        std::ranges::replace(line, '|', ' ');
+        if (bar == line.npos || row == 0 || page[row - 1].find('|') == line.npos)
+            firstRow = row;
+        const Fixed top = -static_cast<Fixed>(row) * height * 7 / 5;
+        for (std::size_t start = 0, end = 0; start < line.size(); start = end) {
+            const std::size_t kind = std::string{"[("}.find(line[start]);
+            end = line[start] == ' ' ? start + 1
+                : kind != line.npos
+                ? line.find("])"[kind], start) + 1
+                : std::min({line.find("  ", start), line.find_first_of("[(", start), line.size()});
+            std::string words = line.substr(start, end - start);
+            if (words == " ")
+                continue;
+            if (words.ends_with(' '))
+                words.pop_back();
+            const FixedRect place{static_cast<Fixed>(start) * width, top,
+                static_cast<Fixed>(end) * width, top - height};
+            items[{firstRow, start > bar, row, start}] = {place, words};
+        }
+    }
     std::vector<TabStop> stops;
     std::vector<FixedRect> places;
     std::vector<std::string> names, texts;
-    for (std::size_t row = 0; row < page.size(); ++row) {
-        const std::string& line = page[row];
-        const Fixed top = -static_cast<Fixed>(row) * height * 7 / 5;
-        for (std::size_t start = 0; start < line.size();) {
-            const std::size_t kind = std::string{"[("}.find(line[start]);
-            const std::size_t end = line[start] == ' ' ? start + 1
-                : kind != std::string::npos
-                ? line.find("])"[kind], start) + 1
-                : std::min({line.find("  ", start), line.find_first_of("[(", start), line.size()});
-            const FixedRect place{static_cast<Fixed>(start) * width, top,
-                static_cast<Fixed>(end) * width, top - height};
-            std::string word = line.substr(start, end - start);
-            start = end;
-            if (word == " ")
-                continue;
-            if (word.ends_with(' '))
-                word.pop_back();
-            if (kind == std::string::npos) {
-                places.push_back(place);
-                texts.push_back(word);
-                continue;
-            }
-            stops.push_back(
-                {names.size(), kind == 0 ? TabStop::Kind::field : TabStop::Kind::box, place});
-            names.push_back(word);
+    for (const auto& [order, item] : items)
+        if (item.words.front() == '[' || item.words.front() == '(') {
+            stops.push_back({names.size(),
+                item.words.front() == '[' ? TabStop::Kind::field : TabStop::Kind::box, item.place});
+            names.push_back(item.words);
+        } else {
+            places.push_back(item.place);
+            texts.push_back(item.words);
         }
-    }
+    std::vector<std::uint32_t> drawn(texts.size());
+    std::iota(drawn.begin(), drawn.end(), 1);
     std::multimap<TextPlace, std::string> told;
-    const std::vector<PageLine> lines = readLines(places, texts);
+    const std::vector<PageLine> lines = readLines(places, drawn);
     const std::vector<TextPlace> found = placeTexts(stops, lines);
     for (std::size_t i = 0; i < lines.size(); ++i)
         for (const std::size_t text : lines[i].texts)
@@ -78,13 +94,34 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Signature "},
             {{"Name  [1  ]   Town  [2  ]", "Car?  (3) Yes   (4) No", "Sex?  Male (5)   Female (6)"},
                 "Name [1  ] Town [2  ] Car? (3) Yes (4) No Sex? Male (5) Female (6) "},
-            {{"We write to   Name    [1  ]", "you often,    Street  [2  ]", "and thank."},
+            {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
                 "We write to you often, and thank. Name [1  ] Street [2  ] "},
             {{"Course    Teacher   Fee", "Rowing    Ms Lee    30", "Running             12", "",
                  "Name  [1  ]   Town  [2  ]"},
                 "Course Teacher Fee Rowing Ms Lee 30 Running 12 Name [1  ] Town [2  ] "},
             {{"Tent    30 euros    [1  ]", "Stake   2 euros     [2  ]", "Thank you."},
                 "Tent 30 euros [1  ] Stake 2 euros [2  ] Thank you. "},
+            {{"Course          Pieces", "Rowing    30    [1  ]", "Sailing   45    [2  ]"},
+                "Course Pieces Rowing 30 [1  ] Sailing 45 [2  ] "},
+        })
+        EXPECT_EQ(read(page), expected);
+}
+
+TEST(ReadingOrder, KeepsFieldsInTheirColumns)
+{
+    for (const auto& [page, expected] :
+        std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
+            {{"About you       | Your boat", "Fill in all.    | If you have one.",
+                 "Name  [1     ] | Type    [2     ]", "Phone [3     ] | Length  [4     ]",
+                 "Your doctor     | Sails   [5     ]", "Name  [6     ] |", "Date  [7     ]"},
+                "About you Fill in all. Name [1     ] Phone [3     ] Your doctor Name [6     ] "
+                "Your boat If you have one. Type [2     ] Length [4     ] Sails [5     ] Date [7   "
+                "  ] "},
+            {{"Do you sail?    | Your town", "(1) Yes         | [2        ]",
+                 "(3) No          | Which club?", "How old is it?  | It may be one",
+                 "(4) New         | abroad.", "(5) Used        | [6        ]"},
+                "Do you sail? (1) Yes (3) No How old is it? (4) New (5) Used "
+                "Your town [2        ] Which club? It may be one abroad. [6        ] "},
         })
         EXPECT_EQ(read(page), expected);
 }
@@ -96,20 +133,20 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             {{"Hours", "Monday    closed     9 to 12", "Tuesday              2 to 5",
                  "Sunday    closed", "Come in!"},
                 "Hours Monday closed 9 to 12 Tuesday 2 to 5 Sunday closed Come in! "},
-            {{"Article                Price", "Tent for four people   120", "and a bag for it",
-                 "Lamp                   12"},
+            {{"Article                Price", "Tent for four people | 120",
+                 "and a bag for it     |", "Lamp                   12"},
                 "Article Price Tent for four people and a bag for it 120 Lamp 12 "},
             {{"Maximilian Oberhuber   Hauptplatz 15, Wien", "Johanna Maria Berger   Ring 1, Graz",
                  "Alexander Hohenfels    Marktgasse 9, Linz"},
                 "Maximilian Oberhuber Hauptplatz 15, Wien Johanna Maria Berger Ring 1, Graz "
                 "Alexander Hohenfels Marktgasse 9, Linz "},
-            {{"Club news", "", "All of us have worked    new pontoon, which is",
-                 "hard this year on the    red.", "boats.                   We begin with a party",
-                 "In March we got our      in the boat house."},
+            {{"Club news", "", "All of us have worked  | new pontoon, which is",
+                 "hard this year on the  | red.", "boats.                 | We begin with a party",
+                 "In March we got our    | in the boat house."},
                 "Club news All of us have worked hard this year on the boats. In March we got our "
                 "new pontoon, which is red. We begin with a party in the boat house. "},
-            {{"We have worked on the    Open", "boats, and all of our    Monday: 9 to 12",
-                 "members have helped.     Sunday: closed"},
+            {{"We have worked on the  | Open", "boats, and all of our  | Monday: 9 to 12",
+                 "members have helped.   | Sunday: closed"},
                 "We have worked on the boats, and all of our members have helped. Open Monday: 9 "
                 "to 12 Sunday: closed "},
         })

@@ -77,6 +77,9 @@ std::uint32_t stateOf(XFAFieldImpl& field, XFANodeImpl* widget, std::uint32_t ro
     if (GetXFATag(widget) == XFATag::choiceList && role == Desc::comboBox
         && widget->getFlag(XFATag::textEntry))
         state |= flagEdit;
+    if (GetXFATag(widget) == XFATag::choiceList && role == Desc::list
+        && widget->getEnum<XFAOpen>(XFATag::open) == XFAOpen::multiSelect)
+        state |= flagMultiSelect;
     if (role == Desc::checkButton || role == Desc::radioButton) {
         const xqString value = field.getItemValue();
         const xqString neutral = field.getNeutralValue().value_or(xqString());
