@@ -10,17 +10,31 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/queries/known_name.h"
 
-void RefuseLongNumber(ViewDoc view, PDAnnot annotation, const CAS::Text& text)
+namespace {
+
+void refuseText(ViewDoc view, PDAnnot annotation, const CAS::Text& text, const char* reason)
 {
     CPDField* const field = GetFieldFromAnnot(annotation);
     if (!field)
         return;
     const XFANode node = field->getXFANode(true);
-    CAS::Text message = MakeUIStringTextByKey("$$$/Fields/LongNumber");
+    CAS::Text message = MakeUIStringTextByKey(reason);
     message.replaceCString("%1",
         node ? NewASTextFromXQString(GetXFAKnownName(node))
              : NameInMessage(field->getFullName().toText()));
     message.replaceCString("%2", HidePassword(*field, text));
     ScheduleShowAnnot(view, annotation);
     CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
+}
+
+}
+
+void RefuseLongNumber(ViewDoc view, PDAnnot annotation, const CAS::Text& text)
+{
+    refuseText(view, annotation, text, "$$$/Fields/LongNumber");
+}
+
+void RefuseFraction(ViewDoc view, PDAnnot annotation, const CAS::Text& text)
+{
+    refuseText(view, annotation, text, "$$$/Fields/WholeNumber");
 }

@@ -348,7 +348,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     if (!isItem)
         ReadTypedText(*field, typed);
     if (!isItem && !form.takesValue() && RoundsTypedNumber(*field, typed))
-        return RefuseLongNumber(view, annotation_, typed);
+        return RefuseFraction(view, annotation_, typed);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const bool isStored = form.takesValue() ? form.setValue(option ? option->key().toText() : text)
         : option

@@ -343,8 +343,10 @@ void WTextEditClient::storeText(ViewDoc view)
         text.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
     if (!form.takesValue())
         ReadTypedText(*field, text);
-    if (!hasRoomFor(*field, text) || (!form.takesValue() && RoundsTypedNumber(*field, text)))
+    if (!hasRoomFor(*field, text))
         return RefuseLongNumber(view, annotation_, text);
+    if (!form.takesValue() && RoundsTypedNumber(*field, text))
+        return RefuseFraction(view, annotation_, text);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const auto storeInField = [&] {
         const CTextField::AcceptFile userTypedIt{*field};
