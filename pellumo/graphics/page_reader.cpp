@@ -5,6 +5,7 @@
 #include "pellumo/graphics/right_to_left.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <type_traits>
 #include <unicode/uchar.h>
@@ -54,6 +55,20 @@ void readColours(
     library.poppler_page_free_text_attributes(words);
 }
 
+bool isMostlyPictures(const PaintingLibrary& library, PopplerPage* page)
+{
+    double width = 0, height = 0, covered = 0;
+    library.poppler_page_get_size(page, &width, &height);
+    GList* const pictures = library.poppler_page_get_image_mapping(page);
+    for (const GList* picture = pictures; picture; picture = picture->next) {
+        const PopplerRectangle& place
+            = static_cast<const PopplerImageMapping*>(picture->data)->area;
+        covered += std::abs((place.x2 - place.x1) * (place.y2 - place.y1));
+    }
+    library.poppler_page_free_image_mapping(pictures);
+    return covered > width * height / 2;
+}
+
 PageText readPage(const PaintingLibrary& library, PopplerPage* page, Medium medium)
 {
     // Only who has drawn the page knows what its annotations say.
@@ -77,6 +92,7 @@ PageText readPage(const PaintingLibrary& library, PopplerPage* page, Medium medi
     if (medium == Medium::readerOfOrder)
         readColours(library, page, read.boxes);
     revealLetters(read);
+    read.isPicture = isMostlyPictures(library, page);
     return read;
 }
 
@@ -119,6 +135,7 @@ std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> p
             write(bytes, std::vector{text.characters.size()});
             write(bytes, text.characters);
             write(bytes, text.boxes);
+            write(bytes, std::vector<char>{text.isPicture});
         }
         return bytes;
     });
@@ -129,6 +146,9 @@ std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> p
         read(texts, at, count, 1);
         read(texts, at, text.characters, count.front());
         read(texts, at, text.boxes, count.front());
+        std::string isPicture;
+        read(texts, at, isPicture, 1);
+        text.isPicture = isPicture.front() != 0;
     }
     return all;
 }

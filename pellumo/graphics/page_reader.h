@@ -17,6 +17,7 @@ struct PageText {
     };
     std::u32string characters;
     std::vector<Box> boxes;
+    bool isPicture = false; // as of a scanner, which covers most of the page
 };
 
 // What these pages say on the screen, with their annotations but for these. Text that is drawn

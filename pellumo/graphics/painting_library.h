@@ -33,7 +33,8 @@ namespace pellumo::graphics {
     F(cairo_translate) \
     F(g_bytes_new) F(g_bytes_unref) F(g_free) F(g_object_unref) F(poppler_document_get_n_pages) \
     F(poppler_document_get_page) F(poppler_document_new_from_bytes) F(poppler_page_get_size) \
-    F(poppler_page_free_text_attributes) F(poppler_page_get_text) \
+    F(poppler_page_free_image_mapping) F(poppler_page_free_text_attributes) \
+    F(poppler_page_get_image_mapping) F(poppler_page_get_text) \
     F(poppler_page_get_text_attributes) F(poppler_page_get_text_layout) F(poppler_page_render) \
     F(poppler_page_render_for_printing)
 // clang-format on

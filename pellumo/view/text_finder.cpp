@@ -400,6 +400,10 @@ std::vector<std::vector<ShownText>> readTextsBeside(
         const PDPage page = model::acquirePage(document, pages[i]);
         texts.push_back(splitAtGaps(read[i], model::getCropBox(page), model::getPageRotate(page),
             places[i], placesOfFields[i]));
+        if (const FixedRect crop = model::getCropBox(page);
+            read[i].isPicture && texts.back().empty())
+            texts.back().push_back({{crop.left, crop.top, crop.right, crop.top - fixedOne}, {}, 0,
+                false, model::getPageCosObj(page)});
         model::releasePage(page);
     }
     return texts;

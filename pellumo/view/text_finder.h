@@ -32,7 +32,8 @@ struct ShownText {
     std::uint32_t drawn = 0; // its place in the order of drawing; 0 where nobody knows
 };
 // What the pages say beside their fields, also below these, from the first one on. Without what
-// stands in these places of each.
+// stands in these places of each. One that is a picture without text has that at its upper edge,
+// without a word.
 std::vector<std::vector<ShownText>> readTextsBeside(
     PDDoc document, const std::vector<std::vector<FixedRect>>& places);
 

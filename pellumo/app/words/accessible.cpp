@@ -484,6 +484,22 @@ FixedRect turn(const FixedRect& rect, std::int32_t rotation, bool isFromRight)
     return isFromRight ? FixedRect{-seen.right, seen.top, -seen.left, seen.bottom} : seen;
 }
 
+// How many letters of a text are read from the right, less those that are read from the left.
+std::int32_t lettersFromRight(const std::string& text)
+{
+    std::int32_t count = 0;
+    for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(text.data(), i, -1, character);
+        const UCharDirection direction = u_charDirection(character);
+        if (direction == U_LEFT_TO_RIGHT)
+            --count;
+        else if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
+            ++count;
+    }
+    return count;
+}
+
 // Whether a page is read from its right side. Some have their texts in Arabic and their labels on
 // the left still.
 bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)
@@ -491,18 +507,9 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     std::int32_t fromRight = 0;
     double center = 0, centerOfStops = 0;
     for (const view::ShownText& shown : texts) {
-        const std::string& text = shown.text;
+        fromRight += lettersFromRight(shown.text);
         center += (double{0} + shown.place.left + shown.place.right)
             / static_cast<double>(texts.size());
-        for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
-            UChar32 character = 0;
-            U8_NEXT_OR_FFFD(text.data(), i, -1, character);
-            const UCharDirection direction = u_charDirection(character);
-            if (direction == U_LEFT_TO_RIGHT)
-                --fromRight;
-            else if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
-                ++fromRight;
-        }
     }
     for (const TabStop& stop : stops)
         centerOfStops
@@ -594,8 +601,17 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             drawn.push_back(0);
             links.push_back(i);
         }
-    const std::vector<PageLine> lines = readLines(seen, drawn);
+    std::vector<PageLine> lines = readLines(seen, drawn);
     const std::vector<TextPlace> places = placeTexts(page.stops, lines);
+
+    // A sentence that a link cuts into pieces may run the other way than its page.
+    for (PageLine& line : lines) {
+        std::int32_t fromRight = 0;
+        for (const std::size_t k : line.texts)
+            fromRight += k < words.size() ? lettersFromRight(words[k]) : 0;
+        if (fromRight != 0 && (fromRight > 0) != isFromRight)
+            std::ranges::reverse(line.texts);
+    }
 
     struct Told {
         std::vector<PagePart> parts;
@@ -701,7 +717,14 @@ std::vector<std::vector<PagePart>> readParts(PDDoc document, std::vector<Describ
     std::vector<std::vector<PagePart>> parts;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const PDPage page = model::acquirePage(document, static_cast<std::int32_t>(i));
-        std::ranges::move(pictures[model::getPageCosObj(page)], std::back_inserter(texts[i]));
+        std::vector<view::ShownText>& described = pictures[model::getPageCosObj(page)];
+        if (texts[i].size() == 1 && texts[i].front().text.empty()) {
+            if (described.empty())
+                texts[i].front().text = "This page is a picture without text";
+            else
+                texts[i].clear();
+        }
+        std::ranges::move(described, std::back_inserter(texts[i]));
         model::releasePage(page);
         parts.push_back(withTexts(std::move(pages[i]), texts[i]));
     }

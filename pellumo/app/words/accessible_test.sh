@@ -250,13 +250,14 @@ expect 0 '^    text		Spouse	$' "$work/heading.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Spouse name widowed left We right' ] || fail 'headings are elsewhere'
 
 # The text of a scanned page lies invisibly over its picture, the label of a field may lie in that, and the number of
-# an item may stand well apart from it. Tagged pages describe their pictures.
+# an item may stand well apart from it. Tagged pages describe their pictures. A sentence that runs from right to left
+# stays in order around its link.
 cat >"$work/scan.pdf" <<'END'
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] /DA (/Helv 9 Tf 0 g)>>
   /StructTreeRoot <</K [<</S /Figure /Alt (A map) /Pg 3 0 R /A <</O /Layout /BBox [150 150 190 190]>> >>]>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R] /Contents 5 0 R /Resources <</Font <</F 6 0 R /H 7 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 9 0 R] /Contents 5 0 R /Resources <</Font <</F 6 0 R /H 7 0 R>> >> >> endobj
 4 0 obj <</Subtype /Widget /Rect [9 90 190 130] /FT /Tx /T (town) /V (Ulm)>> endobj
 5 0 obj <</Length 139>> stream
 BT 3 Tr /F 9 Tf 10 165 Td (1.) Tj 30 0 Td (Residents only) Tj -30 -45 Td 0 Tr /F 6 Tf (Town) Tj ET
@@ -269,14 +270,29 @@ endstream endobj
 3 beginbfchar <41> <05D0> <42> <05D1> <44> <05D3> endbfchar
 1 beginbfrange <43> <43> [<06440627>] endbfrange
 endstream endobj
+9 0 obj <</Subtype /Link /Rect [149 25 169 40]>> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '^    text		1. Residents only	$' "$work/scan.pdf" accessible
-[ "$(sed -n '4,7s/	*$//p' "$work/out")" = '    picture	A map
+[ "$(sed -n '4,8s/	*$//p' "$work/out")" = '    picture	A map
     text		Town
     text field	town	Ulm
-    text		א בلاד' ] || fail 'a label in its field, or text that runs from right to left, is told wrong'
+    text		א
+    link	בلاד' ] || fail 'a label in its field, or text that runs from right to left, is told wrong'
 expect 0 '^1	' "$work/scan.pdf" find 'א ב'
+
+# A scanned page whose text nobody has read isn't told as an empty one.
+cat >"$work/picture.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Contents 4 0 R>> endobj
+4 0 obj <</Length 63>> stream
+180 0 0 180 10 10 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI        
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '^    picture	This page is a picture without text	' "$work/picture.pdf" accessible
 
 # Tagged pages are told as their tags arrange them: here a line at the end comes first, and cells touch. What the
 # tags leave out, as the field in the table, stays beside what it stands beside.

@@ -80,6 +80,7 @@ expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx clip 1 300,300 
     getField("clip").multiline = true; getField("clip").value = "12\r500"' save "$work/whole.pdf"
 for entry in count:2,5 count:2.5; do
     "$program" "$work/whole.pdf" type "${entry%:*}" "${entry#*:}" >"$work/out" 2>"$work/err" && fail "$entry is taken"
+    grep -q '"count" takes whole numbers' "$work/err" || fail 'nobody says what the field takes'
 done
 for entry in count:1.250:1.250 count:3,0:3 count:１２３４:1.234; do
     IFS=: read -r field text shown <<<"$entry"
