@@ -96,6 +96,7 @@ void AFLayoutDriver::beginRenderPass()
     AFDriver::beginRenderPass();
     for (AFLayoutInfo* record : std::exchange(made_, {}))
         record->isBeingMade = false; // an error has ended the pass before
+    reordered_.clear();
     XFAFormLayout* layout = getFormLayout();
     if (!layout)
         raise(xqMessage(OutputError::wrongPageLayout));
@@ -130,6 +131,9 @@ bool AFLayoutDriver::endRenderPass()
     store_.deleteFormerPages(getPdfDocument());
     removeEndedNodes(layout.getRemovedNodeIds());
     layout.clearRemovedNodeIds();
+    for (const auto& page : store_.getPages())
+        if (reordered_.contains(page.get()))
+            AFLayoutInfoStore::orderAnnots(*page);
     if (CPDFieldTree* tree = getFieldTree())
         renames_.resolve(*tree,
             {.bind = [](CPDField& field, XFALayoutNodeImpl& node) { bindField(field, node); },
@@ -462,8 +466,10 @@ void AFLayoutDriver::onUndrawnObjectTagged(XFALayoutNodeImpl& node)
 PDAnnot AFLayoutDriver::addLinkAnnot(XFALayoutNodeImpl& node, const FixedRect& rect)
 {
     const PDAnnot link = AFDriver::addLinkAnnot(node, rect);
-    if (AFLayoutInfo* record = link ? findRecord(node) : nullptr)
+    if (AFLayoutInfo* record = link ? findRecord(node) : nullptr) {
         record->links.push_back(PDModel.getAnnotCosObj(link));
+        reordered_.insert(page_);
+    }
     return link;
 }
 
@@ -481,6 +487,7 @@ PDAnnot AFLayoutDriver::addWidgetAnnot(XFALayoutNodeImpl& layoutNode, const xqMe
     keptWidget_ = nullptr;
     if (!record || !node.isRenderDamaged())
         return nullptr;
+    reordered_.insert(page_);
     const PDAnnot kept = record->widget ? PDModel.annotFromCosObj(record->widget) : nullptr;
     CPDField* field = kept ? GetFieldFromAnnot(kept, getPdfDocument()) : nullptr;
     if (!field) {

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_output/formfields/records/layout_info_store.h"
 
 #include <map>
+#include <unordered_set>
 
 class XFAFormLayout;
 
@@ -68,6 +69,7 @@ private:
     AFLayoutInfoStore store_;
     AFLayoutInfo* page_ = nullptr; // that is written now
     std::int32_t pagesBehind_ = 0; // which others have put there
+    std::unordered_set<const AFLayoutInfo*> reordered_; // pages to which annotations have come
     std::vector<AFLayoutInfo*> made_; // in this pass, and not complete yet
     FieldRenames renames_;
     // The signatures of fields that the document had before its pages were written, by their names.

@@ -71,6 +71,12 @@ TEST_F(LayoutDriverTest, RowsComeAndGo)
     EXPECT_EQ(write(form), "Title/Row one/Row other/End/|\n" + names(2));
     EXPECT_EQ(listObjects(), before);
 
+    // A field that comes back does so in its place among the others.
+    form.run("s.Row[0].a.presence = \"hidden\"");
+    EXPECT_EQ(write(form), "Title/Row/Row other/End/|\n" + names(2).substr(names(1).size()));
+    form.run("s.Row[0].a.presence = \"visible\"");
+    EXPECT_EQ(write(form), "Title/Row one/Row other/End/|\n" + names(2));
+
     form.run("s._Row.insertInstance(0) s.Row[0].a.rawValue = \"new\"");
     EXPECT_EQ(write(form), "Title/Row new/Row one/Row other/End/|\n" + names(3));
     form.run("for i = 1 upto 11 do s._Row.addInstance(1) endfor s.Row[13].a.rawValue = \"last\"");

@@ -169,6 +169,36 @@ void AFLayoutInfoStore::removeStructElement(AFLayoutInfo& record)
     PDSWrite.detachElement(element);
 }
 
+void AFLayoutInfoStore::orderAnnots(const AFLayoutInfo& page)
+{
+    const CosObj annots = Cos.getDictEntry(PDModel.getPageCosObj(page.page.get()), "Annots"_atom);
+    if (!IsArray(annots))
+        return;
+    std::unordered_map<CosObj, std::int32_t> places;
+    for (std::int32_t i = 0; i < Cos.getArrayLength(annots); ++i)
+        places[Cos.getArrayItem(annots, i)] = i;
+    std::vector<CosObj> ordered;
+    std::vector<std::int32_t> own;
+    const auto collect = [&](const auto& self, const AFLayoutInfo& record) -> void {
+        const auto add = [&](CosObj annotation) {
+            if (const auto place = places.find(annotation); place != places.end()) {
+                ordered.push_back(annotation);
+                own.push_back(place->second);
+            }
+        };
+        std::ranges::for_each(record.links, add);
+        if (record.widget)
+            add(record.widget);
+        for (const auto& child : record.getChildren())
+            self(self, *child);
+    };
+    collect(collect, page);
+    std::ranges::sort(own);
+    for (std::size_t i = 0; i < own.size(); ++i)
+        if (Cos.getArrayItem(annots, own[i]) != ordered[i])
+            Cos.putArrayItem(annots, own[i], ordered[i]);
+}
+
 bool AFLayoutInfoStore::writeChanges(AFLayoutInfo& record, bool isCompressed)
 {
     for (const auto& child : record.getChildren())

@@ -39,6 +39,10 @@ public:
     // Every page is replaced in this pass: what leaves one needn't leave its content.
     bool replacesPages = false;
 
+    // Viewers that don't know the form go through its fields in the order of the page's list. Those
+    // of others keep their places there.
+    static void orderAnnots(const AFLayoutInfo& page);
+
     // What has been changed on the page and not written, the innermost first. Whether the page is
     // to be set, as its own content has changed.
     static bool writeChanges(AFLayoutInfo& page, bool isCompressed);
