@@ -5,6 +5,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <optional>
 
 // What happens around each object: its form XObject, its element in the tree of tags, its bookmark.
 // Where there is no output, the object is only told to the drivers that keep books.
@@ -211,6 +212,11 @@ void PDFRDriverBase::clusterHook(const xqGfxClusterList& clusters)
     texts.setClusters(clusters);
     object.isOutsideText = std::ranges::all_of(
         clusters, [](const xqGfxCluster& cluster) { return cluster.chars.isEmpty(); });
+    std::optional<std::size_t> start;
+    for (const xqGfxCluster& cluster : clusters)
+        if (!cluster.chars.isEmpty())
+            start = std::min(start.value_or(cluster.chars.first()), cluster.chars.first());
+    tags.beginRun(start);
 }
 
 // The text of a link or an item is marked content of its own.
@@ -229,6 +235,7 @@ void PDFRDriverBase::clearLabelText()
 void PDFRDriverBase::textHook(std::u32string_view text)
 {
     texts.setLine(text);
+    tags.beginLine(text);
     object.isWhitespace = !text.empty() && std::ranges::all_of(text, [](char32_t c) {
         return u_isUWhiteSpace(static_cast<UChar32>(c));
     });

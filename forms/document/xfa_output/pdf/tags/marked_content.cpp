@@ -5,12 +5,15 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 #include <array>
+#include <unicode/uchar.h>
 
 // The content of a tagged object. It is gathered while the object is drawn, becomes numbered pieces
 // of marked content at its end, and each piece gets an element in that of the object.
@@ -57,6 +60,9 @@ void PDFTagger::beginObject(XFALayoutNodeImpl& node)
             && (widget == XFATag::checkButton || widget == XFATag::button)
             && GetXFATag(formNode.getParent()) == XFATag::exclGroup);
 
+    if (auto* const text = castObject<XFAExDataImpl>(PeekXFAValueContent(formNode)))
+        object_.hasLinks = text->getValueText({.asXML = true}).find("href=").has_value();
+
     currentElement = elements_.make("Div"_atom);
     elements_.setStructLang(currentElement, formNode);
     applyCellRole(currentElement, node);
@@ -91,6 +97,8 @@ void PDFTagger::appendToStructContent(ContentElement element, const char* type)
         return;
     }
     setContentType(type);
+    const std::pair start{object_.line, object_.run};
+    object_.start = object_.content ? std::min(object_.start, start) : start;
     append(object_.content, element);
 }
 
@@ -164,7 +172,26 @@ void PDFTagger::flushObjectContent()
     if (object_.content)
         object_.pieces.push_back({std::exchange(object_.links, {}),
             placeMarkedContent("Content"_atom, std::move(object_.content)), findLists(),
-            object_.isItemMark, object_.paragraph});
+            object_.isItemMark, object_.paragraph, object_.start});
+}
+
+// A line that runs from right to left is drawn from its end. Where links cut it into pieces, these
+// have none of the lines around it, so that they can be put in their order.
+void PDFTagger::beginLine(std::u32string_view text)
+{
+    const bool isFromRight = std::ranges::any_of(text, [](char32_t character) {
+        const UCharDirection direction = u_charDirection(static_cast<UChar32>(character));
+        return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+    });
+    if (std::exchange(object_.isLineFromRight, isFromRight && object_.hasLinks)
+        || object_.isLineFromRight)
+        flushObjectContent();
+    ++object_.line;
+}
+
+void PDFTagger::beginRun(std::optional<std::size_t> start)
+{
+    object_.run = start && object_.isLineFromRight ? *start + 1 : 0;
 }
 
 void PDFTagger::beginParagraph()
@@ -271,6 +298,8 @@ void PDFTagger::attachMarkedContent()
         PDSWrite.insertElementKid(currentElement, lastKid, element);
     }
     std::vector<Piece> pieces = std::exchange(object_.pieces, {});
+    if (object_.hasLinks)
+        std::ranges::stable_sort(pieces, {}, &Piece::start);
     if (!object_.links.empty())
         pieces.push_back({std::exchange(object_.links, {}), {}});
     CosObj parent = currentElement;

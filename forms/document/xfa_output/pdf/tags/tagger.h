@@ -82,6 +82,8 @@ public:
     void finishGroupCaption(XFALayoutNodeImpl& group); // that has been drawn just now
     void flushObjectContent();
     void beginParagraph(); // in the object's text
+    void beginLine(std::u32string_view text); // likewise
+    void beginRun(std::optional<std::size_t> start); // in its line; none for a mark
     // Around what stands in a link, a list or an item of one.
     void beginStyle(const xqGfxStyle& style);
     void endStyle();
@@ -102,6 +104,7 @@ private:
         ListPath lists;
         bool isItemMark = false;
         std::size_t paragraph = 0;
+        std::pair<std::size_t, std::size_t> start; // its line, and where its text begins there
     };
     // The element of a list or an item, and where its content goes: null for an item without any.
     struct OpenList {
@@ -125,6 +128,10 @@ private:
         std::vector<const xqGfxStyle*> styles; // around it
         bool isItemMark = false;
         std::size_t paragraph = 0; // its number
+        bool hasLinks = false; // in its rich text
+        bool isLineFromRight = false; // which is drawn now
+        std::size_t line = 0, run = 0; // where the text begins that comes next
+        std::pair<std::size_t, std::size_t> start; // of the content, as a piece has it
         std::vector<Piece> pieces;
         std::vector<OpenList> lists; // of the last piece that has its element
         HeldMarkedContent captionPiece, speakText, emptyValue;

@@ -431,3 +431,28 @@ Document
         " now"
 )");
 }
+
+// A line that runs from right to left is drawn from its end.
+TEST_F(TagsTest, TextAroundALinkStaysInOrderFromRightToLeft)
+{
+    EXPECT_EQ(readAloud("<draw w='50pt' h='60pt'><font typeface='Liberation Sans'/><value>"
+                        "<exData contentType='text/html'><body xmlns='http://www.w3.org/1999/"
+                        "xhtml'><p>אאאא בבבב ג <a href='http://a.example/'>ד</a> ה ווווו</p></body>"
+                        "</exData></value></draw>"),
+        R"(
+Document
+  Part "Page 1"
+    Div
+      P (block)
+        "אאאא "
+      P (block)
+        " ג בבבב "
+      Link (inline)
+        Object
+        "ד"
+      P (block)
+        "ה "
+      P (block)
+        "ווווו"
+)");
+}
