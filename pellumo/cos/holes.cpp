@@ -1,0 +1,154 @@
+#include "pellumo/cos/holes.h"
+
+#include "pellumo/api/packed_data.h"
+#include "pellumo/cos/document.h"
+#include "pellumo/cos/pdf_file.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+namespace pellumo::cos {
+namespace {
+
+// What is lost is a block of a disk, or of a transfer.
+constexpr std::size_t smallestHole = 256;
+
+struct Zeros {
+    std::size_t start, end;
+};
+
+// The next ones from a position on. They are at the end of the file when there are no others.
+Zeros findZeros(std::string_view file, std::size_t from)
+{
+    for (std::size_t at = from + smallestHole - 1; at < file.size(); at += smallestHole) {
+        if (file[at] != '\0')
+            continue;
+        std::size_t start = at;
+        while (start > from && file[start - 1] == '\0')
+            --start;
+        const std::size_t end = std::min(file.find_first_not_of('\0', at), file.size());
+        if (end - start >= smallestHole)
+            return {start, end};
+        at = end;
+    }
+    return {file.size(), file.size()};
+}
+
+// Where packed data end, behind which others may stand; 0 when they are damaged.
+std::size_t findPackedEnd(std::string_view file, std::size_t data)
+{
+    z_stream stream{};
+    if (inflateInit(&stream) != Z_OK)
+        return 0;
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(file.data() + data));
+    stream.avail_in = static_cast<uInt>(
+        std::min<std::size_t>(file.size() - data, std::numeric_limits<uInt>::max()));
+    std::array<Bytef, 1 << 16> piece;
+    int status = Z_OK;
+    while (status == Z_OK && stream.total_out <= maxDecodedBytes) {
+        stream.next_out = piece.data();
+        stream.avail_out = static_cast<uInt>(piece.size());
+        status = inflate(&stream, Z_NO_FLUSH);
+    }
+    inflateEnd(&stream);
+    return status == Z_STREAM_END || status == Z_OK ? data + stream.total_in : 0;
+}
+
+// Where the data begin that go on at a position; 0 when that lies in no stream.
+std::size_t findData(std::string_view file, std::size_t position)
+{
+    constexpr std::string_view word = "stream";
+    const std::size_t found = file.rfind(word, position);
+    if (found == file.npos || file.substr(0, found).ends_with("end"))
+        return 0;
+    return std::min(file.find('\n', found) + 1, position);
+}
+
+// Drawing and the like, of which somebody could read the end.
+bool isText(std::string_view data)
+{
+    constexpr std::size_t enough = 32;
+    data = data.substr(data.size() - std::min(data.size(), enough));
+    return data.size() == enough && std::ranges::all_of(data, [](char c) {
+        return (c >= ' ' && c < '\x7F') || c == '\n' || c == '\r' || c == '\t';
+    });
+}
+
+// Where the stream around the zeros may go on behind them; 0 when it can't hold them.
+std::size_t findStreamAfter(const PdfFile& file, std::string_view body, const Zeros& zeros)
+{
+    const std::size_t data = findData(body, zeros.start);
+    if (data == 0 || file.encryption()) // which leaves none
+        return 0;
+    const std::size_t object = std::min(body.rfind(" obj", data), data);
+    const std::string_view dictionary = body.substr(object, data - object);
+    const std::size_t filters = dictionary.find("/Filter");
+    const std::string_view filter = filters == dictionary.npos
+        ? std::string_view{}
+        : dictionary.substr(std::min(dictionary.find('/', filters + 1), dictionary.size()));
+    const bool isFile = dictionary.find("/EmbeddedFile") != dictionary.npos;
+    if (filter.starts_with("/ASCII")
+        || (filter.empty() && !isFile && isText(body.substr(data, zeros.start - data))))
+        return 0;
+    if (filter.starts_with("/Fl")) {
+        const std::size_t end = findPackedEnd(body, data);
+        if (end == 0 || end >= zeros.end)
+            return end;
+    }
+    const std::size_t end = body.find("endstream", zeros.end);
+    return end < body.find(" obj", zeros.end) ? end : 0;
+}
+
+bool isBehindEnd(std::string_view file, std::size_t position)
+{
+    return file.substr(0, file.find_last_not_of("\r\n", position - 1) + 1).ends_with("%%EOF");
+}
+
+// The end of the last object before a position, which lies in none; nothing when it does.
+std::optional<std::size_t> findObjectEnd(std::string_view file, std::size_t position)
+{
+    const std::size_t end = file.rfind("endobj", position), next = file.rfind(" obj", position);
+    if (next == file.npos)
+        return 0;
+    return end != file.npos && end > next ? std::optional{end} : std::nullopt;
+}
+
+}
+
+bool hasHoles(CosDoc document)
+{
+    const PdfFile* const file = document ? document->file.get() : nullptr;
+    if (!file)
+        return false;
+    const std::string_view body = std::string_view{file->bytes()}.substr(file->headerOffset());
+    std::vector<std::size_t> places; // of the objects
+    for (Zeros zeros = findZeros(body, 0); zeros.end < body.size();) {
+        if (places.empty()) {
+            for (const FileEntry& entry : file->crossReference().entries)
+                if (entry.kind == FileEntry::Kind::plain)
+                    places.push_back(entry.position);
+            std::ranges::sort(places);
+        }
+        const auto holdObjectFrom = [&](std::size_t start) {
+            const auto next = std::ranges::lower_bound(places, start);
+            return next != places.end() && *next < zeros.end;
+        };
+        std::size_t after = holdObjectFrom(zeros.start) ? 0 : findStreamAfter(*file, body, zeros);
+        // Without a table, nobody knows what stood there.
+        if (const auto end = findObjectEnd(body, zeros.start); after == 0 && end
+            && !holdObjectFrom(*end) && (!file->isRepaired() || isBehindEnd(body, zeros.start)))
+            after = zeros.end;
+        if (after == 0)
+            return true;
+        zeros = findZeros(body, after);
+    }
+    return false;
+}
+
+}

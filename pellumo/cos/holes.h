@@ -1,0 +1,12 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+namespace pellumo::cos {
+
+// Whether a piece of the document's file is lost, and there are zeros in its place, as a download
+// leaves them that came in pieces. Zeros that a stream may hold, or that fill up the space between
+// whole objects, are no hole.
+bool hasHoles(CosDoc document);
+
+}

@@ -1,0 +1,67 @@
+#include "pellumo/cos/holes.h"
+
+#include "pellumo/cos/files.h"
+#include "pellumo/cos/safe_file.h"
+#include "pellumo/cos/testing.h"
+
+#include <zlib.h>
+
+namespace pellumo::cos {
+namespace {
+
+class PdfHoles : public CosTest {
+protected:
+    // Null when it can't be opened.
+    CosDoc openBytes(const std::string& bytes)
+    {
+        CosDoc document = nullptr;
+        return cos::openBytes(bytes, pdfMark, document) == OpenResult::opened ? open(document)
+                                                                              : nullptr;
+    }
+};
+
+TEST_F(PdfHoles, AreFoundWhateverStoodThere)
+{
+    for (const char* name : {"sample.pdf", "letter.pdf", "test-forms/reportlab-buttons.pdf"}) {
+        const std::string whole = readWholeFile("resources/" + std::string{name}).value();
+        EXPECT_FALSE(hasHoles(openBytes(whole)));
+        int opened = 0;
+        for (std::size_t at = whole.find(" obj"); at + 600 < whole.rfind("startxref"); at += 290)
+            if (const CosDoc document
+                = openBytes(std::string{whole}.replace(at, 600, std::string(600, '\0')))) {
+                EXPECT_TRUE(hasHoles(document)) << name << ' ' << at;
+                ++opened;
+            }
+        EXPECT_GT(opened, 9) << name;
+    }
+}
+
+TEST_F(PdfHoles, AreNoZerosThatBelongThere)
+{
+    const std::string zeros(2000, '\0');
+    std::string stored(compressBound(zeros.size()) + 100, '\0');
+    uLongf length = stored.size();
+    compress2(reinterpret_cast<Bytef*>(stored.data()), &length,
+        reinterpret_cast<const Bytef*>(zeros.data()), zeros.size(), Z_NO_COMPRESSION);
+    stored.resize(length);
+    const auto fileWith = [](const std::string& entries, const std::string& data) {
+        return "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
+               "2 0 obj <</Type /Pages /Kids [] /Count 0>> endobj\n3 0 obj <<"
+            + entries + ">> stream\n" + data
+            + "\nendstream endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n";
+    };
+    for (const std::string& file : {
+             fileWith("/Subtype /Image", zeros),
+             fileWith("/Filter /FlateDecode", stored),
+             fileWith("/Type /EmbeddedFile", std::string(99, 'a') + zeros),
+             fileWith("", "q Q") + zeros,
+             fileWith("", "q Q") + zeros + "\n4 0 obj null endobj\ntrailer <</Root 1 0 R>>\n",
+         }) {
+        const CosDoc document = openBytes(file);
+        ASSERT_TRUE(document);
+        EXPECT_FALSE(hasHoles(document)) << file.substr(100, 100);
+    }
+}
+
+}
+}
