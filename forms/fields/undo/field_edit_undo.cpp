@@ -419,7 +419,7 @@ private:
         isOutdated |= !checkOnly && calculations_ != GetValueCounts().unkeptCalculations;
         if (!snapshot_) {
             if (!checkOnly)
-                values_->restore(view_);
+                withValuesBefore([&] { values_->restore(view_); });
             return !checkOnly || values_->canRestore();
         }
         if (kind_ != FieldEdit::creation)
@@ -438,7 +438,28 @@ private:
         if (snapshot_->name().compareChars(field->getFullName()) != 0
             && !snapshot_->canHaveName(tree, field))
             return false;
-        return checkOnly || swapWith(*widget);
+        bool isDone = checkOnly;
+        if (!checkOnly)
+            withValuesBefore([&] { isDone = swapWith(*widget); });
+        return isDone;
+    }
+
+    // Several fields of an XFA form may show one value. They all have the new one when the first is
+    // changed, and what the next step puts back is that from before.
+    template <class Change> void withValuesBefore(const Change& change)
+    {
+        if (!values_ || !HasXFAForm(PeluView.getPDFDocument(view_)))
+            return change();
+        const auto before = std::make_shared<FormerValues>();
+        {
+            const AtEnd outer{[values = std::exchange(ValueStep::current(), before)] {
+                ValueStep::current() = values;
+            }};
+            change();
+        }
+        if (const CWidget* const widget = snapshot_ ? snapshot_->findWidget() : nullptr)
+            before->leaveOut(*widget->getField());
+        values_->keepOlder(*before);
     }
 
     // A removed widget comes back with what scripts and a reset have made of it, and at its place

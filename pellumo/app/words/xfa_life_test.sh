@@ -378,6 +378,21 @@ for kind in --dynamic --written; do
     expect 0 '^    text field	b	' "$work/shown.pdf" type 'f[0].a[0]' x menu PeluForm:Forms_ClearForm menu Undo accessible
 done
 
+# What several fields show is typed in one of them, and comes back in all.
+for kind in '' --needs-rendering; do
+    form shared "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><bind match='dataRef' ref='\$.a'/></field>
+        $(button set 'a.rawValue = "set"')" '<a>old</a>' $kind
+    while read -r words; do
+        eval "expect 0 '' \"\$work/shared.pdf\" $words menu Undo fields menu Redo export \"\$work/data.xml\" fields"
+        [ "$(grep -v button "$work/out" | cut -f3 | paste -sd ' ')" = 'old old set set' ] \
+            && [ "$(xmllint --xpath 'string(//a)' "$work/data.xml")" = set ] || fail "$kind: redo behind $words"
+    done <<'END'
+type 'f[0].a[0]' set
+type 'f[0].b[0]' set
+press 'f[0].set[0]'
+END
+done
+
 # Nor is what was typed once its field shows another row, unless an import that did that is undone first.
 python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf"
 expect 1 "'Undo' is disabled" "$work/bill.pdf" type 'bill[0].row[1].item[0]' Figs \
