@@ -18,6 +18,7 @@
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/dig_sig.h"

@@ -393,6 +393,22 @@ press 'f[0].set[0]'
 END
 done
 
+# An import leaves in sight what the person has shown since the form was opened, and what it brings.
+echo '<f><a>b</a><c>new</c></f>' >"$work/data.xml"
+for kind in --needs-rendering --dynamic; do
+    form parts "<field name='a' w='80pt' h='20pt'/><subform name='s' presence='hidden'><field name='b' w='80pt' h='20pt'>
+        <bind match='none'/></field></subform><subform name='t'><field name='c' w='80pt' h='20pt'/></subform>
+        $(button swap 's.presence = "visible" t.presence = "hidden" a.access = "readOnly"')" '' $kind
+    sed -i 's/<subform name="f"/& restoreState="auto"/' "$work/parts.xdp"
+    python3 "$xfa/to_pdf.py" "$work/parts.xdp" "$work/parts.pdf" $kind
+    expect 0 '' "$work/parts.pdf" save "$work/opened.pdf"
+    for file in parts opened; do
+        expect 0 '^    text field	b	kept' "$work/$file.pdf" press 'f[0].swap[0]' type 'f[0].s[0].b[0]' kept import "$work/data.xml" accessible
+        grep -q '^    text field	a	b	read-only' "$work/out" && grep -q '^    text field	c	new' "$work/out" \
+            || fail "$kind $file: the import changes what is shown"
+    done
+done
+
 # Nor is what was typed once its field shows another row, unless an import that did that is undone first.
 python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf"
 expect 1 "'Undo' is disabled" "$work/bill.pdf" type 'bill[0].row[1].item[0]' Figs \

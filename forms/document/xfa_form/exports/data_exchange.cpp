@@ -30,6 +30,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/security/dsig/dom_signature.h"
 #include "forms/xfa/security/xml/xml_serializer.h"
 #include "pellumo/api/pd_model.h"
@@ -147,6 +148,10 @@ void replaceData(
     };
     RequireXFADataPlaces(form, takeData);
     XFAFormStep step(form.getDocument());
+    if (XFAFormModelImpl* const model = form.loading().isWatched && !form.loading().keepsAnswers
+            ? GetXFAFormModel(form.getAppModel())
+            : nullptr)
+        model->state().keepPresentState();
     takeData(form);
     const std::int32_t leftOut = leaveOutOtherRecords(form);
     form.loading().followNewData();

@@ -4,7 +4,6 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/dom/tree/occurrences.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -28,19 +27,6 @@ void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
         && (saved.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
             || VisitFormFields(&node, isUnfilled)))
         node.setAttribute(presence, XFATag::presence);
-
-    std::unordered_map<xqAtom, std::size_t> rows;
-    for (XFANodeImpl* child : saved.children())
-        ++rows[child->getTag() == XFATag::subform ? child->getName() : xqAtom()];
-    XFAOccurrences matches(node.children());
-    for (const XFANode& child : saved.children().snapshot()) {
-        XFATreeImpl* const partner = child->isContainer() ? matches.next(*child).partner : nullptr;
-        const XFAInstance* const row = XFAInstance::of(static_cast<XFANodeImpl*>(partner));
-        if (partner
-            && (!row || !row->getManager()
-                || row->getManager()->getCount() == rows[child->getName()]))
-            keepPresence(static_cast<XFANodeImpl&>(*partner), *child);
-    }
 }
 
 }
@@ -49,7 +35,7 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
 {
     const XFAModelImpl::Loading quiet(form);
     if (XFANodeImpl* const root = form.getFormRoot())
-        keepPresence(*root, outdated);
+        ForEachFormerXFAPart(*root, outdated, keepPresence);
 }
 
 void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)

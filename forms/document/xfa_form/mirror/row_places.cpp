@@ -15,6 +15,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/pd_model.h"

@@ -415,14 +415,6 @@ bool SaysXFAValue(CPDField& field, XFANodeImpl& node)
     return !own || saysTheSame(node, field, *own);
 }
 
-bool IsXFAFieldUnfilled(XFANodeImpl& node)
-{
-    const xqString value = GetXFARawValueText(node);
-    auto* const design = castObject<XFAProtoableNodeImpl>(&node);
-    return value.isEmpty()
-        || (design && design->getProto() && GetXFARawValueText(*design->getProto()) == value);
-}
-
 bool IsOnXFAPageArea(const XFANodeImpl& node)
 {
     const XFANodeImpl* around = &node;

@@ -41,9 +41,6 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
 // The document's field says what the form does, in whatever notation, or nothing.
 bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
 
-// Nobody has filled it in: it is empty, or holds what the template begins with.
-bool IsXFAFieldUnfilled(XFANodeImpl& field);
-
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);
 bool IsOnXFAPageArea(const XFANodeImpl& node); // and on each page that is made of that

@@ -1,5 +1,6 @@
 #include "forms/xfa/form/nodes/field_data.h"
 
+#include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
@@ -18,4 +19,12 @@ bool HasXFAFieldData(XFANodeImpl& field)
                 ? std::ranges::any_of(group->getMembers(),
                     [&](const XFAField& member) { return hasBinding(member.get()); })
                 : castObject<XFAExclGroupImpl>(field.getParent()) && hasBinding(field.getParent()));
+}
+
+bool IsXFAFieldUnfilled(XFANodeImpl& node)
+{
+    const xqString value = GetXFARawValueText(node);
+    auto* const design = castObject<XFAProtoableNodeImpl>(&node);
+    return value.isEmpty()
+        || (design && design->getProto() && GetXFARawValueText(*design->getProto()) == value);
 }

@@ -36,6 +36,9 @@ public:
     // other files in the groups that say so.
     enum class Origin { form, file, answer } dataOrigin = Origin::form;
 
+    // To be called before other data come, while somebody looks at the form: what scripts and
+    // people have shown, locked or offered stays as it is now, and not as the form was opened.
+    void keepPresentState();
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
     // Whether template and data are those that the form was saved with. Nothing for one that no
@@ -91,15 +94,23 @@ private:
     void leaveOut(XFANodeImpl* node);
     void leaveOutLostRows(XFANodeImpl& parent);
     XFANode findCounterpart(XFANodeImpl& node);
+    XFANode loadSavedRoot(xqElementImpl& element);
     void restoreSaved(XFANodeImpl& node);
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
     void restorePageValues(XFANodeImpl& pageArea);
 
     XFAFormModelImpl& form_;
     XFANode savedForm_; // one that fits
+    bool hasOtherData_ = false; // it is what the form was before these came
     std::optional<bool> isAsSaved_;
     bool restoresProperties_ = false;
     bool isMerging_ = false; // with the data that the saved form fits
     std::vector<XFANode> leftOut_, writtenAsNull_, addedForSave_;
     std::map<Path, PageValue> pageValues_;
 };
+
+// Pairs the parts of a form with those that it was saved with before its data became others. Its
+// rows may be those of others now, unless there are as many as before.
+void ForEachFormerXFAPart(XFANodeImpl& node, XFANodeImpl& saved,
+    const std::function<void(XFANodeImpl& node, XFANodeImpl& saved)>& fits,
+    const std::function<void(XFANodeImpl& saved)>& hasNoPartner = {});

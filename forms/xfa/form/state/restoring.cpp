@@ -1,3 +1,6 @@
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/io/xml_writer.h"
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
@@ -17,6 +20,9 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+
+#include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -148,6 +154,19 @@ void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
             restoreDeltas(*node.getElement(XFATag::items, i++), *child);
 }
 
+// What data have filled in is in sight.
+void fitToData(XFANodeImpl& node, XFANodeImpl& saved)
+{
+    const auto isUnfilled = [](XFANodeImpl& field) { return IsXFAFieldUnfilled(field); };
+    const auto showFilled = [&](XFANodeImpl& part, XFANodeImpl& former) {
+        if (former.peekAttribute(XFATag::presence)
+            && former.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
+            && !VisitFormFields(&part, isUnfilled))
+            former.setAttribute(nullptr, XFATag::presence);
+    };
+    ForEachFormerXFAPart(node, saved, showFilled, [](XFANodeImpl& former) { former.remove(); });
+}
+
 void releaseProtos(XFANodeImpl& node)
 {
     if (auto* user = castObject<XFAProtoableNodeImpl>(&node))
@@ -213,7 +232,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     }
     packet->remove();
     savedForm_ = outdatedForm = nullptr;
-    isMerging_ = false;
+    isMerging_ = hasOtherData_ = false;
 
     const xqString checksum = packet->getAttributeText("checksum"_xq);
     constexpr Variant variants[] = {{true, false, false}, {true, false, true}, {true, true, false},
@@ -225,22 +244,54 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     const auto roots = elementsIn(*packet->getXMLNode(), "subform"_xa);
     if (roots.empty())
         return;
-    const XFANode root
-        = form_.getSchema()->createNode(XFATag::subform, &form_, nullptr, {.makesXMLNode = false});
-    root->setXMLNode(roots.front());
     if (!*isAsSaved_) {
         try {
-            form_.loadChildren(*root);
-            outdatedForm = root;
+            outdatedForm = loadSavedRoot(*roots.front());
         } catch (const xqException&) { // nobody needs it
         }
         return;
     }
-    form_.loadChildren(*root);
-    fillEmptied(*root);
-    keepPageValues(*root);
-    savedForm_ = root;
+    savedForm_ = loadSavedRoot(*roots.front());
+    fillEmptied(*savedForm_);
+    keepPageValues(*savedForm_);
     isMerging_ = true;
+}
+
+XFANode XFAFormState::loadSavedRoot(xqElementImpl& element)
+{
+    const XFANode root
+        = form_.getSchema()->createNode(XFATag::subform, &form_, nullptr, {.makesXMLNode = false});
+    root->setXMLNode(&element);
+    form_.loadChildren(*root);
+    return root;
+}
+
+void XFAFormState::keepPresentState()
+{
+    XFANodeImpl* const root = form_.getFormRoot();
+    if (!root)
+        return;
+    const PeerNotificationMute mute(form_);
+    xqMemoryStreamFile stream;
+    endSave();
+    markForSave(*root);
+    VisitFormFields(root, [this](XFANodeImpl& field) { // the data say what stands there
+        leaveOut(field.getChildByTag(XFATag::value, 0));
+        return true;
+    });
+    form_.writeXML(stream, {.format = xqXMLSaveOptions::Format::compact, .hasDeclaration = false});
+    endSave();
+
+    xqFixedMemoryStreamFile written(stream.getData());
+    const xqDocument state = LoadXML(written);
+    const auto roots = elementsIn(*state->getDocumentElement(), "subform"_xa);
+    savedForm_ = nullptr;
+    if (roots.empty())
+        return;
+    const xqNode copy = form_.documentFor(form_.getXMLNode()).importNode(*roots.front(), true);
+    savedForm_ = loadSavedRoot(*asElement(copy.get()));
+    fillEmptied(*savedForm_);
+    hasOtherData_ = true;
 }
 
 bool XFAFormState::wasEmptied(XFAFormInstanceManagerImpl& rows)
@@ -436,6 +487,8 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
     {
         const XFAModelImpl::Loading quiet(form_);
         restoreContent(node, *saved, validated);
+        if (std::exchange(hasOtherData_, false))
+            fitToData(node, *saved);
         if (restoresProperties_)
             restoreDeltas(node, *saved);
         else {
@@ -488,4 +541,26 @@ bool XFAFormState::applyFormState()
             applyItems(*field, *state);
     }
     return !elementsIn(*packet->getXMLNode(), {}).empty();
+}
+
+void ForEachFormerXFAPart(XFANodeImpl& node, XFANodeImpl& saved,
+    const std::function<void(XFANodeImpl& node, XFANodeImpl& saved)>& fits,
+    const std::function<void(XFANodeImpl& saved)>& hasNoPartner)
+{
+    fits(node, saved);
+    std::unordered_map<xqAtom, std::size_t> rows;
+    for (XFANodeImpl* child : saved.children())
+        ++rows[child->getTag() == XFATag::subform ? child->getName() : xqAtom()];
+    XFAOccurrences matches(node.children());
+    for (const XFANode& child : saved.children().snapshot()) {
+        if (!child->isContainer())
+            continue;
+        const XFANode partner = static_cast<XFANodeImpl*>(matches.next(*child).partner);
+        const XFAInstance* const row = XFAInstance::of(partner.get());
+        const XFAFormInstanceManagerImpl* const manager = row ? row->getManager() : nullptr;
+        if (partner && (!manager || manager->getCount() == rows[child->getName()]))
+            ForEachFormerXFAPart(*partner, *child, fits, hasNoPartner);
+        else if (hasNoPartner)
+            hasNoPartner(*child);
+    }
 }
