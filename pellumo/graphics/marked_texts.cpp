@@ -90,16 +90,14 @@ std::unordered_map<CosObj, Marks> findTaggedMarks(CosDoc document)
     return marks;
 }
 
-std::string colourMarks(
-    const std::string& contents, CosObj resources, CosObj form, const Marks& tagged)
+std::string colourMarks(const std::string& contents, CosObj resources, CosObj form,
+    const Marks* tagged, std::uint32_t& texts)
 {
     const CosObj lists = model::entryOf(resources, "Properties"_atom);
-    // A form without marks has the colour of what it stands in.
-    std::optional<std::uint32_t> outside = form ? std::nullopt : std::optional(0);
+    std::optional<std::uint32_t> outside = form && tagged ? std::nullopt : std::optional(0);
     std::vector<std::optional<std::uint32_t>> marks; // of the marked content that is open
     std::optional<std::uint32_t> last; // colour of a text
     bool isSet = false; // and still holds
-    std::uint32_t nextUnmarked = unmarked;
     std::string coloured, tag, name;
     std::optional<std::int64_t> number;
     std::size_t start = 0; // of an operator with its operands
@@ -118,10 +116,10 @@ std::string colourMarks(
         const auto colour = marks.empty() ? outside : marks.back();
         if (colour && showsText(token.text)) {
             // Words that touch would be one, and have the colour of the first.
-            if (colour != last)
+            if (last && colour != last)
                 coloured.append(" q 0 Tc 0 Tw /").append(nameOfGap).append(" 1 Tf ( ) Tj Q");
             if (*colour == 0)
-                coloured += setColour(std::min(nextUnmarked++, ofForm - 1));
+                coloured += setColour(std::min(unmarked + texts++, ofForm - 1));
             else if (colour != last || !isSet)
                 coloured += setColour(*colour);
             last = colour;
@@ -137,7 +135,7 @@ std::string colourMarks(
                         model::entryOf(lists, findAtom(cos::decodeName(name))), "MCID"_atom);
                     model::isNumber(named))
                     number = model::integerOr(named, 0);
-            if (number && !tagged.contains(static_cast<std::int32_t>(*number)))
+            if (number && !(tagged && tagged->contains(static_cast<std::int32_t>(*number))))
                 number.reset();
             if (number)
                 outside = outside.value_or(0);

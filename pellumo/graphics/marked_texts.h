@@ -26,10 +26,11 @@ using Marks = std::unordered_set<std::int32_t>;
 std::unordered_map<CosObj, Marks> findTaggedMarks(CosDoc document);
 
 // Contents in which each text has the colour of the one of these marks that it stands in, or one of
-// its own. What a form without marks shows has the colour of what it stands in. `form` is null for
-// a page. They need the font `nameOfGap`, whose blank has no width.
+// its own: `texts` counts those of the document. `form` is null for a page, and `tagged` where the
+// document has no tags; where it has, a form without marks has the colour of what it stands in. The
+// contents need the font `nameOfGap`, whose blank has no width.
 inline constexpr const char* nameOfGap = "PelluGap";
-std::string colourMarks(
-    const std::string& contents, CosObj resources, CosObj form, const Marks& tagged);
+std::string colourMarks(const std::string& contents, CosObj resources, CosObj form,
+    const Marks* tagged, std::uint32_t& texts);
 
 }

@@ -314,25 +314,44 @@ private:
                 ? entriesOf(*cos::dictionaryOf(dictionary), document_.serial, waiting_, leftOut)
                 : std::string{};
         };
-        if (cos::streamOf(object) && content::isForm(object))
-            return streamText(
-                entries(object,
-                    {internAtom("Length"), internAtom("Filter"), internAtom("DecodeParms")}),
-                colourMarks(content::readContents(object), entryOf(object, internAtom("Resources")),
-                    object, taggedMarks_[object]));
-        if (model::pageFromCosObj(object) < 0)
-            return {};
         const Atom contents = internAtom("Contents"), font = internAtom("Font");
-        const CosObj resources = model::inheritedEntry(object, internAtom("Resources"));
-        return "<<" + pageEntries(object, {internAtom("Parent"), contents, internAtom("Resources")})
-            + " /Resources <<" + entries(resources, {font}) + " /Font <<"
-            + entries(entryOf(resources, font), {}) + " /" + nameOfGap
-            + " <</Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 32 /LastChar 32"
-              " /Widths [0]>> >> >> /Contents "
-            + add(streamText({},
-                colourMarks(content::readContents(entryOf(object, contents)), resources, nullptr,
-                    taggedMarks_[object])))
-            + ">>";
+        const Atom resources = internAtom("Resources");
+        const auto withGap = [&](CosObj own) {
+            return " /Resources <<" + entries(own, {font}) + " /Font <<"
+                + entries(entryOf(own, font), {}) + " /" + nameOfGap
+                + " <</Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 32 /LastChar 32"
+                  " /Widths [0]>> >> >>";
+        };
+        const auto coloured = [&](CosObj stream, CosObj own, CosObj form) {
+            return colourMarks(content::readContents(stream), own, form,
+                taggedMarks_.empty() ? nullptr : &taggedMarks_[object], texts_);
+        };
+        std::string body;
+        CosObj own = nullptr;
+        if (cos::streamOf(object) && content::isForm(object)) {
+            own = entryOf(object, resources); // without any, it has those of its page
+            body = streamText(entries(object,
+                                  {internAtom("Length"), internAtom("Filter"),
+                                      internAtom("DecodeParms"), resources})
+                    + (model::hasEntries(own) ? withGap(own) : ""),
+                coloured(object, own, object));
+        } else if (model::pageFromCosObj(object) >= 0) {
+            own = model::inheritedEntry(object, resources);
+            body = "<<" + pageEntries(object, {internAtom("Parent"), contents, resources})
+                + withGap(own) + " /Contents "
+                + add(streamText({}, coloured(entryOf(object, contents), own, nullptr))) + ">>";
+        }
+        writeFormsNext(own);
+        return body;
+    }
+
+    // So that their texts are counted where they are drawn: programs name forms in that order.
+    void writeFormsNext(CosObj resources)
+    {
+        std::vector<Value> forms;
+        model::visitEntries(entryOf(resources, internAtom("XObject")),
+            [&](Atom, CosObj form) { forms.push_back(referenceTo(form)); });
+        waiting_.insert(waiting_.end(), forms.rbegin(), forms.rend());
     }
 
     // Text that is being edited names the glyphs of installed fonts by their numbers, which only
@@ -412,6 +431,7 @@ private:
     Medium medium_;
     std::map<CosObj, std::string> added_; // their references
     std::unordered_map<CosObj, Marks> taggedMarks_; // for who reads by the tags
+    std::uint32_t texts_ = 0; // that have been given colours of their own
     std::uint32_t nextNumber_;
     std::string file_ = "%PDF-1.7\n";
     std::map<std::uint32_t, Place> places_;

@@ -294,6 +294,23 @@ trailer <</Root 1 0 R>>
 END
 expect 0 '^    picture	This page is a picture without text	' "$work/picture.pdf" accessible
 
+# A page may be drawn as one object, and then its columns are, too.
+cat >"$work/object.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</X 5 0 R>> >> >> endobj
+4 0 obj <</Length 5>> stream
+/X Do
+endstream endobj
+5 0 obj <</Subtype /Form /BBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> /Length 103>> stream
+BT /F 10 Tf 10 160 Td (We need) Tj 0 -11 Td (your help.) Tj 90 13 Td (Bring) Tj 0 -10 Td (paint.) Tj ET
+endstream endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '^    text		We need your help.	$' "$work/object.pdf" accessible
+
 # Tagged pages are told as their tags arrange them: here a line at the end comes first, and cells touch. What the
 # tags leave out, as the field in the table, stays beside what it stands beside.
 cat >"$work/tagged.pdf" <<'END'

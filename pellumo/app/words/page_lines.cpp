@@ -84,8 +84,12 @@ public:
                     break;
                 }
         std::ranges::sort(order);
-        for (std::size_t place = 0; place < order.size(); ++place)
-            drawn_[order[place].second] = {1, place, place};
+        for (std::size_t first = 0, end = 0; first < order.size(); first = end) {
+            while (end < order.size() && order[end].first == order[first].first)
+                ++end;
+            for (std::size_t place = first; place < end; ++place)
+                drawn_[order[place].second] = {1, first, end - 1}; // nobody knows which is first
+        }
     }
 
     std::vector<PageLine> run()
