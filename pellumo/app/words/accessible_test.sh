@@ -367,9 +367,9 @@ cat >"$work/untagged.pdf" <<'END'
 3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R] /Contents 7 0 R>> endobj
 4 0 obj <</Subtype /Link /Rect [34 158 64 170] /Contents (url) /A <</S /URI /URI (http://x.org)>> >> endobj
 6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
-7 0 obj <</Length 300>> stream
+7 0 obj <</Length 324>> stream
 BT /F 10 Tf 10 160 Td /P <</MCID 0>> BDC (Our ru) Tj EMC /P <</MCID 1>> BDC (les count.) Tj EMC
-0 -30 Td (Monday) Tj 100 0 Td (closed) Tj -100 -12 Td (Tuesday) Tj 100 0 Td (9 to 12) Tj -100 -12 Td (Sunday) Tj
+0 -30 Td (Monday) Tj 100 0 Td (closed) Tj -100 -12 Td (Tuesday) Tj 100 0 Td (9 to 12) Tj 0 -10 Td (or so) Tj -100 -14 Td (Sunday) Tj
 0 -30 Td (We need) Tj 0 -11 Td (your help.) Tj 90 13 Td (Bring) Tj 0 -10 Td (paint.) Tj ET
 endstream endobj
 trailer <</Root 1 0 R>>
@@ -379,7 +379,7 @@ expect 0 '' "$work/untagged.pdf" accessible
     link	rules	http://x.org
     text		count.
     text		Monday closed
-    text		Tuesday 9 to 12
+    text		Tuesday 9 to 12 or so
     text		Sunday
     text		We need your help.
     text		Bring paint.' ] || fail 'a page without tags is not told in lines'

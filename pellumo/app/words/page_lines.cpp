@@ -159,6 +159,7 @@ private:
     // end. A row that was drawn before all that is below it comes first anyway.
     Group findColumns(Bands bands) const
     {
+        constexpr std::size_t mostAlone = 100; // before another column begins
         Group found;
         std::vector<Column> columns;
         Drawn all;
@@ -166,7 +167,8 @@ private:
             all.include(drawnOf(bands[i]));
             columns = withBand(std::move(columns), bands[i]);
             std::vector<Column> apart = joinMixed(columns);
-            if (apart.size() < 2 && (columns.size() > 1 || withBand({}, bands[i]).size() > 1))
+            if (apart.size() < 2
+                && (columns.size() > 1 || withBand({}, bands[i]).size() > 1 || i == mostAlone))
                 break;
             if (apart.size() > 1 && all.isInOneGo())
                 found = {i + 1, std::move(apart)};
@@ -233,12 +235,27 @@ private:
     {
         const std::vector<Column> columns = withBand({}, row);
         std::ranges::stable_sort(row, {}, [&](std::size_t i) { return columnOf(i, columns); });
-        ++row_;
+        const bool goesOn = goesOnInCell(row);
+        if (!goesOn)
+            ++row_;
         for (const std::size_t line : row) {
             read_.push_back(std::move(lines_[line]));
-            read_.back().row = columns.size() > 1 ? row_ : ++row_;
+            read_.back().row = goesOn || columns.size() > 1 ? row_ : ++row_;
             read_.back().columns = around_;
         }
+    }
+
+    // Whether it is the next line in the last cell of the row before.
+    bool goesOnInCell(const Part& row) const
+    {
+        if (row.size() != 1 || read_.size() < 2
+            || read_.back().row != std::prev(read_.end(), 2)->row)
+            return false;
+        const FixedRect& place = lines_[row.front()].place;
+        const FixedRect& above = read_.back().place;
+        const double height = heightOf(place);
+        return std::abs(double{above.left} - place.left) < height / 2
+            && std::abs(double{above.bottom} - place.top) < height / 2;
     }
 
     std::size_t columnOf(std::size_t line, const std::vector<Column>& columns) const
