@@ -386,7 +386,7 @@ TEST_F(DataSetsTest, ACopyThatWasJoinedBehindTheFormHasColumnsOfItsOwn)
     answer = {.button = 1};
     AddReturnedFormsToDataSet(
         dataSet.get(), {returnForm("Ann", "1", "/FT /Tx /T (1.name) /V (Bob)")});
-    EXPECT_THAT(tableOf(dataSet.get()), HasSubstr(" 1.name "));
+    EXPECT_THAT(tableOf(dataSet.get()), HasSubstr(" Type 1.name "));
 }
 
 TEST_F(DataSetsTest, ARowSaysHowManyValuesAFullTableHasNoRoomFor)

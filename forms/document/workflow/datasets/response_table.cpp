@@ -123,6 +123,22 @@ std::string labelOfAddition(const std::string& name)
     return label;
 }
 
+// Where all of them have columns, their order doesn't count.
+std::vector<FieldAdaptor> fieldsInPageOrder(
+    PDDoc form, const std::unordered_map<Atom, Atom>& columns)
+{
+    std::vector<FieldAdaptor> fields = CollectDataObjects(form);
+    if (std::ranges::all_of(fields, [&](const FieldAdaptor& field) {
+            return columns.contains(FindColumnKey(GetDataName(field)));
+        }))
+        return fields;
+    const FieldPositions positions{form};
+    std::ranges::stable_sort(fields, {}, [&](const FieldAdaptor& field) {
+        return static_cast<std::uint32_t>(positions.of(field)); // those on no page come last
+    });
+    return fields;
+}
+
 Atom subtypeOf(const FieldAdaptor& field)
 {
     const Kind kind = field.getKind();
@@ -304,7 +320,7 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
 {
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
     std::int32_t order = 0;
-    for (const FieldAdaptor& field : CollectDataObjects(form)) {
+    for (const FieldAdaptor& field : fieldsInPageOrder(form, subtypes)) {
         const CAS::Text name = GetDataName(field);
         SchemaField known{.key = FindColumnKey(name)};
         const bool isKnown
