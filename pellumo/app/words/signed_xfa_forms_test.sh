@@ -375,4 +375,19 @@ for kind in --needs-rendering --dynamic; do
     ! grep -q 'row\[1].ok' "$work/out" || fail "$kind: the signature field of a row stays without it"
 done
 
+# A viewer without scripts leaves the old total in a form that is signed.
+cat >"$work/order.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><field name="count" w="99pt" h="20pt"><ui><numericEdit/></ui></field>
+<field name="total" w="99pt" h="20pt"><ui><numericEdit/></ui><calculate><script>count * 3</script></calculate></field>
+<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/order.pdf"
+sign "$work/order.pdf" 'f[0].seal[0]' default type 'f[0].count[0]' 2
+expect 0 '' --no-scripts "$work/order.pdf" type 'f[0].count[0]' 7 save "$work/back.pdf"
+expect 0 'total.0.	text	21$' "$work/back.pdf" fields save "$work/kept.pdf"
+grep -q 'calculates other amounts.*total (6)' "$work/err" || fail 'nobody hears of the total that stood in the signed file'
+pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form has an old total'
+
 finish

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
@@ -192,6 +193,8 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed amounts that this form calculates. They stay as it wrote "
          "them: ",
         std::exchange(corrections_, {}));
+    tell("This signed form now calculates other amounts. Its file has: ",
+        std::exchange(oldAmounts_, {}));
 }
 
 namespace {
@@ -220,19 +223,24 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own, FilledData& f
     return true;
 }
 
+// Nobody is asked to save what opening the form has changed, but who does has it in the file: a
+// signed one would stay as it came, with the totals from before.
+void saveWithForm(PDDoc document)
+{
+    if (SignedRevision::isWholeFile(document))
+        return;
+    PDModel.setDocFlags(document, docModified);
+    PDModel.clearDocFlags(document, docModified);
+}
+
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
 {
     FilledData filled;
     const std::size_t taken = std::erase_if(values,
         [&](const XFAOwnValue& own) { return own.fillsGap && takeOwnValue(form, own, filled); });
-    // Nobody is asked to save what comes of them, but who does has it in the file: a signed one
-    // would stay as it came, with the totals from before.
-    if (const PDDoc document = form.getDocument();
-        document && taken > 0 && !SignedRevision::isWholeFile(document)) {
-        PDModel.setDocFlags(document, docModified);
-        PDModel.clearDocFlags(document, docModified);
-    }
+    if (const PDDoc document = form.getDocument(); document && taken > 0)
+        saveWithForm(document);
     return taken;
 }
 
@@ -427,6 +435,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         ReadXFAShownValues(model, lockedValues_.getNodes());
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
+    if (isOpening)
+        signedAmounts_ = listSignedAmounts(model);
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
@@ -481,6 +491,36 @@ void XFAFormLoading::mergeWithoutData(XFAFormModelImpl& model)
     form_.fields().syncFields(XFAFieldSync::listen);
 }
 
+// Who has filled in a signed form without its calculations has left the amounts of before.
+XFAFormLoading::Amounts XFAFormLoading::listSignedAmounts(XFAFormModelImpl& model) const
+{
+    Amounts amounts;
+    const PDDoc document = form_.getDocument();
+    if (!isWatched || keepsAnswers || form_.usesZazoFormLayout() || !document
+        || !HasSignedField(document))
+        return amounts;
+    const XFAFormNodes nodes{model};
+    for (const XFANode& node : nodes.getFields())
+        if (GetXFABoundData(node.get()) && node->peekElement(XFATag::calculate))
+            amounts.emplace_back(node, GetXFARawValueText(*node));
+    return amounts;
+}
+
+void XFAFormLoading::noteOldAmounts(const Amounts& before)
+{
+    bool isAnyOld = false;
+    for (const auto& [node, amount] : before) {
+        if (!node->getModel() || fitsResult(*node, amount))
+            continue;
+        isAnyOld = true;
+        if (!amount.isEmpty())
+            oldAmounts_.push_back({NewASTextFromXQString(GetXFAKnownName(node.get())),
+                NewASTextFromXQString(amount)});
+    }
+    if (isAnyOld)
+        saveWithForm(form_.getDocument());
+}
+
 void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool tests)
 {
     const XFAEventDispatch::Hold hold(form_.events());
@@ -498,6 +538,8 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
         model.runCalculations(false, validation.get());
     if (keepsAnswers)
         keepSentAnswers();
+    if (form_.getDocument())
+        noteOldAmounts(std::exchange(signedAmounts_, {}));
     if (tests && form_.getDocument())
         noteBarcodesWithoutSymbol(model);
 }

@@ -77,6 +77,9 @@ private:
     void takeOwnValues(XFAFormModelImpl& model);
     void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);
+    using Amounts = std::vector<std::pair<XFANode, xqString>>;
+    Amounts listSignedAmounts(XFAFormModelImpl& model) const;
+    void noteOldAmounts(const Amounts& before);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);
     bool keepsFromToday(XFANodeImpl& field, const xqString& result);
@@ -84,7 +87,8 @@ private:
     void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
-    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, valuesOfItsDay_;
+    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, oldAmounts_, valuesOfItsDay_;
+    Amounts signedAmounts_;
     XFALockedValues lockedValues_;
     XFASentAnswers sentAnswers_;
 };
