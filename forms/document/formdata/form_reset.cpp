@@ -7,12 +7,15 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/former_state.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
@@ -22,7 +25,9 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/whole_save.h"
@@ -209,4 +214,36 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
         PDModel.setDocFlags(document, docNeedsWholeSave);
     if (losesValues)
         tellOfClearedValuesInFile(view, document);
+}
+
+HiddenEntries::HiddenEntries(PDDoc document)
+    : document_{document}
+{
+    tryHost([&] {
+        VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+            CPDField* const own = field.getPDField();
+            const XFANode node = field.getXFANode();
+            const bool isCalculated = own ? HasCalculation(own->getDict())
+                                          : node && node->peekElement(XFATag::calculate);
+            if (!isCalculated && field.getKind() != FieldAdaptor::Kind::signature
+                && field.isFilled() && !field.isVisible(document))
+                values_.push_back({field.getName().toText(),
+                    own ? HidePassword(*own, own->getValueKey(FormString::utf16).toText())
+                        : NewASTextFromXQString(GetXFARawValueText(*node))});
+            return true;
+        });
+    });
+}
+
+void HiddenEntries::tellOfCleared(ViewDoc view) const
+{
+    std::vector<XFAOwnValue> cleared = values_;
+    std::erase_if(cleared, [this](const XFAOwnValue& value) {
+        return FindFieldAdaptor(document_, value.field).isFilled();
+    });
+    if (cleared.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Reset/Hidden");
+    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(cleared)));
+    CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok, message.handle());
 }

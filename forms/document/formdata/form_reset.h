@@ -1,6 +1,9 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "pellumo/api/types.h"
+
+#include <vector>
 
 // Gives fields their default values, and calculates once afterwards. `fields` is an array of full
 // names, in which a group stands for all below it: the fields to reset or, without `include`, those
@@ -15,3 +18,15 @@ void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);
 // Tells the person what others can still read in a document that was reset for them without a view:
 // what a signature locks, and in a signed file all that was there before.
 void TellWhatClearingLeaves(ViewDoc view, PDDoc document);
+
+// What a form holds where nobody sees it: entries of a person, or what it calculates with. Who
+// clears it hears what has gone.
+class HiddenEntries {
+public:
+    explicit HiddenEntries(PDDoc document); // before it is cleared
+    void tellOfCleared(ViewDoc view) const; // afterwards; the view may be that of its original
+
+private:
+    const PDDoc document_;
+    std::vector<XFAOwnValue> values_;
+};

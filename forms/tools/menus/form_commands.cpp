@@ -34,7 +34,9 @@ void ClearFormCommand(void*)
     if (!view)
         return;
     PeluView.clearSelection(view, true);
+    const HiddenEntries hidden{PeluView.getPDFDocument(view)};
     ResetFormFieldsInView(view, Cos.getNullObject(), true);
+    hidden.tellOfCleared(view);
 }
 
 bool ClearFormEnabled(void*)

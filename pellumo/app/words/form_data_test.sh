@@ -24,12 +24,18 @@ trailer\n<< /Root 1 0 R >>\n' >"$work/uncover.fdf"
 expect 0 '^password	text	$' "$sample" type password hunter2 import "$work/uncover.fdf" fields
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
+expect 0 '^notes	text	old$' "$sample" type notes old type name Bob import "$work/data.fdf" fields
+grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "nobody hears which of another person's entries stay"
 
 # Other programs find the lines of a text in the XML, and so does the form.
 expect 0 '' "$sample" type notes $'a\nb' export "$work/lines.xml"
 python3 -c 'import sys, xml.etree.ElementTree as tree; sys.exit(tree.parse(sys.argv[1]).findtext("notes") != "a\nb")' "$work/lines.xml" ||
     fail 'the XML has other line ends'
 expect 0 '^notes	text	a\\nb' "$sample" import "$work/lines.xml" fields
+
+# What nobody sees goes with the rest when a form is cleared: whoever does that hears of it.
+expect 0 '' "$sample" type notes 20 script 'getField("notes").display = display.hidden; 1' menu 'Clear Form'
+grep -q 'nobody sees.*: notes (20)' "$work/err" || fail 'a hidden value goes without a word'
 
 # The rows that a field has become since are none that these data know.
 expect 0 '' "$sample" pick name place 100,600 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK save "$work/several.pdf"

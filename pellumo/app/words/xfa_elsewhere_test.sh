@@ -77,6 +77,17 @@ echo "%FDF-1.2 1 0 obj <</FDF <</F (due.pdf) /Fields [<</T (f[0].n[0]) /V (ca. 1
 expect 1 'n\[0\] (ca. 10)' "$work/due.fdf" save "$work/saved.pdf"
 shows "$work/saved.pdf" '' Ann
 
+# It may have a total before what the form adds up. A total that the form gets otherwise is named.
+form bill "<field name='n'><ui><numericEdit/></ui></field><field name='sum'><ui><numericEdit/></ui><calculate override='error'>
+    <script>n * 3</script></calculate></field>" ''
+for sum in 21 20; do
+    echo "%FDF-1.2 1 0 obj <</FDF <</F (bill.pdf) /Fields [<</T (f[0].sum[0]) /V ($sum)>> <</T (f[0].n[0]) /V (7)>>]>> >> endobj trailer <</Root 1 0 R>>" \
+        >"$work/bill.fdf"
+    expect 0 'sum.0.	text	21$' "$work/bill.fdf" fields
+    [ $sum = 20 ] || [ ! -s "$work/err" ] || fail 'something is told of a total that is right'
+done
+grep -q 'calculated these fields again: f\[0].sum\[0] (20)' "$work/err" || fail 'nobody hears of another total'
+
 # They fill in rows that the pages have and the data lack.
 form places "<subform name='row'><occur max='-1'/><field name='n'/></subform>
     <field name='sum'><calculate><script>Sum(row[*].n)</script></calculate></field>" '<row><n>1</n></row><row><n>2</n></row><row><n>3</n></row>'

@@ -20,6 +20,7 @@
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/fields/kinds/push_button/icon_fit.h"
@@ -27,8 +28,11 @@
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+
+#include <unordered_set>
 
 namespace {
 
@@ -197,6 +201,7 @@ CPDField* FieldMerge::findField(const FormString& fullName) const
 
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 {
+    noteKept(entries);
     std::vector<const FDFFieldEntry*> found;
     std::vector<FormString> names;
     for (const FDFFieldEntry& entry : entries)
@@ -209,6 +214,28 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
         }
     SetGivenFields(document_, names, [&](CPDField& field, std::size_t place, bool isFinal) {
         MergeFDFField(field, *found[place], isFinal);
+    });
+}
+
+// Data say nothing of what is empty, so that an import over a filled form mixes two people's.
+void FieldMerge::noteKept(const std::vector<FDFFieldEntry>& entries)
+{
+    std::unordered_set<const CPDField*> given;
+    for (const FDFFieldEntry& entry : entries)
+        if (entry.kidsAreValue || Cos.dictHasKey(entry.dictionary, "V"_atom)
+            || Cos.dictHasKey(entry.dictionary, "RV"_atom))
+            given.insert(findField(entry.fullName));
+    GetAllFields(document_, true)->forEachField(true, [&](CPDField* field) {
+        const Atom type = field->getType();
+        const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
+        const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
+            && !(field->getFlags() & flagReadOnly) && !HasCalculation(field->getDict())
+            && MakeValueString(value, FormString::pdfText)
+                != MakeValueString(
+                    GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
+        if (isEntered && !given.contains(field))
+            misfits_.addKept(*field);
+        return true;
     });
 }
 
@@ -287,7 +314,14 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     misfits_.addGiven(field, text);
     const bool isCut = SetCutValue(*textField,
         [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });
-    if (guard && (isCut || TakeXFARefusal(field.getXFANode(true))))
+    if (!guard)
+        return;
+    const XFANode node = field.getXFANode(true);
+    if (const bool isRefused = TakeXFARefusal(node); !isCut && !isRefused)
+        return;
+    if (node && node->peekElement(XFATag::calculate))
+        misfits_.addTotal(field, text);
+    else
         misfits_.addRefused(field, text);
 }
 

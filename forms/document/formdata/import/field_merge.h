@@ -54,6 +54,7 @@ private:
         CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries);
     void addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries);
     CPDField* findField(const FormString& fullName) const;
+    void noteKept(const std::vector<FDFFieldEntry>& entries);
     void applyAttributes(CPDField& field, const FDFFieldEntry& entry);
     void MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool tellsRefused);
     void ApplyFDFFieldAttributes(

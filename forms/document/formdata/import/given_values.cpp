@@ -1,5 +1,6 @@
 #include "forms/document/formdata/import/given_values.h"
 
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
@@ -8,12 +9,14 @@
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/rich_text.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -175,7 +178,9 @@ std::vector<FormString> SetGivenValue(CPDField& field, CosObj value)
 void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
     const std::function<void(CPDField&, std::size_t place, bool isFinal)>& set)
 {
-    enum Turn { any, checked, list }; // a list is tried first, and again once it has its items
+    // A list is tried first, and again once it has its items. What an XFA form calculates is right
+    // once that has its values, and taken for a correction before.
+    enum Turn { any, checked, list, calculated };
     const auto find = [&](std::size_t place) {
         return FindFieldByName(GetAllFields(document, true), names[place]);
     };
@@ -185,7 +190,9 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
         const bool isChecked = field && !HasXFAForm(document)
             && PDModel.isActionValid(GetTriggerAction(field->getDict(), "V"_atom, true));
         const bool isList = dynamic_cast<CChoiceBasedField*>(field);
-        turns.push_back(isChecked ? checked : isList ? list : any);
+        const XFANode node = field ? field->getXFANode(true) : nullptr;
+        const bool isCalculated = node && node->peekElement(XFATag::calculate);
+        turns.push_back(isChecked ? checked : isCalculated ? calculated : isList ? list : any);
     }
     const bool areChecked = std::ranges::find(turns, checked) != turns.end();
     std::map<std::size_t, std::vector<FormString>> taken;
@@ -201,6 +208,15 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
         }
     };
     setThose({any, list}, !areChecked);
+    if (std::ranges::find(turns, calculated) != turns.end()) {
+        if (piDocumentContext* const form = FindDocumentContext(document)) {
+            const bool calculates = GetDocCalculateFlag(document);
+            SetDocCalculateFlag(document, true);
+            form->recalculate();
+            SetDocCalculateFlag(document, calculates);
+        }
+        setThose({calculated}, true);
+    }
     if (!areChecked)
         return;
     setThose({checked}, true);

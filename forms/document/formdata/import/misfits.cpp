@@ -40,11 +40,22 @@ void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
     uncertain_.push_back({field.getFullName().toText(), value.toText()});
 }
 
+void ImportMisfits::addKept(CPDField& field)
+{
+    kept_.push_back({field.getFullName().toText(),
+        HidePassword(field, field.getValueKey(FormString::utf16).toText())});
+}
+
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)
 {
     if (field.getType() == "Tx"_atom && !value.isEmpty() && !HasXFAForm(field.getDocument())
         && HasCalculation(field.getDict()))
-        totals_.push_back({field.getDocument(), field.getFullName(), value});
+        addTotal(field, value);
+}
+
+void ImportMisfits::addTotal(CPDField& field, const FormString& value)
+{
+    totals_.push_back({field.getDocument(), field.getFullName(), value});
 }
 
 std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
@@ -73,6 +84,8 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     const CAS::Text message = by == ImportedBy::person ? describeLeftOut() : describeRefused();
     if (!message.isEmpty())
         CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
+    else if (by == ImportedBy::person) // data that don't fit are looked at anyway
+        note(kept_, "$$$/Dialogs/ImportData/Kept");
 }
 
 CAS::Text ImportMisfits::describeLeftOut() const

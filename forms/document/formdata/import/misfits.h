@@ -21,8 +21,12 @@ public:
     // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
     // which form it is from.
     void addUncertain(CPDField& field, const FormString& value);
+    // Somebody has filled it in before, and the data say nothing of it.
+    void addKept(CPDField& field);
     // To be called before the value is set: the field may be calculated again once all are.
     void addGiven(CPDField& field, const FormString& value);
+    // The form keeps its own, which it has once all values are set, and which may be the same.
+    void addTotal(CPDField& field, const FormString& value);
 
     // Names what was refused or left out, and what the form has calculated anew. Silent where
     // everything has found its place. The view may be null.
@@ -39,7 +43,7 @@ private:
     CAS::Text describeRefused() const;
     CAS::Text describeLost() const;
 
-    std::vector<XFAOwnValue> refused_, uncertain_;
+    std::vector<XFAOwnValue> refused_, uncertain_, kept_;
     std::vector<CAS::Text> lost_;
     std::vector<GivenTotal> totals_;
 };

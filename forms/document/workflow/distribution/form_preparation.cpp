@@ -192,7 +192,9 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         return refused;
     }
     if (clears == yes) {
+        const HiddenEntries hidden{copy};
         Forms.resetForm(copy, Cos.getNullObject(), true);
+        hidden.tellOfCleared(form.view());
         TellWhatClearingLeaves(form.view(), copy);
     }
     removeSecureDelivery(*copyState);

@@ -1,4 +1,5 @@
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/error_reports.h"
@@ -109,6 +110,8 @@ bool mayOverride(piDocumentContext& form, const XFANode& node)
     if (design && design->getOriginalVersion() <= 25
         && PeekXFAText(calculate, {XFATag::script}).isEmpty())
         return true;
+    if (mode == XFAOverride::error && form.loading().isImporting)
+        return false; // the import names it, and goes on
     Question question(form, node, authorsMessage(*calculate));
     if (mode == XFAOverride::warning)
         return question.permits();
