@@ -26,6 +26,12 @@ enum class DrawKind {
     ink, // something painted through the graphics manager; the rectangle is its area
 };
 
+// How far the edges of a rectangle that begins and ends between device units lie from those of the
+// whole one in its place.
+struct EdgeOffsets {
+    double left = 0, top = 0, right = 0, bottom = 0;
+};
+
 // One thing drawn, in device units.
 struct DrawCall {
     DrawKind kind;
@@ -39,6 +45,7 @@ struct DrawCall {
 
     std::shared_ptr<const PDFContent> content; // of pages and forms
     std::int32_t rotation = 0; // of the page, clockwise
+    EdgeOffsets offsets; // likewise: what stands in one line on the page does so here
     std::shared_ptr<const Ink> ink;
     std::shared_ptr<const DrawList> layer; // from the left top corner, on white
     Fixed opacity = fixedOne;

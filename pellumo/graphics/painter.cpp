@@ -137,9 +137,11 @@ private:
             poppler_page_get_size(page, &width, &height);
         if (width <= 0 || height <= 0)
             return;
-        const DeviceRect& rect = call.rect;
-        cairo_translate(to_, rect.left, rect.top);
-        cairo_scale(to_, (rect.right - rect.left) / width, (rect.bottom - rect.top) / height);
+        const double left = call.rect.left + call.offsets.left;
+        const double top = call.rect.top + call.offsets.top;
+        cairo_translate(to_, left, top);
+        cairo_scale(to_, (call.rect.right + call.offsets.right - left) / width,
+            (call.rect.bottom + call.offsets.bottom - top) / height);
         poppler_page_render(page, to_);
     }
 

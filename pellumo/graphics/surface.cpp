@@ -7,6 +7,10 @@ namespace {
 
 DeviceRect inkOf(const DrawCall& call)
 {
+    if (call.kind == DrawKind::appearance)
+        return {call.rect.left - (call.offsets.left < 0), call.rect.top - (call.offsets.top < 0),
+            call.rect.right + (call.offsets.right > 0),
+            call.rect.bottom + (call.offsets.bottom > 0)};
     if (call.kind != DrawKind::line && call.kind != DrawKind::handles)
         return call.rect;
     const std::int32_t margin

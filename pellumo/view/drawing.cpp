@@ -27,11 +27,26 @@ HookList<DrawProc> drawHooks;
 std::vector<std::pair<PageViewCallback, PageView>> callbacks;
 int drawingDepth = 0;
 
+PDAnnot drawnAnnotation = nullptr;
+class DrawnAnnotation {
+public:
+    explicit DrawnAnnotation(PDAnnot annotation)
+        : outer_{std::exchange(drawnAnnotation, annotation)}
+    {
+    }
+    ~DrawnAnnotation() { drawnAnnotation = outer_; }
+    DrawnAnnotation(const DrawnAnnotation&) = delete;
+
+private:
+    PDAnnot outer_;
+};
+
 void drawAnnotation(PageView pageView, PDAnnot annotation, const DeviceRect& update)
 {
     PDDoc document = getPDFDocument(getPageViewDoc(pageView));
     if (!model::isAnnotVisible(annotation, model::getOCContext(document)))
         return;
+    const DrawnAnnotation drawn{annotation};
     // What the annotation's own flags hide is its handler's business: people who work on a form see
     // hidden fields.
     if (ViewAnnotHandler* handler = annotHandler(annotation); handler && handler->draw) {
@@ -80,7 +95,8 @@ void drawPaper(PageViewRecord& pageView, const PageFrame& frame, const DeviceRec
             .rect = frame.rect,
             .content
             = provider ? nullptr : graphics::keepPage(model::getPageCosObj(page), frame.crop),
-            .rotation = frame.rotation});
+            .rotation = frame.rotation,
+            .offsets = edgeOffsets(pageView, frame.crop, frame.rect)});
     if (provider)
         drawPageContent(*provider, page, deviceRectToPage(&pageView, update),
             pageToPort(frame, pageView.zoom), PageContentProvider::onScreen,
@@ -215,8 +231,13 @@ void setDrawingColor(PageView pageView, const HostColor& color)
 
 void drawAppearance(PageView pageView, CosObj appearance, const DeviceRect& rect)
 {
-    if (PDPage page = getPageViewPage(pageView))
-        record(pageView, graphics::formCall(appearance, rect, model::getPageRotate(page)));
+    PDPage page = getPageViewPage(pageView);
+    if (!page)
+        return;
+    graphics::DrawCall call = graphics::formCall(appearance, rect, model::getPageRotate(page));
+    if (model::isAnnotValid(drawnAnnotation) && rect == getAnnotRect(pageView, drawnAnnotation))
+        call.offsets = edgeOffsets(*pageView, model::getAnnotRect(drawnAnnotation), rect);
+    record(pageView, std::move(call));
 }
 
 void drawRectOutline(PageView pageView, const DeviceRect& rect, std::int16_t width,

@@ -97,5 +97,25 @@ TEST_F(DrawingTest, FormsAreKeptAndTurnedAndPagesShowTheirContents)
         "f00 fff f00 fff 0f0 fff ");
 }
 
+// A frame from the middle of one pixel to that of another, as what is below it on the page.
+TEST_F(DrawingTest, AnnotationsStandBetweenPixelsWherePagesHaveThem)
+{
+    const CosDoc cosDoc = model::getCosDoc(document);
+    const CosObj look = newStream("1 0 0 rg 0 0 20 20 re f");
+    cos::putDictEntryString(look, "Subtype", cos::newName(cosDoc, false, internAtom("Form")));
+    cos::putDictEntryString(
+        look, "BBox", model::newRect(cosDoc, {0, fixedFromInt(20), fixedFromInt(20), 0}));
+    const CosObj looks = cos::newDictionary(cosDoc, false, 1);
+    cos::putDictEntryString(looks, "N", look);
+    constexpr Fixed left = fixedFromInt(10) + fixedOne / 2, top = fixedFromInt(90) - fixedOne / 2;
+    const PDAnnot stamp = model::createPageAnnot(getPageViewPage(pageView), -2, internAtom("Stamp"),
+        {left, top, left + fixedFromInt(20), top - fixedFromInt(20)});
+    cos::putDictEntryString(model::getAnnotCosObj(stamp), "AP", looks);
+    invalidateRect(pageView, nullptr);
+    drawNow(pageView);
+    EXPECT_EQ(colorsAt({{9, 20}, {10, 20}, {20, 10}, {20, 20}, {30, 20}, {20, 30}, {31, 20}}),
+        "fff f77 f88 f00 f77 f77 fff ");
+}
+
 }
 }

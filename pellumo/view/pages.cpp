@@ -5,6 +5,7 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 // Where pages, and what lies on them, stand in device units.
@@ -58,6 +59,19 @@ Matrix currentMatrix(PageViewRecord& pageView)
     const auto page = std::clamp<std::size_t>(
         static_cast<std::size_t>(std::max(pageView.page, 0)), 0, pages.size() - 1);
     return pageToDevice(pageView.zoom, pages[page]);
+}
+
+// Its left, top, right and bottom edge.
+std::array<double, 4> exactRect(PageViewRecord& pageView, const FixedRect& rect)
+{
+    const auto [a, b, c, d, h, v] = currentMatrix(pageView);
+    const double left = toNumber(rect.left);
+    const double right = toNumber(rect.right);
+    const double top = toNumber(rect.top);
+    const double bottom = toNumber(rect.bottom);
+    const auto [x1, x2] = std::minmax({a * left + c * top + h, a * right + c * bottom + h});
+    const auto [y1, y2] = std::minmax({b * left + d * top + v, b * right + d * bottom + v});
+    return {x1, y1, x2, y2};
 }
 
 std::int32_t height(const DeviceRect& rect)
@@ -245,14 +259,15 @@ DeviceRect pageRectToDevice(PageView pageView, const FixedRect& rect)
 {
     if (!find(pageView))
         return {};
-    const auto [a, b, c, d, h, v] = currentMatrix(*pageView);
-    const double left = toNumber(rect.left);
-    const double right = toNumber(rect.right);
-    const double top = toNumber(rect.top);
-    const double bottom = toNumber(rect.bottom);
-    const auto [x1, x2] = std::minmax({a * left + c * top + h, a * right + c * bottom + h});
-    const auto [y1, y2] = std::minmax({b * left + d * top + v, b * right + d * bottom + v});
-    return {toUnits(x1), toUnits(y1), toUnits(x2), toUnits(y2)};
+    const auto [left, top, right, bottom] = exactRect(*pageView, rect);
+    return {toUnits(left), toUnits(top), toUnits(right), toUnits(bottom)};
+}
+
+graphics::EdgeOffsets edgeOffsets(
+    PageViewRecord& pageView, const FixedRect& rect, const DeviceRect& whole)
+{
+    const auto [left, top, right, bottom] = exactRect(pageView, rect);
+    return {left - whole.left, top - whole.top, right - whole.right, bottom - whole.bottom};
 }
 
 FixedRect deviceRectToPage(PageView pageView, const DeviceRect& rect)

@@ -78,6 +78,10 @@ std::int32_t pageAt(PageViewRecord& pageView, std::int32_t x, std::int32_t y); /
 // From page space to the device, whose 0,0 is the left top corner of the page.
 TOQMatrix pageToPort(const PageFrame& frame, double zoom);
 
+// Of a rectangle of the current page that is drawn as the whole one.
+graphics::EdgeOffsets edgeOffsets(
+    PageViewRecord& pageView, const FixedRect& rect, const DeviceRect& whole);
+
 // Lays the pages out anew when they are next asked for, and gives back the lent one.
 void forgetPages(PageViewRecord& pageView);
 
