@@ -15,6 +15,7 @@
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/saving/notice_page.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/document/xfa_scripts/security/signatures.h"
@@ -135,6 +136,7 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
             TellOfCutTexts(document, TextsOn::file);
             TellOfChangedSignedData(*form);
         });
+    TellWhyPagesAreNotWritten(*form);
     form->rendering().showPagesForSave();
 }
 

@@ -242,6 +242,14 @@ make list "<draw w='170pt'>$font<value><exData contentType='text/html'><body xml
 expect 0 '' "$work/list.pdf" save "$work/written.pdf"
 [ "$(pages "$work/written.pdf")" = '• spade' ] || fail "a list is written as $(pages "$work/written.pdf")"
 
+# Who saves a form that asks for them and is itself too new hears why others see a notice.
+config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><behaviorOverride>LegacyRendering:1</behaviorOverride>
+</present><viewer><viewer7><dynamicRender>required</dynamicRender></viewer7></viewer></config>'
+make new "$(text new)" --dynamic
+config=
+expect 0 '' "$work/new.pdf" save "$work/notice.pdf"
+grep -q 'asks for written pages' "$work/err" || fail 'nobody hears why there are no written pages'
+
 # Written pages are tagged where the form wants that, also when they change later. Borders say nothing,
 # and the language is that of the form.
 config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>

@@ -1,25 +1,30 @@
 #include "forms/document/xfa_form/saving/notice_page.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/box/text_resolver.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/template/model/configured_text.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pds_write.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 
 namespace {
 
@@ -158,6 +163,18 @@ void AddNoticePage(PDDoc document, PDDoc formDocument)
     tagNotice(document, container.get());
     PagePDEContent.setPageContent(page);
     MarkNoticePage(PDModel.getPageCosObj(page));
+}
+
+void TellWhyPagesAreNotWritten(piDocumentContext& form)
+{
+    const ViewDoc view = PeluView.findViewDoc(form.getDocument());
+    XFATemplateModelImpl* const design = form.getTemplateModel();
+    if (!view || !design || !form.usesZazoFormLayout() || !form.loading().isWatched)
+        return;
+    constexpr std::string_view request = "LegacyRendering:1";
+    if (GetConfiguredText(*design, "present.behaviorOverride"_xq).view().find(request)
+        != std::string_view::npos)
+        ShowNoteText(view, MakeUIStringTextByKey("$$$/Dialogs/WrittenPages/TooNew"));
 }
 
 CosObj FindNoticePage(CosObj pages)
