@@ -113,7 +113,7 @@ private:
         constexpr std::size_t deepest = 50;
         const std::vector<Part> bands = cutIntoBands(std::move(part));
         for (std::size_t first = 0; first < bands.size();) {
-            const auto [count, columns] = findColumns(Bands{bands}.subspan(first));
+            const auto [count, columns] = findHeadedColumns(Bands{bands}.subspan(first));
             if (columns.size() < 2 || around_.size() == deepest) {
                 readRow(bands[first++]);
                 continue;
@@ -154,6 +154,27 @@ private:
         std::size_t count = 0; // of its bands
         std::vector<Column> columns; // less than two for none
     };
+
+    // Also with a row above them, drawn before all, that has a heading for each.
+    Group findHeadedColumns(Bands bands) const
+    {
+        Group found = findColumns(bands);
+        if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2)
+            return found;
+        Group below = findColumns(bands.subspan(1));
+        std::vector<Column> headed = withBand(below.columns, bands[0]);
+        if (headed.size() != below.columns.size() || headed.size() != bands[0].size())
+            return found;
+        std::vector<std::size_t> headings(headed.size());
+        for (const std::size_t line : bands[0])
+            ++headings[columnOf(line, headed)];
+        const bool isOverEach
+            = std::ranges::all_of(headings, [](std::size_t count) { return count == 1; });
+        // Else they are those of a table whose cells have several lines.
+        const bool areLong = std::ranges::all_of(
+            below.columns, [](const Column& column) { return column.drawn.count > 1; });
+        return isOverEach && areLong ? Group{below.count + 1, std::move(headed)} : found;
+    }
 
     // As many bands from the first one on as are in columns that were drawn in one go, each to its
     // end. A row that was drawn before all that is below it comes first anyway.

@@ -117,6 +117,9 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                 "About you Fill in all. Name [1     ] Phone [3     ] Your doctor Name [6     ] "
                 "Your boat If you have one. Type [2     ] Length [4     ] Sails [5     ] Date [7   "
                 "  ] "},
+            {{"You               Your boat", "Name  [1     ] | Type    [2     ]",
+                 "Phone [3     ] | Length  [4     ]"},
+                "You Name [1     ] Phone [3     ] Your boat Type [2     ] Length [4     ] "},
             {{"Do you sail?    | Your town", "(1) Yes         | [2        ]",
                  "(3) No          | Which club?", "How old is it?  | It may be one",
                  "(4) New         | abroad.", "(5) Used        | [6        ]"},
