@@ -1,8 +1,10 @@
+#include "pellumo/api/file_holes.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/given_password.h"
+#include "pellumo/cos/holes.h"
 #include "pellumo/cos/safe_file.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/changed_files.h"
@@ -365,6 +367,8 @@ static PDDoc open(
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
     // Who lets nobody be asked wants to see it as those will who get it.
     document->isOfKnownOwner = authorize && isOfKnownOwner(document->cosDocument);
+    if (cos::hasHoles(document->cosDocument))
+        document->flags |= docHasHoles;
     const PDDoc opened = addDocument(std::move(document));
     os::EvaluationTime::countAnew();
     hostNotifications().send(HostNotification::didOpenDoc, opened);

@@ -1,10 +1,10 @@
 #include "pellumo/view/opening.h"
 
+#include "pellumo/api/file_holes.h"
 #include "pellumo/api/layout_time.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
-#include "pellumo/cos/holes.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/collections.h"
 #include "pellumo/model/file_specs.h"
@@ -90,7 +90,7 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
     if (opened && cos::isFileIncomplete(model::getCosDoc(opened)))
         ui::showNote("The end of this file is missing. What it shows may be older than what was "
                      "saved last.");
-    else if (opened && cos::hasHoles(model::getCosDoc(opened)))
+    else if (opened && (model::getDocFlags(opened) & docHasHoles))
         ui::showNote("A piece in the middle of this file is missing, and with it what stood there. "
                      "Get the file again, if you can.");
     return openDocWindow(opened, title);

@@ -323,8 +323,10 @@ grep -q '"234,555";"1.5";"117,2775"' "$work/one.csv" || fail "a German file has 
 
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"
-merge 1 "$work/less.csv" "$work/half.pdf" resources/letter.pdf
-tells 'half.pdf. was cut off' 'letter.pdf. has no fields'
+cp $sample "$work/holed.pdf"
+dd if=/dev/zero of="$work/holed.pdf" bs=1 seek=9000 count=600 conv=notrunc 2>/dev/null
+merge 1 "$work/less.csv" "$work/half.pdf" "$work/holed.pdf" resources/letter.pdf
+tells 'half.pdf. was cut off' 'piece of the file .*holed.pdf' 'letter.pdf. has no fields'
 
 # Data are read as by their form, which is among the files or on the screen; and dates have one form.
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx day 1 300,350 draw Tx code 1 300,300 draw Tx sum 1 300,250 script '

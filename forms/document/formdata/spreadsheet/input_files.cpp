@@ -45,6 +45,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/file_holes.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
@@ -383,6 +384,8 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             collected.reports.add(aboutFile("HasNoFields", path));
         else if (IsCutOff(path))
             collected.reports.add(aboutFile("CutOff", path));
+        else if (PDModel.getDocFlags(input.form()) & docHasHoles)
+            collected.reports.add(aboutFile("Holes", path));
         return;
     }
     case InputKind::fdf:

@@ -39,6 +39,7 @@
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/file_holes.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
@@ -648,6 +649,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         {.id = response.name, .name = name, .email = email, .date = MakeRecordDate(received)});
     if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
         reports.add(aboutForm("CutOff", file));
+    else if (PDModel.getDocFlags(form.getPDDoc()) & docHasHoles)
+        reports.add(aboutForm("Holes", file));
     return AddResult::added;
 }
 
