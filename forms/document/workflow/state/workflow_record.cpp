@@ -145,7 +145,11 @@ const CAS::Cab& DocFormState::workflowCab() const
 
 void DocFormState::writeWorkflowMetadata()
 {
-    XMPMetadata metadata = readMetadata(document_);
+    XMPMetadata metadata;
+    try {
+        metadata = readMetadata(document_);
+    } catch (const XMP_Error&) { // what can't be read is of no use to others either
+    }
     CAS::Text version = CAS::Text::fromBytes("1.1");
     if (const XMPNode* stated = metadata.getProperty(workflowNamespace, "version"))
         version.setFromUTF8(stated->value);
