@@ -148,6 +148,9 @@ part="<subform layout='tb'><breakBefore targetType='pageArea' startNew='1'/>$(te
 prints "$(text first)$(with "$kept" heading)$part" 'first|heading part'
 prints "$(with "$kept" heading)$part" 'heading|part'
 prints "$(text heading)<subform layout='tb'>$above$part</subform>" 'heading|part'
+prints "<subform layout='table' columnWidths='170pt'><overflow leader='H'/>$(row Head "$repeated" "name='H'")$(many row 1 14)\
+$(row heading "$kept")$(row part "<breakBefore targetType='pageArea' startNew='1'/>")</subform>" \
+    "$(seq -s ' ' 1 14)|Head heading|part"
 
 # The last rows go on with what is kept with them, below the header, which is on every page.
 table="<subform layout='table' columnWidths='170pt'><overflow leader='H'/>$(row Head '' "name='H'")"

@@ -103,8 +103,9 @@ public:
     // A container further in begins in the next content area, with its headings. The innermost
     // around it that has something in this one, too; null when there is none.
     virtual XFAFlowLayout* findDivided() { return parent_ ? parent_->findDivided() : nullptr; }
-    // Whether all that the current content area holds is kept together, or it holds nothing.
-    virtual bool holdsOnlyKept() const { return !parent_ || parent_->holdsOnlyKept(); }
+    // Whether all that the current content area holds below a repeated header is kept together, or
+    // there is nothing.
+    virtual bool holdsOnlyKept() { return !parent_ || parent_->holdsOnlyKept(); }
     virtual void forgetKept() // in all containers around
     {
         if (parent_)

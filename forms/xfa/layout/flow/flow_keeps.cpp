@@ -388,10 +388,14 @@ void XFAFlowLayout::forgetPrevious()
     keepChain_.clear();
 }
 
-bool XFAFlowLayout::holdsOnlyKept() const
+bool XFAFlowLayout::holdsOnlyKept()
 {
+    const XFALayoutNodeImpl* first = pieces_.empty() ? nullptr : pieces_.back()->getFirstChild();
+    const bool hasHeader = first && !keepChain_.holds(*first->getFormNode())
+        && isOverflowLeader(*first->getFormNode());
     // What follows a single object may yet ask to be kept with it.
-    return container_.getCount() <= std::max(keepChain_.getVisibleCount(), std::size_t{1})
+    return container_.getCount()
+        <= std::max(keepChain_.getVisibleCount(), std::size_t{1}) + hasHeader
         && XFABaseLayout::holdsOnlyKept();
 }
 

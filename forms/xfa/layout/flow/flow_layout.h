@@ -25,7 +25,7 @@ public:
     xqMeasurement getHeightKeptWith(XFANodeImpl& child) override;
     void partFromKept(XFANodeImpl& child) override;
     XFAFlowLayout* findDivided() override;
-    bool holdsOnlyKept() const override;
+    bool holdsOnlyKept() override;
     void forgetKept() override;
     void dropEmptyPieces() override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
