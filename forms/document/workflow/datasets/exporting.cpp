@@ -107,7 +107,7 @@ public:
             const std::string key = FormatString("%010zu", index);
             CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm, numbers);
             if (HasXFAForm(response))
-                showAsInTable(response, rows[key]);
+                noteButtons(response);
             else
                 ReadCellsOfCopy(response, dataSet_, rows[key], numbers.ofRows[key]);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
@@ -151,16 +151,10 @@ private:
         return true;
     }
 
-    // The data of an XFA form have the values that its items stand for, and buttons.
-    void showAsInTable(PDDoc response, ExportRow& row)
+    void noteButtons(PDDoc response)
     {
-        using Kind = FieldAdaptor::Kind;
-        for (const auto& [name, value] : CollectDataValues(response))
-            if (const auto cell = row.find(name);
-                cell != row.end() && value.field.getKind() == Kind::comboBox)
-                cell->second.setFromUnicode(QuoteCell(std::u16string{value.text.units()}));
         VisitDocumentFields(response, [&](const FieldAdaptor& field) {
-            if (field.getKind() == Kind::pushButton)
+            if (field.getKind() == FieldAdaptor::Kind::pushButton)
                 buttons_.insert(GetDataName(field));
             return true;
         });
