@@ -47,6 +47,7 @@ struct CompletedTotals {
     std::vector<std::pair<CAS::Text, CAS::Text>> values; // that were missing or old, by field
     std::vector<std::pair<CAS::Text, CAS::Text>> defaults; // of the form, that count in these
     CAS::Text note;
+    std::set<std::u16string> old; // those that the data have, but otherwise
 };
 CompletedTotals CompleteReturnedData(
     PDDoc form, const std::set<std::u16string>& given, const CAS::Text& file);

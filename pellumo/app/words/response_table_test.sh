@@ -138,7 +138,7 @@ grep -q "'fee 6 free.pdf' has .* no numbers.*total (free)" "$work/err" || fail '
 expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
 
 # A spreadsheet of the same forms has the same totals, also where one has come as data.
-sed 's/(6)/(4)/; s/(free)/(30)/' "$work/fee.fdf" >"$work/four.fdf"
+sed 's/(6)/(4)/; s/(free)/(30)/; s,(early) /V (free),(half) /V (),' "$work/fee.fdf" >"$work/four.fdf" # of a viewer without scripts
 sed 's/(count)/(note)/' "$work/four.fdf" >"$work/part.fdf" # which lacks what its amounts are calculated of
 "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${added[@]//addf/btn1}" \
     answer "$work/four.fdf" click btn1 answer "$work/part.fdf" click btn1 answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'

@@ -119,6 +119,39 @@ void tellMissingTotals(const DataRow& row, const std::vector<std::unique_ptr<Dat
         "OtherForm", CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), missing);
 }
 
+bool isAmount(const CAS::Text& total) // and not 0
+{
+    return total.units().find_first_of(u"123456789") != std::u16string_view::npos;
+}
+
+// Who fills in the form with scripts has all of its totals. What he has otherwise may come from
+// another version of the form, unless the data name this very file.
+bool mayBeOfOtherVersion(const DataForm& form, const DataRow& row, const CompletedTotals& totals)
+{
+    if (totals.old.empty() || Likeness{row.form, form.whole, true}.isSameCopy)
+        return false;
+    const ExportRow sent = form.emptyTotals.without(row.asWritten);
+    return std::ranges::none_of(totals.values, [&](const auto& total) {
+        const auto cell = sent.find(total.first);
+        const bool isLeftOut = row.asWritten.contains(total.first)
+            && (cell == sent.end() || cell->second.units() == QuoteCell(u""));
+        return isLeftOut && isAmount(total.second);
+    });
+}
+
+void tellTotals(const char* message, const DataRow& row, const std::set<std::u16string>& columns,
+    CollectedFiles& collected)
+{
+    std::vector<XFAOwnValue> totals;
+    for (const std::u16string& name : columns) {
+        CAS::Text column;
+        column.setFromUnicode(name);
+        totals.push_back({column, sentValue(row, column)});
+    }
+    collected.reports.addTotals(
+        message, CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), totals);
+}
+
 void completeRow(
     DataRow& row, const std::vector<std::unique_ptr<DataForm>>& forms, CollectedFiles& collected)
 {
@@ -126,13 +159,23 @@ void completeRow(
     if (own.empty())
         return tellMissingTotals(row, forms, collected);
     std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
+    std::set<std::u16string> ofOtherVersion;
     for (const DataForm* const form : own) {
         CompletedTotals totals = form->calculate(row);
         CopyTotals values;
         for (const auto& [column, value] : totals.values)
             values.emplace(column.units(), value.units());
-        results.try_emplace(std::move(values), form, std::move(totals));
+        if (mayBeOfOtherVersion(*form, row, totals)) {
+            for (const auto& [column, value] : totals.values)
+                if (isAmount(value))
+                    totals.old.emplace(column.units());
+            ofOtherVersion.merge(totals.old);
+        } else {
+            results.try_emplace(std::move(values), form, std::move(totals));
+        }
     }
+    if (results.empty())
+        return tellTotals("OtherTotals", row, ofOtherVersion, collected);
     if (results.size() == 1) {
         auto& [form, totals] = results.begin()->second;
         if (!totals.values.empty())
@@ -140,15 +183,11 @@ void completeRow(
         row.note = std::move(totals.note);
         return;
     }
-    std::map<CAS::Text, XFAOwnValue, TextOrder> undecided;
+    std::set<std::u16string> undecided;
     for (const auto& [values, result] : results)
-        for (const auto& [column, value] : result.second.values)
-            undecided[column] = {column, sentValue(row, column)};
-    std::vector<XFAOwnValue> totals;
-    for (const auto& [column, total] : undecided)
-        totals.push_back(total);
-    collected.reports.addTotals(
-        "OtherForm", CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), totals);
+        for (const auto& [column, value] : values)
+            undecided.insert(column);
+    tellTotals("OtherForm", row, undecided, collected);
 }
 
 }

@@ -14,6 +14,7 @@
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <set>
 
@@ -26,6 +27,7 @@ struct XFADataForm {
     TotalsOfCopies& totals;
     Names columns, fields;
     NumberColumns numbers;
+    ExportRow emptyTotals; // what it calculates of nothing, as viewers without scripts send it
 };
 
 Names columnsOf(const ExportRow& row)
@@ -84,6 +86,8 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
                 return true;
             });
             CollectXFANumberColumns(*model, ColumnNames::ofData, known.numbers);
+            OrderedTextSet totals;
+            ReadXFATotals(form, known.emptyTotals, totals);
         });
     return forms;
 }
@@ -96,10 +100,18 @@ CAS::Text textOf(const ExportRow& row, const CAS::Text& column)
     return text;
 }
 
-bool isSameValue(const CAS::Text& first, const CAS::Text& second)
+// Pages may show fewer decimals than what was calculated has.
+bool isSameValue(const CAS::Text& calculated, const CAS::Text& sent)
 {
-    const auto number = readNumericText(first.utf8());
-    return first.compare(second) == 0 || (number && number == readNumericText(second.utf8()));
+    const std::string digits = sent.utf8();
+    const auto one = readNumericText(calculated.utf8()), other = readNumericText(digits);
+    if (!one || !other)
+        return calculated.compare(sent) == 0;
+    const std::size_t point = digits.find('.');
+    const double unit = point == digits.npos
+        ? 0
+        : std::pow(10, static_cast<double>(point + 1) - static_cast<double>(digits.size()));
+    return std::abs(*one - *other) <= std::max(0.501 * unit, 1e-9 * std::abs(*one));
 }
 
 void openWithData(TotalsOfCopies& form, const std::string& data)
@@ -129,7 +141,7 @@ CAS::Text sentTotal(
 {
     const CAS::Text sent = textOf(row, column);
     const auto number = form.numbers.find(column);
-    return data.isOfFields && number != form.numbers.end()
+    return number != form.numbers.end() && (data.isOfFields || !readNumericText(sent.utf8()))
         ? ReadNumberOfOtherForm(sent, number->second)
         : sent;
 }
@@ -152,8 +164,30 @@ CAS::Text fileOf(const XFADataRow& data)
     return CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1));
 }
 
-// Null where none calculates them for sure.
-const XFADataForm* completeTotals(
+// Who fills in the form with scripts has all of its totals. What he has otherwise may come from
+// another version of the form, unless the data name this very file.
+bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const ExportRow& row,
+    const ExportRow& otherTotals)
+{
+    bool hasOthers = false;
+    for (const auto& [column, cell] : otherTotals) {
+        const CAS::Text sent = sentTotal(data, form, row, column);
+        if (!sent.isEmpty() && !isSameValue(textOf(form.emptyTotals, column), sent))
+            hasOthers = true;
+        else if (row.contains(column) && readNumericText(textOf(otherTotals, column).utf8()) != 0)
+            return false;
+    }
+    return hasOthers && !Likeness{data.form, form.whole, true}.isSameCopy;
+}
+
+// The forms that can read the other answers. What all of them begin with counts in the totals, if
+// they have calculated these.
+struct Readers {
+    std::vector<const XFADataForm*> forms;
+    bool haveCalculated = true;
+};
+
+Readers completeTotals(
     const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[data.key];
@@ -176,9 +210,11 @@ const XFADataForm* completeTotals(
         if (const XFADataForm* const version = findVersion(data.answers, forms, names))
             candidates.push_back(version);
 
-    std::map<CopyTotals, std::pair<ExportRow, const XFADataForm*>> results;
-    std::map<CAS::Text, XFAOwnValue, TextOrder> sent;
+    std::map<CopyTotals, ExportRow> results;
+    ExportRow asRead;
+    std::map<CAS::Text, XFAOwnValue, TextOrder> sent, ofOtherVersion;
     std::vector<XFAOwnValue> ofAddedRows;
+    Readers readers, ofOthers{.haveCalculated = false};
     for (const XFADataForm* const form : candidates) {
         if (auto withoutRow = data.open(form->totals); !withoutRow.empty() && !isOtherVersion) {
             ofAddedRows = std::move(withoutRow); // they would not count
@@ -190,50 +226,104 @@ const XFADataForm* completeTotals(
         std::erase_if(totals, [&](const auto& total) {
             const CAS::Text now = textOf(totals, total.first),
                             before = sentTotal(data, *form, row, total.first);
+            if (!before.isEmpty())
+                asRead[total.first].setFromUnicode(QuoteCell(before.units()));
             return now.isEmpty() || isSameValue(now, before)
                 || (isOtherVersion && !before.isEmpty());
         });
+        const bool isOther = mayBeOfOtherVersion(data, *form, row, totals);
         CopyTotals values;
         for (const auto& [column, cell] : totals) {
             values.emplace(column.units(), cell.units());
-            sent[column] = {column, textOf(row, column)};
+            (isOther ? ofOtherVersion : sent)[column] = {column, textOf(row, column)};
         }
-        results.try_emplace(std::move(values), std::move(totals), form);
+        (isOther ? ofOthers : readers).forms.push_back(form);
+        if (!isOther)
+            results.try_emplace(std::move(values), std::move(totals));
     }
-    const CAS::Text file = fileOf(data);
-    if (results.empty())
-        collected.reports.addTotals("AddedRows", file, ofAddedRows);
+    const auto put = [&](const ExportRow& totals) {
+        for (const auto& [column, cell] : totals) {
+            collected.columns.add(column);
+            row[column] = cell;
+            collected.numbers.ofRows[data.key].emplace(column, NumberColumn{});
+        }
+    };
+    const auto tell = [&](const char* message, const auto& totals, bool areKept) {
+        std::vector<XFAOwnValue> told;
+        for (const auto& [column, total] : totals)
+            if (areKept || !total.value.isEmpty())
+                told.push_back(total);
+        collected.reports.addTotals(message, fileOf(data), told);
+    };
+    if (!isOtherVersion)
+        put(asRead);
+    if (results.empty()) {
+        collected.reports.addTotals("AddedRows", fileOf(data), ofAddedRows);
+        tell("OtherTotals", ofOtherVersion, true);
+        return ofOthers;
+    }
     const bool isSure = results.size() == 1 && !isOtherVersion;
-    std::vector<XFAOwnValue> told;
-    for (const auto& [column, value] : sent)
-        if (!isSure || !value.value.isEmpty())
-            told.push_back(value);
-    collected.reports.addTotals(isSure ? "OldTotals" : "OtherForm", file, told);
-    if (!isSure)
-        return nullptr;
-    const auto& [totals, form] = results.begin()->second;
-    const auto numbers = collected.numbers.ofRows.find(data.key);
-    for (const auto& [column, cell] : totals) {
-        collected.columns.add(column);
-        row[column] = cell;
-        if (numbers != collected.numbers.ofRows.end())
-            numbers->second.emplace(column, NumberColumn{});
+    tell(isSure ? "OldTotals" : "OtherForm", sent, !isSure);
+    if (isOtherVersion)
+        return {};
+    if (isSure)
+        put(results.begin()->second);
+    return readers;
+}
+
+CAS::Text listOf(const CAS::Text& item)
+{
+    CAS::Text list;
+    list.setFromUnicode(item.units().substr(0, item.units().rfind(u'.')));
+    return list;
+}
+
+// Where several forms may be that of the data, what all of them read alike.
+void readAnswers(const Readers& readers, const std::string& key, CollectedFiles& collected)
+{
+    ExportRow& row = collected.rows[key];
+    NumberColumns& numbers = collected.numbers.ofRows[key];
+    const ExportRow sent = row;
+    const NumberColumns sentNumbers = numbers;
+    std::vector<ExportRow> read;
+    std::set<CAS::Text, TextOrder> columns;
+    for (const XFADataForm* const form : readers.forms) {
+        row = sent;
+        ReadXFAAnswers(form->totals.form(), key, collected);
+        for (const auto& [column, cell] : read.emplace_back(row))
+            columns.insert(column);
     }
-    return form;
+    for (const CAS::Text& column : columns) {
+        const auto isSame = [&](const ExportRow& other) {
+            return other.contains(column)
+                && textOf(other, column).compare(textOf(row, column)) == 0;
+        };
+        const auto own = sent.find(column);
+        // Each item that is chosen in a list has a column below it.
+        const bool isSent = own != sent.end() || sent.contains(listOf(column));
+        if (std::ranges::all_of(read, isSame) && (isSent || readers.haveCalculated))
+            continue;
+        row.erase(column);
+        if (own != sent.end())
+            row.insert(*own);
+        if (!sentNumbers.contains(column))
+            numbers.erase(column);
+    }
 }
 
 void completeRow(
     const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
-    const XFADataForm* const form = completeTotals(data, forms, collected);
-    if (!form)
+    const Readers readers = completeTotals(data, forms, collected);
+    if (readers.forms.empty())
         return;
-    ReadXFAAnswers(form->totals.form(), data.key, collected);
+    readAnswers(readers, data.key, collected);
+    const XFADataForm& form = *readers.forms.front();
     std::vector<XFAOwnValue> words;
     const ExportRow& row = collected.rows[data.key];
     for (const auto& [column, cell] : row)
         if (const CAS::Text text = textOf(row, column); !text.isEmpty()
-            && form->numbers.contains(InFirstRows(column)) && !readNumericText(text.utf8()))
+            && form.numbers.contains(InFirstRows(column)) && !readNumericText(text.utf8()))
             words.push_back({column, text});
     collected.reports.addTotals("Words", fileOf(data), words);
 }

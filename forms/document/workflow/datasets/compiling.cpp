@@ -459,8 +459,12 @@ CompletedTotals CompleteReturnedData(
             return total.second.units().find_first_of(u"123456789") != std::u16string_view::npos;
         }))
         return {.note = noteTotals(totals, file)};
-    return {{totals.values.begin(), totals.values.end()},
+    CompletedTotals completed{{totals.values.begin(), totals.values.end()},
         {totals.defaults.begin(), totals.defaults.end()}, noteTotals(totals, file)};
+    for (const auto* const values : {&totals.replaced, &totals.ofMissing})
+        for (const XFAOwnValue& total : *values)
+            completed.old.emplace(total.field.units());
+    return completed;
 }
 
 CAS::Text GetShortName(PDDoc form)
