@@ -95,6 +95,8 @@ EOF
     >"$work/out" 2>"$work/err"
 cmp -s "$work/all.csv" "$work/again.csv" || fail "the recent files give another spreadsheet"
 
+merge 1 "$work/no.xml" "$in"/x.{pdf,fdf}
+tells 'Choose another name'
 merge 1 "$work/no/folder.csv" "$in/x.pdf"
 tells 'cannot be saved'
 merge 1 "$in/other/../x.fdf" "$in/x.pdf" "$in/x.fdf"
@@ -170,9 +172,21 @@ sed -Ez 's,(<(sum|total)\s*>)[^<]*,\1,g; s,(<total\s*>),\19,' "$work/bill.xml" >
 expect 0 '' "$work/bill.pdf" save "$work/kept.pdf"
 TMPDIR=$work pdftk "$work/kept.pdf" generate_fdf output - | LC_ALL=C sed -Ez 's,(/T \((sum|total)\[0\]\)\s*/V )\([^)]*,\1(9,g' >"$work/less.fdf"
 merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work"/less.{xml,xdp,fdf}
-tells "'less.xml' again.*total.0. (9)" "'less.fdf' again.*total.0. (9)"
-[ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'less....,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"')" -eq 3 ] ||
+tells "'less.xml' again.*total.0. (9)"
+[ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'less....,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"')" -eq 2 ] ||
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
+merge 0 "$work/bills.xml" "$work"/{bill.pdf,less.xml}
+[ "$(grep -c '<sum>6\(.00\)*</sum>.*<total>16\(.00\)*</total>' "$work/bills.xml")" -eq 2 ] || fail "XML stays without totals: $(cat "$work/bills.xml")"
+# Data that have all totals may come from another version of the form, with other prices. They keep theirs.
+tells_other_totals() { tells "other totals than '$1'.*$2" && tr '\r' '\n' <"$3" | grep -q "$1,.*$4" || fail "$1 has another total: $(cat "$3")"; }
+merge 0 "$work/bills.csv" "$work"/{bill.pdf,less.fdf}
+tells_other_totals less.fdf 'total.0. (9)' "$work/bills.csv" '"4","9","Pears","3","2","9".*"9"'
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx sum 1 300,350 script '
+    getField("sum").setAction("Calculate", "event.value = 14 * getField(\"count\").value")' save "$work/dear.pdf"
+echo '<fields><count>10</count><sum>125</sum></fields>' >"$work/cheap.xml"
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='count'><value>10</value></field><field name='sum'><value>125</value></field>"; } >"$work/cheap.xfdf"
+open=$work/dear.pdf merge 0 "$work/cheap.csv" "$work"/cheap.{xml,xfdf}
+for data in cheap.xml cheap.xfdf; do tells_other_totals $data 'sum (125)' "$work/cheap.csv" '"10","125"'; done
 grep -q 'bill.pdf,"Jane","Apples","2.5","4","10",.*"16"' "$work/bills.csv" || fail "a form that nobody has saved lacks its totals"
 # Other programs write data as the form shows them, where "1.000" is a thousand beside "1.234,50".
 sed 's,locale="en_US",locale="de_DE",' "$forms/xfa/bill.xdp" >"$work/german.xdp"
@@ -382,8 +396,9 @@ open=$work/fee.pdf merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf"
 grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
 open=$work/fee.pdf merge 0 "$work/fee.xml" "$work/fields.pdf"
 grep -q '>2026-06-05<.*>1200<' "$work/fee.xml" || fail "the XML of fields alone has what people typed: $(cat "$work/fee.xml")"
-merge 0 "$work/typed.xml" "$work/filled.pdf"
-grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
+echo '<fields><amount>1.000</amount><day>5.6.50</day></fields>' >"$work/shown.xml"
+merge 0 "$work/typed.xml" "$work"/{filled.pdf,shown.xml}
+[ "$(grep -c '<amount>1000<.*<day>1950-06-05<' "$work/typed.xml")" = 2 ] ||
     fail 'the XML of forms has numbers and dates as people typed them'
 
 # Those that name their form are read as by that one: here it is the same form in English.

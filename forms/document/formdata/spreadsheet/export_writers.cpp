@@ -4,6 +4,7 @@
 #include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/formdata/spreadsheet/xml_answers.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/responses.h"
@@ -228,22 +229,34 @@ std::int32_t copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Te
 }
 
 // The data of several forms stand beside those of the other files, each with a name of its own.
-// False for a file that isn't of that kind.
-bool writeXMLRecords(CAS::File& output, const CAS::Path& path, const CAS::Text& name)
+std::int32_t writeXMLInput(
+    CAS::File& output, const CAS::Path& path, const CAS::Text& name, const XMLAnswers& answers)
 {
     xqDocument data;
     std::vector<XMLRecord> records;
-    StopErrors([&] {
-        CAS::File file;
-        file.open(path, fileOpenRead);
-        data = LoadInputXML(file);
-        records = ListXMLRecords(data->getDocumentElement());
-    });
+    const std::string fileKey = path.getNameAsText(CAS::PathName::display).utf8();
+    if (const std::int32_t error = StopErrors([&] {
+            CAS::File file;
+            file.open(path, fileOpenRead);
+            data = LoadInputXML(file);
+            records = ListXMLRecords(data->getDocumentElement());
+            if (records.empty())
+                answers.complete(*data->getDocumentElement(), fileKey);
+        }))
+        return writeFailure(output, name, error);
+    const auto write = [&](const CAS::Text& part, xqElementImpl& element) {
+        writeComment(output, part);
+        WriteAllBytes(output, GetElementText(*data, element) + "\n");
+    };
+    if (records.empty())
+        write(name, *data->getDocumentElement());
+    ExportRowTable rows; // with the same keys as those of the answers
     for (const XMLRecord& record : records) {
-        writeComment(output, nameOfPart(name, NewASTextFromXQString(record.name)));
-        WriteAllBytes(output, GetElementText(*data, *record.data) + "\n");
+        answers.complete(
+            *record.data, AddRowOfPart(fileKey, std::string{record.name.view()}, rows));
+        write(nameOfPart(name, NewASTextFromXQString(record.name)), *record.data);
     }
-    return !records.empty();
+    return 0;
 }
 
 // In data, numbers and dates are as the form keeps them.
@@ -271,13 +284,13 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
     }
 }
 
-std::int32_t writeXMLOfInput(
-    CAS::File& output, const CAS::Path& path, InputTotals& totals, InputReports& reports)
+std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, const XMLAnswers& answers,
+    InputTotals& totals, InputReports& reports)
 {
     const CAS::Text name = path.getNameAsText(CAS::PathName::deviceIndependentText);
     const InputKind kind = GetInputKind(path);
     if (kind == InputKind::xml)
-        return writeXMLRecords(output, path, name) ? 0 : copyXMLFile(output, path, name);
+        return writeXMLInput(output, path, name, answers);
     if (kind != InputKind::pdf)
         return errGeneral;
     std::optional<InputDocument> input;
@@ -295,16 +308,17 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
     WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
-    InputTotals totals{inputs};
-    InputReports reports;
+    CollectedFiles collected{inputs};
+    const XMLAnswers answers{inputs, collected};
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
-        if (const std::int32_t error = writeXMLOfInput(output, input, totals, reports))
-            reports.addFailure(input.getNameAsText(CAS::PathName::display), error);
+        if (const std::int32_t error
+            = writeXMLOfInput(output, input, answers, collected.totals, collected.reports))
+            collected.reports.addFailure(input.getNameAsText(CAS::PathName::display), error);
         showProgress(progress, ++done);
     }
     WriteAllBytes(output, "</Data>");
     finish(output, outputPath, "TEXT");
-    reports.tell();
+    collected.reports.tell();
 }
 
 }
@@ -322,21 +336,34 @@ bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& in
         inputs, [&](const CAS::Path& input) { return input.isSame(outputPath); });
 }
 
-bool RefuseWorkbookName(const CAS::Path& outputPath)
+namespace {
+
+bool refuseName(const CAS::Path& outputPath, std::initializer_list<std::string_view> extensions,
+    const char* messageKey)
 {
     const CAS::Text name = GetFileName(outputPath);
     const std::string file = name.utf8();
-    if (std::ranges::none_of(std::initializer_list<const char*>{".xlsx", ".xls", ".ods"},
-            [&](const std::string& extension) {
-                return file.size() > extension.size()
-                    && strcasecmp(file.c_str() + file.size() - extension.size(), extension.c_str())
-                    == 0;
-            }))
+    if (std::ranges::none_of(extensions, [&](std::string_view extension) {
+            return file.size() > extension.size()
+                && strcasecmp(file.c_str() + file.size() - extension.size(), extension.data()) == 0;
+        }))
         return false;
-    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ExportData/Workbook");
+    CAS::Text message = MakeUIStringTextByKey(messageKey);
     message.replaceCString("%1", NameInMessage(name));
     ShowAlertText(nullptr, message);
     return true;
+}
+
+}
+
+bool RefuseWorkbookName(const CAS::Path& outputPath)
+{
+    return refuseName(outputPath, {".xlsx", ".xls", ".ods"}, "$$$/Dialogs/ExportData/Workbook");
+}
+
+bool RefuseXMLName(const CAS::Path& outputPath)
+{
+    return refuseName(outputPath, {".xml"}, "$$$/Dialogs/ExportData/NotXML");
 }
 
 void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowTitles,

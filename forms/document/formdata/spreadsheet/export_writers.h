@@ -16,6 +16,7 @@ bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& in
 // True, after an alert, for the name of an Excel or OpenDocument file: spreadsheet programs refuse
 // anything else under it.
 bool RefuseWorkbookName(const CAS::Path& outputPath);
+bool RefuseXMLName(const CAS::Path& outputPath); // for what is comma-separated
 
 // The titles belong to the rows in the order of their keys. A column may be a key, "_%%_" and its
 // heading.

@@ -283,17 +283,6 @@ void learnPlainForm(PDDoc form, CollectedFiles& collected)
     ReadDataRows(form, collected);
 }
 
-// The row of one of several forms in a file: "FILE/NAME".
-std::string addRowOfPart(
-    const std::string& fileKey, const std::string& name, CollectedFiles& collected)
-{
-    const std::string first = fileKey + "/" + name;
-    std::string key = first;
-    for (int count = 1; !collected.rows.try_emplace(key).second; ++count)
-        key = first + "[" + std::to_string(count) + "]";
-    return key;
-}
-
 void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collected)
 {
     if (!MayModifyDocForms(form))
@@ -333,7 +322,7 @@ void readResponseRows(
         const std::int32_t error = StopErrors([&] {
             const InputDocument response{path};
             const CAS::Path file = GetPathOfDocument(response.form());
-            key = addRowOfPart(fileKey, GetFileName(file).utf8(), collected);
+            key = AddRowOfPart(fileKey, GetFileName(file).utf8(), collected.rows);
             readFormRow(response.form(), key, collected);
         });
         if (error)
@@ -409,7 +398,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         collected.rows.erase(rowKey);
         for (const XMLRecord& record : records)
             readXMLRow(parse(GetElementText(*data, *record.data)),
-                addRowOfPart(rowKey, std::string{record.name.view()}, collected), collected);
+                AddRowOfPart(rowKey, std::string{record.name.view()}, collected.rows), collected);
         return;
     }
     case InputKind::xdp: {
@@ -464,6 +453,15 @@ std::optional<std::u16string> WithoutValue(std::u16string_view column)
     if (!column.ends_with(ending))
         return std::nullopt;
     return std::u16string{column.substr(0, column.size() - ending.size())};
+}
+
+std::string AddRowOfPart(const std::string& fileKey, const std::string& name, ExportRowTable& rows)
+{
+    const std::string first = fileKey + "/" + name;
+    std::string key = first;
+    for (int count = 1; !rows.try_emplace(key).second; ++count)
+        key = first + "[" + std::to_string(count) + "]";
+    return key;
 }
 
 std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint)

@@ -99,6 +99,9 @@ struct CollectedFiles {
 // "list" for "list.value"; nothing for any other column.
 std::optional<std::u16string> WithoutValue(std::u16string_view column);
 
+// The row of one of several forms in a file. Answers with its key, "FILE/NAME".
+std::string AddRowOfPart(const std::string& fileKey, const std::string& name, ExportRowTable& rows);
+
 // What the fields of an XFA form have calculated, if it has come to life.
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
 

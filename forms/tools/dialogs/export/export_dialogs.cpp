@@ -103,7 +103,7 @@ void tellNotSaved(const CAS::Path& path, std::int32_t error)
 // What stood at the output's path stays unless all is written.
 void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs, bool toXML)
 {
-    if (RefuseWorkbookName(outputPath))
+    if (RefuseWorkbookName(outputPath) || (!toXML && RefuseXMLName(outputPath)))
         return;
     ViewOfDocFile shown{.path = outputPath};
     FindViewForDocFile(shown);
