@@ -52,6 +52,7 @@
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/known_name.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -93,6 +94,17 @@ bool fitsResult(XFANodeImpl& field, const xqString& result)
         = GetXFATag(content) == XFATag::decimal ? content->getInteger(XFATag::fracDigits) : -1;
     const double unit = decimals < 0 ? 0 : 0.99 * std::pow(10, -decimals);
     return std::abs(*kept - *wanted) <= std::max(unit, 1e-9 * std::abs(*kept));
+}
+
+// An author's certification is there before anybody has filled in the form.
+bool isSignedByOthers(PDDoc document)
+{
+    int signatures = CoreTool.isDocCertified(document) ? -1 : 0;
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        signatures += IsFieldSigned(*field);
+        return signatures < 1;
+    });
+    return signatures > 0;
 }
 
 bool hasSignedData(XFAAppModelImpl& form)
@@ -195,6 +207,8 @@ void XFAFormLoading::tellOfValuesGivenUp()
         std::exchange(corrections_, {}));
     tell("This signed form now calculates other amounts. Its file has: ",
         std::exchange(oldAmounts_, {}));
+    tell("This signed form fills in by itself what is empty in its file: ",
+        std::exchange(filledSince_, {}));
 }
 
 namespace {
@@ -436,7 +450,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
     if (isOpening)
-        signedAmounts_ = listSignedAmounts(model);
+        signedValues_ = listSignedValues(model);
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
@@ -491,34 +505,44 @@ void XFAFormLoading::mergeWithoutData(XFAFormModelImpl& model)
     form_.fields().syncFields(XFAFieldSync::listen);
 }
 
-// Who has filled in a signed form without its calculations has left the amounts of before.
-XFAFormLoading::Amounts XFAFormLoading::listSignedAmounts(XFAFormModelImpl& model) const
+XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& model) const
 {
-    Amounts amounts;
+    SignedValues values;
     const PDDoc document = form_.getDocument();
     if (!isWatched || keepsAnswers || form_.usesZazoFormLayout() || !document
         || !HasSignedField(document))
-        return amounts;
+        return values;
     const XFAFormNodes nodes{model};
     for (const XFANode& node : nodes.getFields())
-        if (GetXFABoundData(node.get()) && node->peekElement(XFATag::calculate))
-            amounts.emplace_back(node, GetXFARawValueText(*node));
-    return amounts;
+        if (GetXFABoundData(node.get()))
+            values.emplace_back(node, GetXFARawValueText(*node));
+    return values;
 }
 
-void XFAFormLoading::noteOldAmounts(const Amounts& before)
+// Who has filled in a signed form without its scripts has left the amounts of before, and they may
+// put today's date where somebody has signed without any.
+void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
 {
+    const PDDoc document = form_.getDocument();
     bool isAnyOld = false;
-    for (const auto& [node, amount] : before) {
-        if (!node->getModel() || fitsResult(*node, amount))
+    for (const auto& [node, value] : before) {
+        if (!node->getModel())
             continue;
-        isAnyOld = true;
-        if (!amount.isEmpty())
-            oldAmounts_.push_back({NewASTextFromXQString(GetXFAKnownName(node.get())),
-                NewASTextFromXQString(amount)});
+        const xqString now = GetXFARawValueText(*node);
+        const auto note = [&](std::vector<XFAOwnValue>& values, const xqString& text) {
+            values.push_back(
+                {NewASTextFromXQString(GetXFAKnownName(node.get())), NewASTextFromXQString(text)});
+        };
+        const bool isOld = !fitsResult(*node, value);
+        isAnyOld |= isOld;
+        if (isOld && !value.isEmpty())
+            note(oldAmounts_, value);
+        else if (value.isEmpty() && !now.isEmpty() && readNumericText(now.view()) != 0.0
+            && isSignedByOthers(document))
+            note(filledSince_, now);
     }
     if (isAnyOld)
-        saveWithForm(form_.getDocument());
+        saveWithForm(document);
 }
 
 void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool tests)
@@ -539,7 +563,7 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
     if (keepsAnswers)
         keepSentAnswers();
     if (form_.getDocument())
-        noteOldAmounts(std::exchange(signedAmounts_, {}));
+        noteChangesSinceSigning(std::exchange(signedValues_, {}));
     if (tests && form_.getDocument())
         noteBarcodesWithoutSymbol(model);
 }

@@ -77,9 +77,9 @@ private:
     void takeOwnValues(XFAFormModelImpl& model);
     void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);
-    using Amounts = std::vector<std::pair<XFANode, xqString>>;
-    Amounts listSignedAmounts(XFAFormModelImpl& model) const;
-    void noteOldAmounts(const Amounts& before);
+    using SignedValues = std::vector<std::pair<XFANode, xqString>>;
+    SignedValues listSignedValues(XFAFormModelImpl& model) const;
+    void noteChangesSinceSigning(const SignedValues& before);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);
     bool keepsFromToday(XFANodeImpl& field, const xqString& result);
@@ -87,8 +87,9 @@ private:
     void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
-    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, oldAmounts_, valuesOfItsDay_;
-    Amounts signedAmounts_;
+    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, oldAmounts_, filledSince_,
+        valuesOfItsDay_;
+    SignedValues signedValues_;
     XFALockedValues lockedValues_;
     XFASentAnswers sentAnswers_;
 };
