@@ -248,6 +248,16 @@ const KnownAnswer* KnownAnswers::find(const Answer& answer, bool remembersFiles)
     return &entries_[*found];
 }
 
+bool KnownAnswers::hasAnswerOf(PDFileSpec row) const
+{
+    const KnownAnswer entry = readRow(row);
+    const Answer answer{.identities = entry.digests,
+        .contents = entry.digests,
+        .sender = entry.sender,
+        .time = entry.first};
+    return entry.sender.isKnown() && (findSame(answer) || findRepeated(answer));
+}
+
 // In the files of older versions, no row tells of which file it is.
 bool KnownAnswers::isOfOtherFile(const Answer& answer) const
 {

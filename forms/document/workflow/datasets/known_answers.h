@@ -71,6 +71,8 @@ public:
     // remembered with that, and known for ever. A file that doesn't say when it was sent may yet be
     // news, where others wait for the person's leave.
     const KnownAnswer* find(const Answer& answer, bool remembersFiles = true);
+    // Whether it has that of a row of another copy already, from the same person.
+    bool hasAnswerOf(PDFileSpec row) const;
     // Whether an equal answer has come in another file, as from somebody else in a poll.
     bool isOfOtherFile(const Answer& answer) const;
     void add(const CAS::Text& name, const Answer& answer, std::int32_t received);

@@ -176,9 +176,16 @@ bool IsTakingOverNewerFile()
 bool TakeOverNewerFile(PDDoc dataSet, const std::vector<CAS::Text>& addedHere)
 {
     const std::unique_ptr<FormFile> newer = openNewerFile(dataSet);
-    if (newer)
-        takeOver(dataSet, newer->get(), addedHere);
-    return newer != nullptr;
+    if (!newer)
+        return false;
+    const KnownAnswers known{newer->get()}; // some people send theirs twice
+    std::vector<CAS::Text> news = addedHere;
+    std::erase_if(news, [&](const CAS::Text& name) {
+        return !PDModel.isEmbeddedFileValid(FindResponse(newer->get(), name))
+            && known.hasAnswerOf(FindResponse(dataSet, name));
+    });
+    takeOver(dataSet, newer->get(), news);
+    return true;
 }
 
 bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHere)
@@ -187,9 +194,11 @@ bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHe
     if (!newer)
         return false;
     const std::set<std::string> removed = ListRemovedResponses(newer->get());
+    const KnownAnswers known{newer->get()};
     std::erase_if(addedHere, [&](const CAS::Text& name) {
         return removed.contains(name.utf8())
-            || PDModel.isEmbeddedFileValid(FindResponse(newer->get(), name));
+            || PDModel.isEmbeddedFileValid(FindResponse(newer->get(), name))
+            || known.hasAnswerOf(FindResponse(dataSet, name));
     });
     takeOver(dataSet, newer->get(), addedHere);
     return true;
@@ -223,6 +232,7 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
     });
     if (!isSortedHere)
         places = GetRowPlaces(newer->get());
+    const KnownAnswers known{newer->get()};
     std::vector<CAS::Text> own;
     for (const CAS::Text& name : ListResponses(saved)) {
         const PDFileSpec row = FindResponse(saved, name), theirs = FindResponse(newer->get(), name);
@@ -233,7 +243,9 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
             = former != corrected.end() && digestRow(row) != former->second.digest;
         if (isCorrected && (isRemoved || (isThere && isCorrectedThere(*former, theirs))))
             raiseChangedByOthers(row);
-        if (isCorrected || (isThere ? AreOfDifferentAnswers(row, theirs) : !isRemoved))
+        if (isCorrected
+            || (isThere ? AreOfDifferentAnswers(row, theirs)
+                        : !isRemoved && !known.hasAnswerOf(row)))
             own.push_back(name);
     }
     takeOver(saved, newer->get(), own);
