@@ -29,6 +29,7 @@
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 
 namespace {
@@ -102,25 +103,36 @@ private:
     std::unordered_map<XFANodeImpl*, std::int32_t> byNode_;
 };
 
-bool isNumber(const std::string& text)
-{
-    return text.find_first_not_of("0123456789") == text.npos;
-}
-
 // The last part of the name, unless that is a mere number.
 std::string labelOf(const std::string& name)
 {
     const std::string last = name.substr(name.rfind('.') + 1);
-    return isNumber(last) ? name : last;
+    const bool isNumber = last.find_first_not_of("0123456789") == last.npos;
+    return isNumber ? name : last;
 }
 
-// Copies of a form that were joined in one file have a numbered group for each but the first.
-std::string labelOfAddition(const std::string& name)
+// What another version of the form has, or a copy that was joined behind it, isn't to be taken for
+// a field of the same name in another group. Rows of a table go on below each other's headings.
+std::string labelOfAddition(const FieldAdaptor& field, const std::set<std::string>& known)
 {
-    std::string label = isNumber(name.substr(0, name.find('.'))) ? name : labelOf(name);
+    const std::string name = GetDataName(field).utf8();
+    std::string label = labelOf(name);
     if (label.ends_with("[0]"))
         label.resize(label.size() - 3);
-    return label;
+    return field.getPDField() && known.contains(label) ? name : label;
+}
+
+std::set<std::string> listLabels(CosObj schema, const std::unordered_map<Atom, Atom>& columns)
+{
+    std::set<std::string> labels;
+    for (const auto& [key, subtype] : columns) {
+        CAS::Text label;
+        label.ensure();
+        SchemaField column{.key = key, .label = label.handle()};
+        if (Portfolio.getSchemaField(schema, &column))
+            labels.insert(label.utf8());
+    }
+    return labels;
 }
 
 // Where all of them have columns, their order doesn't count.
@@ -319,6 +331,7 @@ std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet)
 void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>& subtypes)
 {
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
+    std::optional<std::set<std::string>> labels; // of the columns so far
     std::int32_t order = 0;
     for (const FieldAdaptor& field : fieldsInPageOrder(form, subtypes)) {
         const CAS::Text name = GetDataName(field);
@@ -335,11 +348,14 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
         }
         if (isHiddenNow(field) || subtypes.size() >= mostColumns)
             continue;
+        if (!labels)
+            labels = listLabels(schema, subtypes);
+        const std::string label = labelOfAddition(field, *labels);
         const Atom key = MakeColumnKey(name), subtype = subtypeOf(field);
-        AddColumn(dataSet,
-            {key, CAS::Text::fromUTF8(labelOfAddition(name.utf8())), subtype, order, true,
-                /*isEditable=*/true});
+        AddColumn(
+            dataSet, {key, CAS::Text::fromUTF8(label), subtype, order, true, /*isEditable=*/true});
         subtypes.emplace(key, subtype);
+        labels->insert(label);
     }
 }
 
