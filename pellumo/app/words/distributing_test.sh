@@ -184,7 +184,9 @@ echo '<%' >"$bad"
 
 # One that was cut off comes in with a word, and one without an identifier once.
 "$program" "$work/received.pdf" type name Lea save "$work/Lea.pdf"
-head -c -60 "$work/Lea.pdf" | LC_ALL=C sed 's|/Annots \[|& 9999 0 R |' >"$work/cut.pdf" # and has lost a widget
+head -c -60 "$work/Lea.pdf" | LC_ALL=C sed 's|/Annots \[|& 9999 0 R |
+    s|<adhocwf:dataSetName>|<adhocwf:dataSetName<|' >"$work/cut.pdf" # and has lost a widget, and its description
+grep -aq 'dataSetName<' "$work/cut.pdf" || fail 'the description is sound'
 grep -aq '9999 0 R' "$work/cut.pdf" || fail 'no widget is lost'
 for try in 1 2; do
     "$program" "$work/day_responses.pdf" "${add[@]}" "$work/cut.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
