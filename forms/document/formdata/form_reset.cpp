@@ -5,7 +5,6 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/field_adaptor.h"
-#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/xfa_entries.h"
@@ -29,6 +28,7 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/whole_save.h"
 
@@ -159,8 +159,7 @@ void resetFields(PDDoc document, CosObj fields, bool include)
     else
         for (const FormString& name : chooseFields(*tree, listed, include))
             resetField(FindFieldByName(tree, name));
-    // The copy that calculates for answers keeps what it does that with, such as hidden prices.
-    if (context && (context->loading().isWatched || !context->loading().keepsAnswers))
+    if (context)
         ResetXFAFieldsWithoutWidgets(*context, listed, include && hasList);
     if (damage)
         raiseHostError(damage);

@@ -291,6 +291,25 @@ expect 0 '' --no-scripts "$work/sum_distributed.pdf" type count 4 answer Allow m
 as jane
 expect 0 '	4	8$' "$work/sum_responses.pdf" rows
 
+# Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
+echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
+    <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="count" w="80pt" h="20pt"/>
+    <field name="price" presence="hidden"/><field name="total" access="readOnly" w="80pt" h="20pt"><calculate><script>count * price</script>
+    </calculate></field></subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price></f>
+    </xfa:data></xfa:datasets></xfa>' >"$work/ticket.xdp"
+"$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf"
+expect 0 '' "$work/ticket.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' //files/team answer No click Distribute
+responses=$(echo "$work"/share/ticket*/Responses)
+echo '<f><count>3</count></f>' >"$responses/a.xml"
+echo '<f><count>4</count><phone>1</phone></f>' >"$responses/b.xml"
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>5</value></field></field></fields></xfdf>" \
+    >"$responses/c.xfdf"
+"$program" "$work/ticket_responses.pdf" rows >"$work/out" 2>"$work/err"
+[ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3	21 4	28 5	35' ] || fail 'a hidden price does not count in answers'
+grep -q 'b.xml: .*phone (1)' "$work/err" && grep -q "'b.xml' comes from another version.*total.0. (28)" "$work/err" &&
+    ! grep -q 'a.xml\|c.xfdf' "$work/err" || fail 'data of another version are not told of'
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

@@ -271,23 +271,39 @@ merge 0 "$work/gap.csv" "$work/gap.pdf"
 grep -q '"K7","May 1990"' "$work/gap.csv" || fail "what is no date isn't there in its writer's words"
 expect 0 'born\[0\]	text	May 1990$' "$work/gap.pdf" fields
 
-# A price that the form's own data have for a hidden field counts for all answers.
+# A price that the form's own data have for a hidden field counts for all answers, and lists keep all that was chosen.
 cat >"$work/ticket.xdp" <<'EOF'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
 <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
 <field name="count" w="80pt" h="20pt"><ui><numericEdit/></ui><value><integer/></value></field>
 <field name="price" presence="hidden"><ui><numericEdit/></ui><value><decimal/></value></field>
+<field name="rate" access="readOnly" w="80pt" h="20pt"><ui><numericEdit/></ui><value><decimal/></value></field>
+<field name="days" w="80pt" h="40pt"><ui><choiceList open="multiSelect"/></ui><items><text>Mon</text><text>Wed, late</text></items></field>
 <field name="total" access="readOnly" w="80pt" h="20pt"><ui><numericEdit/></ui><value><decimal/></value>
-<calculate><script>count * price</script></calculate></field></subform></template>
-<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price></f></xfa:data></xfa:datasets></xfa>
+<calculate><script>count * price * rate</script></calculate></field></subform></template>
+<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price><rate>2</rate></f></xfa:data></xfa:datasets></xfa>
 EOF
-python3 "$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf" --needs-rendering
 {
     echo '<?xml version="1.0"?>'
-    xfdf "<field name='f[0]'><field name='count[0]'><value>3</value></field></field>"
+    xfdf "<field name='f[0]'><field name='count[0]'><value>3</value></field>
+        <field name='days[0]'><value>Mon</value><value>Wed, late</value></field></field>"
 } >"$work/ticket.xfdf"
-merge 0 "$work/ticket.csv" "$work/ticket.pdf" "$work/ticket.xfdf"
-grep -q '"3","7","21"' "$work/ticket.csv" || fail "a hidden price is lost: $(cat "$work/ticket.csv")"
+echo '<f><count>3</count><days><value>Mon</value><value>Wed, late</value></days></f>' >"$work/ticket.xml"
+for way in '' --needs-rendering; do
+    python3 "$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf" $way
+    merge 0 "$work/ticket.csv" "$work"/ticket.{pdf,xfdf,xml}
+    [ "$(tr '\r' '\n' <"$work/ticket.csv" | grep -c 'ticket.x.*,"3","7","2","Mon","Wed, late","42"')" = 2 ] ||
+        fail "a hidden price or a choice is lost: $(cat "$work/ticket.csv")"
+done
+# So it does in a plain form, also after an answer that has another one.
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx price 1 300,350 draw Tx total 1 300,300 type price 7 script '
+    getField("price").display = display.hidden;
+    getField("total").setAction("Calculate", "event.value = getField(\"count\").value * getField(\"price\").value")' save "$work/sold.pdf"
+for row in "3<field name='price'><value>5</value></field>" 4; do
+    { echo '<?xml version="1.0"?>'; xfdf "<field name='count'><value>${row:0:1}</value></field>${row:1}"; } >"$work/sold${row:0:1}.xfdf"
+done
+merge 0 "$work/sold.csv" "$work"/sold{.pdf,3.xfdf,4.xfdf}
+tr '\r' ' ' <"$work/sold.csv" | grep -q '"3","5","15" .*"4","7","28"' || fail "a plain form's hidden price is lost: $(cat "$work/sold.csv")"
 
 # FDF names the fields, and all others the data to which these are bound: each value has one column.
 cat >"$work/bound.xdp" <<'EOF'

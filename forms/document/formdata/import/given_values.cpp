@@ -115,13 +115,6 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
                                                                     : texts;
 }
 
-std::vector<FormString> textsIn(CPDField& field)
-{
-    auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);
-    return choice ? choice->getValueStrings(FormString::pdfText)
-                  : std::vector{field.getValueKey(FormString::utf16)};
-}
-
 }
 
 std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormString& text)
@@ -175,6 +168,13 @@ std::vector<FormString> SetGivenValue(CPDField& field, CosObj value)
     return {};
 }
 
+std::vector<FormString> GetTexts(CPDField& field)
+{
+    auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);
+    return choice ? choice->getValueStrings(FormString::pdfText)
+                  : std::vector{field.getValueKey(FormString::utf16)};
+}
+
 void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
     const std::function<void(CPDField&, std::size_t place, bool isFinal)>& set)
 {
@@ -204,7 +204,7 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
             set(*field, i, isFinal || turns[i] != list);
             field = areChecked ? find(i) : nullptr;
             if (field && !IsRichTextField(*field) && !(field->getFlags() & flagFileSelect))
-                taken[i] = textsIn(*field);
+                taken[i] = GetTexts(*field);
         }
     };
     setThose({any, list}, !areChecked);
@@ -224,7 +224,7 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
 
     std::erase_if(taken, [&](const auto& value) {
         CPDField* const field = find(value.first);
-        return !field || textsIn(*field) == value.second;
+        return !field || GetTexts(*field) == value.second;
     });
     const KeptAnswers asGiven{document};
     for (const auto& [place, texts] : taken)

@@ -21,6 +21,7 @@ std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormS
 // the field has refused; several are items of one list.
 std::vector<FormString> SetGivenTexts(CPDField& field, const std::vector<FormString>& texts);
 std::vector<FormString> SetGivenValue(CPDField& field, CosObj value);
+std::vector<FormString> GetTexts(CPDField& field); // by which it could be given its value again
 
 // Sets the values of many fields, in an order in which a script that checks one finds the others.
 // What such scripts change of the values that were given is taken back. `set` gets the place of the

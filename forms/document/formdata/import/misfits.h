@@ -33,6 +33,7 @@ public:
     void tell(ViewDoc view, ImportedBy by) const;
     // What was refused, and what has no field; empty where there is nothing.
     CAS::Text describeLeftOut() const;
+    bool lacksFields() const { return !lost_.empty(); } // the data are those of another form
 
 private:
     struct GivenTotal {

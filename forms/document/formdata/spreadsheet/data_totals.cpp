@@ -6,6 +6,7 @@
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
@@ -25,7 +26,7 @@ class EmptyFormTotals {
 public:
     explicit EmptyFormTotals(PDDoc form)
     {
-        const std::set<std::u16string> none = FillInRow(form, {});
+        const std::set<std::u16string> none;
         for (const auto& [field, value] : CompleteReturnedData(form, none, {}).values)
             cells_[field].setFromUnicode(QuoteCell(value.units()));
     }
@@ -42,19 +43,54 @@ private:
     ExportRow cells_;
 };
 
+FieldTexts readTexts(PDDoc form)
+{
+    FieldTexts texts;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        texts.emplace(field->getFullName().units(), GetTexts(*field));
+        return true;
+    });
+    return texts;
+}
+
+// Commas stand between several choices, and may be in one of them.
+std::vector<FormString> readChoices(CChoiceBasedField& list, const CAS::Text& value)
+{
+    const std::vector<ChoiceOption> items = list.buildOptionList(FormString::pdfText).options;
+    std::vector<FormString> choices;
+    for (std::u16string_view rest = value.units();;) {
+        std::size_t length = 0;
+        for (const ChoiceOption& item : items) {
+            const std::u16string key{item.key().units()};
+            if (rest.starts_with(key) && (rest.size() == key.size() || rest[key.size()] == u','))
+                length = std::max(length, key.size());
+        }
+        if (length == 0)
+            length = std::min(rest.find(u','), rest.size());
+        CAS::Text choice;
+        choice.setFromUnicode(rest.substr(0, length));
+        choices.push_back(FormString::fromText(choice.handle()));
+        if (length == rest.size())
+            return choices;
+        rest.remove_prefix(length + 1);
+    }
+}
+
 // A form that calculates for data.
 struct DataForm {
     explicit DataForm(WholeForm& whole)
         : whole{whole}
         , form{whole.getTotals().openAnew()}
         , columns{form}
+        , begun{readTexts(form)}
         , emptyTotals{form}
     {
     }
 
     CompletedTotals calculate(const DataRow& row) const
     {
-        const std::set<std::u16string> given = FillInRow(form, emptyTotals.without(row.asWritten));
+        const std::set<std::u16string> given
+            = FillInRow(form, emptyTotals.without(row.asWritten), begun);
         return CompleteReturnedData(
             form, given, CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)));
     }
@@ -62,6 +98,7 @@ struct DataForm {
     const WholeForm& whole;
     const PDDoc form; // with nothing, or the answers of one row
     const FormColumns columns;
+    const FieldTexts begun; // with the prices and the like that its author has put there
     const EmptyFormTotals emptyTotals;
 };
 
@@ -203,10 +240,9 @@ Likeness::Likeness(const FormIdentity& named, const WholeForm& form, bool hasSam
     }
 }
 
-std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row)
+std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const FieldTexts& begun)
 {
     std::set<std::u16string> given;
-    const bool isXFA = HasXFAForm(form); // whose template has what they begin with
     const KeptAnswers asSent{form};
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         const CAS::Text name = field->getFullName().toText();
@@ -214,19 +250,18 @@ std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row)
         loneValue.append(CAS::Text::fromBytes(".value"));
         auto cell = row.find(name);
         cell = cell == row.end() ? row.find(loneValue) : cell;
-        std::vector<FormString> texts{field->getDVText(FormString::utf16)};
-        if (cell == row.end() && isXFA)
+        std::vector<FormString> texts;
+        if (const auto former = begun.find(std::u16string{name.units()}); former != begun.end())
+            texts = former->second;
+        else if (cell == row.end())
             return true;
         if (cell != row.end()) {
             given.emplace(name.units());
             CAS::Text value;
             value.setFromUnicode(UnquoteCell(cell->second.units()));
             texts = {FormString::fromText(value.handle())};
-            if (field->getType() == "ListBox"_atom) {
-                texts.clear();
-                for (const CAS::Text& choice : SplitChoices(value))
-                    texts.push_back(FormString::fromText(choice.handle()));
-            }
+            if (field->getType() == "ListBox"_atom)
+                texts = readChoices(static_cast<CChoiceBasedField&>(*field), value);
         }
         tryHost([&] { SetGivenTexts(*field, texts); });
         return true;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/util/strings/form_string.h"
 
 #include <algorithm>
+#include <map>
 #include <tuple>
 
 // The fields of a plain form.
@@ -43,9 +45,10 @@ std::vector<const Form*> FindNearest(const std::vector<std::pair<const Form*, Li
     return nearest;
 }
 
-// Puts what the row says into the form's fields, and what these begin with into the others. Answers
-// with those that it names.
-std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row);
+// Puts what the row says into the form's fields, and what these have begun with into the others.
+// Answers with those that it names.
+using FieldTexts = std::map<std::u16string, std::vector<FormString>>;
+std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const FieldTexts& begun = {});
 
 // What the rows of data files say, as the form reads it that they name, or else the first one that
 // has their fields.

@@ -76,6 +76,25 @@ void finish(CAS::File& output, const CAS::Path& path, const char* creator)
     output.close();
 }
 
+// A list in which several items can be chosen has a column for each choice, in its place.
+void placeChoices(CollectedFiles& collected)
+{
+    std::map<CAS::Text, std::vector<CAS::Text>, TextOrder> choices;
+    for (const CAS::Text& column : collected.columns.texts()) {
+        const std::string name = column.utf8();
+        const CAS::Text list = CAS::Text::fromUTF8(name.substr(0, name.rfind(".value[")));
+        if (collected.fieldOrder.contains(list) && !collected.fieldOrder.contains(column))
+            choices[list].push_back(column);
+    }
+    OrderedTextSet order;
+    for (const auto& [list, columns] : choices) {
+        order.add(list);
+        for (const CAS::Text& column : columns)
+            order.add(column);
+    }
+    collected.fieldOrder.addInPlace(order);
+}
+
 // Those that a form has told come first, in its order. Others are there, too: an XFA form may be
 // among plain ones, or data of a newer form, which has a field more.
 std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
@@ -162,6 +181,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
 
     joinLoneValues(collected);
     nameStates(collected);
+    placeChoices(collected);
     const std::vector<CAS::Text> columns = chooseColumns(collected);
     Spreadsheet sheet;
     for (const CAS::Text& column : columns)

@@ -180,6 +180,17 @@ void setOwnValue(XFANodeImpl& node, const xqString& value)
         SetXFATypedValue(*field, value);
 }
 
+// That of a field, or of each item that is chosen in a list which takes several.
+template <class Put> void forEachCell(XFANodeImpl& field, const Put& put)
+{
+    XFANodeImpl* const data = GetXFABoundData(&field);
+    if (data->getTag() != XFATag::dataGroup)
+        return put(columnOf(*data), cellOf(field));
+    for (XFANodeImpl* const item : data->children())
+        if (auto* const value = castObject<XFADataValueImpl>(item))
+            put(columnOf(*item), quoted(NewASTextFromXQString(value->getValue())));
+}
+
 // What another program has filled in without the data counts where these say nothing, as when the
 // form is opened. The others are left.
 void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const std::string& rowKey,
@@ -197,17 +208,10 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
         setOwnValue(*node, value);
         if (TakeXFARefusal(node) && !KeepXFAWords(*node, value))
             return false;
-        const auto put = [&](XFANodeImpl& data, CAS::Text cell) {
-            collected.columns.add(columnOf(data));
-            collected.rows[rowKey][columnOf(data)] = std::move(cell);
-        };
-        XFANodeImpl* const data = GetXFABoundData(node.get());
-        if (data->getTag() != XFATag::dataGroup)
-            put(*data, cellOf(*node));
-        else // a list, in which several items can be chosen
-            for (XFANodeImpl* const item : data->children())
-                if (auto* const value = castObject<XFADataValueImpl>(item))
-                    put(*item, quoted(NewASTextFromXQString(value->getValue())));
+        forEachCell(*node, [&](const CAS::Text& column, CAS::Text cell) {
+            collected.columns.add(column);
+            collected.rows[rowKey][column] = std::move(cell);
+        });
         return true;
     });
 }
@@ -431,9 +435,17 @@ void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& c
         if (isCalculated(field))
             return;
         auto cell = row.find(column);
+        if (GetXFABoundData(field.get())->getTag() == XFATag::dataGroup) {
+            if (cell == row.end())
+                return;
+            row.erase(cell);
+            return forEachCell(*field, [&](const CAS::Text& item, const CAS::Text& choice) {
+                collected.columns.add(item);
+                row[item] = choice;
+            });
+        }
         if (cell == row.end()) {
-            if (GetXFARawValueText(*field).isEmpty()
-                || GetXFABoundData(field.get())->getTag() == XFATag::dataGroup)
+            if (GetXFARawValueText(*field).isEmpty())
                 return;
             collected.columns.add(column);
             cell = row.emplace(column, CAS::Text{}).first;

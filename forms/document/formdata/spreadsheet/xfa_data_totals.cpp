@@ -48,6 +48,20 @@ Names answersIn(const ExportRow& row, const OrderedTextSet& attributes)
     return answers;
 }
 
+// A list in which several items can be chosen has a value for each.
+Names withoutItems(const Names& columns, const std::vector<XFADataForm>& forms)
+{
+    Names fields;
+    for (const std::u16string& column : columns) {
+        const auto list = WithoutValue(column);
+        const bool isItem = list && std::ranges::any_of(forms, [&](const XFADataForm& form) {
+            return form.columns.contains(*list) && !form.columns.contains(column);
+        });
+        fields.insert(isItem ? *list : column);
+    }
+    return fields;
+}
+
 // A row in which nobody has written anything may be an empty element, and looks like a field.
 void dropEmptyRows(ExportRow& row, const std::vector<XFADataForm>& forms)
 {
@@ -367,9 +381,9 @@ void CompleteXFADataRows(CollectedFiles& collected)
                 openWithData(form, data);
                 return std::vector<XFAOwnValue>{};
             };
-            completeRow(
-                {key, false, {}, columnsOf(row), answersIn(row, collected.attributes), open}, forms,
-                collected);
+            completeRow({key, false, {}, withoutItems(columnsOf(row), forms),
+                            withoutItems(answersIn(row, collected.attributes), forms), open},
+                forms, collected);
         });
     for (const DataRow& row : collected.dataRows)
         StopErrors([&] { completeFields(row, forms, collected); });

@@ -5,30 +5,38 @@
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/xml_data_import.h"
+#include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/template/containers/container.h"
-#include "forms/xfa/template/queries/field_visiting.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/portfolios.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -68,16 +76,106 @@ void readShownValues(PDDoc form)
         RecalculateReturnedForm(form, {});
 }
 
-// Rows that another program has put into the data have none in the document.
-void resetFieldsWithoutWidgets(PDDoc document)
+// People export it of an XFA form with viewers that know fields alone.
+bool isXFDF(const CAS::Path& data)
 {
-    const xqRef context{FindDocumentContext(document, true)};
-    if (const XFAFormModel form = context ? GetXFAFormModel(context->getAppModel()) : nullptr)
-        VisitFormFields(form, [&](XFANodeImpl& field) {
-            if (GetXFAEffectivePresence(field) == XFAPresence::visible && !GetBoundField(&field))
-                form->resetFields(&field);
+    return GetInputKind(data) == InputKind::xfdf;
+}
+
+// Those drawn live have none.
+bool hasFields(PDDoc form)
+{
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    return fields && fields->getTerminalField(0);
+}
+
+std::set<CAS::Text, TextOrder> listTotals(
+    PDDoc form, const std::function<bool(const FieldAdaptor&)>& isWanted)
+{
+    std::set<CAS::Text, TextOrder> totals;
+    for (const FieldAdaptor& field : CollectDataObjects(form))
+        if (IsCalculated(field) && isWanted(field))
+            totals.insert(GetDataName(field));
+    return totals;
+}
+
+// What people couldn't have written there, such as a hidden price, stays as its author has it.
+void removeAnswers(PDDoc form)
+{
+    using Kind = FieldAdaptor::Kind;
+    const KeptAnswers none{form};
+    std::vector<std::pair<CPDField*, CosObj>> ofFields;
+    std::vector<std::pair<XFANode, xqString>> ofXFA;
+    VisitDocumentFields(form, [&](const FieldAdaptor& field) {
+        if (field.getKind() == Kind::pushButton || field.getKind() == Kind::signature
+            || IsForPeople(form, field) || IsCalculated(field))
+            return true;
+        if (CPDField* const own = field.getPDField())
+            ofFields.emplace_back(
+                own, CopyCosObject(PDModel.getCosDoc(form), own->getEntry("V"_atom), true, false));
+        else
+            ofXFA.emplace_back(field.getXFANode(), GetXFARawValueText(*field.getXFANode()));
+        return true;
+    });
+    ResetFormFields(form, Cos.getNullObject(), false);
+    for (const auto& [field, value] : ofFields)
+        if (!IsNull(value))
+            SetGivenValue(*field, value);
+    for (const auto& [field, value] : ofXFA)
+        if (!value.isEmpty())
+            SetXFARawValue(*field, value);
+}
+
+FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
+{
+    LoadReturnedForm(form);
+    const xqRef context{FindDocumentContext(form, true)};
+    if (context && hasOldTotals)
+        context->loading().replaceSentTotals();
+    const XFAImportReport report{form};
+    if (!ImportXMLDataIntoDoc(nullptr, form, data))
+        raiseHostError(errGeneral);
+    readShownValues(form);
+    FilledInData filledIn;
+    const std::vector<XFAOwnValue> unused = report.findUnused();
+    XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+    if (unused.empty() || !model)
+        return filledIn;
+    filledIn.leftOut = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Unused");
+    filledIn.leftOut.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(unused)));
+    filledIn.ownTotals = listTotals(form, [&](const FieldAdaptor& total) {
+        const XFANodeImpl* const value = GetXFABoundData(total.getXFANode().get());
+        return value && model->merge().hasFilled(*value);
+    });
+    return filledIn;
+}
+
+FilledInData fillInFields(PDDoc form, const CAS::Path& data)
+{
+    const SharedFDF values
+        = OwnedFDF{XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())};
+    if (!values)
+        raiseHostError(errGeneral);
+    const CosObj fdf = RequireFDFDict(values.get());
+    removeAllBut(fdf, {"Fields"_atom});
+    keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
+    ImportMisfits misfits;
+    {
+        const KeptAnswers asSent{form};
+        ImportFDFIntoDoc(nullptr, form, values, {.misfits = &misfits});
+    }
+    FilledInData filledIn{.leftOut = misfits.describeLeftOut()};
+    std::set<CAS::Text, TextOrder> empty;
+    if (misfits.lacksFields())
+        GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+            if (IsBlankValue(field->getEntry("V"_atom)))
+                empty.insert(field->getFullName().toText());
             return true;
         });
+    LoadReturnedForm(form); // an XFA form takes from its fields what its data don't say
+    filledIn.ownTotals = listTotals(
+        form, [&](const FieldAdaptor& total) { return empty.contains(GetDataName(total)); });
+    return filledIn;
 }
 
 }
@@ -91,9 +189,7 @@ BlankForm::BlankForm(PDDoc dataSet)
     Portfolio.removeNameTree(get(), "EmbeddedFiles"_atom);
     Portfolio.removeDocCollection(get());
     LoadReturnedForm(get());
-    const KeptAnswers none{get()};
-    resetFieldsWithoutWidgets(get());
-    ResetFormFields(get(), Cos.getNullObject(), false);
+    removeAnswers(get());
     PDModel.saveDoc(get(), writeAnew, nullptr, nullptr);
 }
 
@@ -103,30 +199,11 @@ void BlankForm::open()
     form_.emplace(copy_.path());
 }
 
-CAS::Text BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
+FilledInData BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
 {
     open();
-    const PDDoc form = get();
-    LoadReturnedForm(form);
-    if (XFA.isXFADocument(form)) {
-        if (const xqRef context{FindDocumentContext(form, true)}; context && hasOldTotals)
-            context->loading().replaceSentTotals();
-        if (!ImportXMLDataIntoDoc(nullptr, form, data))
-            raiseHostError(errGeneral);
-        readShownValues(form);
-        return {};
-    }
-    const SharedFDF values
-        = OwnedFDF{XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())};
-    if (!values)
-        raiseHostError(errGeneral);
-    const CosObj fdf = RequireFDFDict(values.get());
-    removeAllBut(fdf, {"Fields"_atom});
-    keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
-    const KeptAnswers asSent{form};
-    ImportMisfits misfits;
-    ImportFDFIntoDoc(nullptr, form, values, {.misfits = &misfits});
-    return misfits.describeLeftOut();
+    const bool isOfFields = !XFA.isXFADocument(get()) || (isXFDF(data) && hasFields(get()));
+    return isOfFields ? fillInFields(get(), data) : fillInXFA(get(), data, hasOldTotals);
 }
 
 std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, bool keepsLocks)

@@ -1,12 +1,22 @@
 #pragma once
 
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/host/values/text.h"
 #include "forms/util/files/temp_files.h"
 
 #include <optional>
+#include <set>
 #include <vector>
+
+struct FilledInData {
+    CAS::Text
+        leftOut; // what is said of values that the form can't hold, as a text that is too long
+    // Where it has no field for some, the data are from another version of it. These are the totals
+    // that they lack, which that one may calculate otherwise.
+    std::set<CAS::Text, TextOrder> ownTotals;
+};
 
 // The data set's form, with nothing but one person's answers.
 class BlankForm {
@@ -16,8 +26,7 @@ public:
     // Opened anew for each response, which would otherwise carry along traces of those before it.
     // It has the values that were sent: dates that fill themselves in would be those of today.
     // With `hasOldTotals`, an XFA form calculates its own again; others do when they are added.
-    // Answers with what is said of those that it can't hold, as a text that is too long.
-    CAS::Text fillIn(const CAS::Path& data, bool hasOldTotals);
+    FilledInData fillIn(const CAS::Path& data, bool hasOldTotals);
     // With what the fields of the same form hold that somebody has sent, also in another language.
     // Answers with the values of rows that an XFA form has got while it was filled in: this one has
     // no place for them. Where people could write into it there, a field is open here, too, unless

@@ -172,12 +172,12 @@ bool hasTooManyValues(XFANodeImpl& data)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] :
-        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
-            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
-            {"OtherForm", &totals.ofOtherForm}, {"OtherVersion", &totals.ofOtherVersion},
-            {"ThisForm", &totals.ofThisForm}, {"Uncertain", &totals.uncertain},
-            {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
+             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
+             {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
+             {"OtherVersion", &totals.ofOtherVersion}, {"ThisForm", &totals.ofThisForm},
+             {"ThisVersion", &totals.ofThisVersion}, {"Uncertain", &totals.uncertain},
+             {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -640,6 +640,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     for (const auto& [field, sent] : values) {
         const auto total = totals.values.find(field);
         const DataValue value{total == totals.values.end() ? sent.text : total->second, sent.field};
+        if (response.ownTotals.contains(field) && !IsSameTotal(value.text, {}))
+            totals.ofThisVersion.push_back({field, value.text});
         if (const auto column = columns_.find(FindColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     }

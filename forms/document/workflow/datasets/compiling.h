@@ -28,6 +28,7 @@ struct AddedResponse {
     // Of one that lies in the collection's folder. Nobody is told when it is known.
     std::optional<FolderFile> file;
     CAS::Text shownName; // in messages; the name of the form's file unless it is given
+    std::set<CAS::Text, TextOrder> ownTotals; // of data from another version (`FilledInData`)
 };
 
 // Adds responses to a data set. What comes of that outside of it waits until the data set is safe

@@ -98,6 +98,13 @@ bool IsCalculated(const FieldAdaptor& field)
             && PeekXFAPath(group, {XFATag::calculate, XFATag::script}));
 }
 
+bool IsForPeople(PDDoc document, const FieldAdaptor& field)
+{
+    const Kind kind = field.getKind();
+    return kind != Kind::pushButton && kind != Kind::signature && kind != Kind::barcode
+        && !field.isReadOnly() && field.isVisible(document) && !IsCalculated(field);
+}
+
 std::vector<FieldAdaptor> CollectDataObjects(PDDoc document)
 {
     std::vector<FieldAdaptor> fields;
@@ -139,10 +146,6 @@ DataValues CollectDataValues(PDDoc document)
 bool HasFilledFields(DocFormState& form)
 {
     return !VisitDocumentFields(form.getPDDoc(), [&](const FieldAdaptor& field) {
-        const Kind kind = field.getKind();
-        const bool isForPeople = kind != Kind::pushButton && kind != Kind::signature
-            && kind != Kind::barcode && !field.isReadOnly() && field.isVisible(form.getPDDoc())
-            && !IsCalculated(field);
-        return !isForPeople || !field.isFilled();
+        return !IsForPeople(form.getPDDoc(), field) || !field.isFilled();
     });
 }

@@ -14,6 +14,9 @@ std::vector<FieldAdaptor> CollectDataObjects(PDDoc document);
 CAS::Text GetDataName(const FieldAdaptor& field);
 
 bool IsCalculated(const FieldAdaptor& field);
+// Whether people can write into it there, or choose. What else it holds is its author's, or follows
+// from answers.
+bool IsForPeople(PDDoc document, const FieldAdaptor& field);
 
 struct DataValue {
     CAS::Text text; // of several, with commas between them; those inside a value are written "\,"

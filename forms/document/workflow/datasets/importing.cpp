@@ -211,10 +211,11 @@ private:
             blank_ = std::make_unique<BlankForm>(dataSet_.getPDDoc());
         const CAS::Cab properties = ReadResponseProperties(path);
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
-        if (const CAS::Text refused = blank_->fillIn(path, lacksScripts); !refused.isEmpty()) {
+        const FilledInData data = blank_->fillIn(path, lacksScripts);
+        if (!data.leftOut.isEmpty()) {
             CAS::Text message = NameInMessage(name);
             message.append(CAS::Text::fromBytes(": "));
-            message.append(refused);
+            message.append(data.leftOut);
             reports().add(message);
         }
         CAS::Cab record = stateOf(blank_->get())->copyWorkflowRecord();
@@ -229,16 +230,20 @@ private:
         if (const std::int32_t error
             = filled.saveDoc(blank_->get(), nameArrivedFile(name, respondent)))
             raiseHostError(error);
-        return compile(filled, name, respondent.isEmpty() ? name : CAS::Text{});
+        return compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, data.ownTotals);
     }
 
     // The name of a file that its sender has chosen tells more than ours.
-    bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName = {})
+    bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName,
+        const std::set<CAS::Text, TextOrder>& ownTotals = {})
     {
         const FormFile form{file.path()};
         LoadReturnedForm(form.get());
-        AddedResponse added{
-            .name = name, .received = received_, .file = file_, .shownName = shownName};
+        AddedResponse added{.name = name,
+            .received = received_,
+            .file = file_,
+            .shownName = shownName,
+            .ownTotals = ownTotals};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         count += result == AddResult::added;
         return result != AddResult::refused;

@@ -16,6 +16,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> ofOtherForm; // none was calculated, since they are of another one
     std::vector<XFAOwnValue> ofOtherVersion; // as that calculates them, and the data set's doesn't
     std::vector<XFAOwnValue> ofThisForm; // for an answer to another collection, without scripts
+    std::vector<XFAOwnValue> ofThisVersion; // for data of another one
     std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
     std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others

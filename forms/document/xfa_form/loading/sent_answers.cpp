@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
@@ -26,6 +27,28 @@ bool isTotalOfForm(XFANodeImpl& field, const xqString& sent)
     return now ? *now != 0 || *before == 0 || isByForm : isByForm && result.isEmpty();
 }
 
+bool isOfForm(XFANodeImpl& field)
+{
+    return !field.peekElement(XFATag::calculate)
+        && (GetXFAEffectivePresence(field) != XFAPresence::visible
+            || GetXFAEffectiveAccess(field) == XFAAccess::readOnly);
+}
+
+}
+
+// Data may have come in the place of the form's own, and needn't have all that it calculates with.
+void XFASentAnswers::addOwnValues(XFAFormModelImpl& form, const XFAFormNodes& nodes)
+{
+    for (const auto& [name, value] : std::exchange(ownValues_, {}))
+        if (const XFANode field = nodes.find(name)) {
+            const XFANodeImpl* const data = GetXFABoundData(field.get());
+            if (data && form.merge().hasFilled(*data) && GetXFARawValueText(*field) != value)
+                SetXFARawValue(*field, value);
+        }
+    for (const XFANode& field : nodes.getFields())
+        if (isOfForm(*field))
+            if (xqString value = GetXFARawValueText(*field); !value.isEmpty())
+                ownValues_.emplace_back(field->getSOMExpression(&form).view(), std::move(value));
 }
 
 void XFASentAnswers::remember(XFAFormModelImpl& form)
@@ -34,6 +57,7 @@ void XFASentAnswers::remember(XFAFormModelImpl& form)
     rows_.clear();
     answered_.clear();
     const XFAFormNodes nodes{form};
+    addOwnValues(form, nodes);
     for (const XFANode& node : nodes.getFields())
         if (GetXFABoundData(node.get())) {
             values_.emplace_back(node, GetXFARawValueText(*node));

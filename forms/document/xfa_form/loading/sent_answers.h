@@ -3,11 +3,13 @@
 #include "forms/engine/base/xq_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
+#include <string>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
 class XFAFormModelImpl;
+class XFAFormNodes;
 
 // What somebody has sent, while others read his form for it. Its scripts run, since they name the
 // items of lists and fill what has no data; what they change of his answers is taken back.
@@ -24,11 +26,15 @@ public:
     Values listReplacedTotals() const; // as they were sent; some may be the same now
 
 private:
+    void addOwnValues(XFAFormModelImpl& form, const XFAFormNodes& nodes);
+
     struct Rows {
         XFANode manager;
         std::vector<XFANode> instances;
     };
     Values values_;
     std::vector<Rows> rows_;
+    // What nobody can have answered, such as hidden prices, by the names of the fields.
+    std::vector<std::pair<std::string, xqString>> ownValues_;
     std::unordered_set<const XFANodeImpl*> answered_; // not left empty, nor old totals
 };

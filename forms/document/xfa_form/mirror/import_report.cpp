@@ -374,10 +374,6 @@ void XFAImportReport::tell() const
     const bool isEmptying = !isFilled && !(record && hasUnusedValue(*record));
     const std::vector<XFAOwnValue> replaced
         = isEmptying ? std::vector<XFAOwnValue>() : findReplaced(*form, given);
-    std::vector<XFAOwnValue> unused;
-    for (const auto& [name, value] : findUnusedValues(*form))
-        if (!unusedNames_.contains(name))
-            unused.push_back(value);
     std::vector<XFAReplacedValues::Value> recalculated = replaced_.getValues();
     std::erase_if(recalculated, [&](const auto& value) { return value.field->getModel() != form; });
     for (auto& [field, text] : recalculated)
@@ -390,5 +386,15 @@ void XFAImportReport::tell() const
     TellOfRecalculatedXFAValues(document_, recalculated);
     unread.tell(document_, true);
     TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Emptied");
-    TellXFAValues(document_, unused, "$$$/Dialogs/ImportData/Unused");
+    TellXFAValues(document_, findUnused(), "$$$/Dialogs/ImportData/Unused");
+}
+
+std::vector<XFAOwnValue> XFAImportReport::findUnused() const
+{
+    std::vector<XFAOwnValue> unused;
+    if (XFAFormModelImpl* const form = formOf(document_))
+        for (const auto& [name, value] : findUnusedValues(*form))
+            if (!unusedNames_.contains(name))
+                unused.push_back(value);
+    return unused;
 }

@@ -32,6 +32,8 @@ public:
     // nothing are as in a new form now, or gone with their rows, and calculated amounts that
     // somebody had corrected are calculated again.
     void tell() const;
+    // Of all that, those for which the form has no field.
+    std::vector<XFAOwnValue> findUnused() const;
 
 private:
     PDDoc document_;
