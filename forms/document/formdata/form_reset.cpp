@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/former_state.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
@@ -182,7 +183,13 @@ void TellWhatClearingLeaves(ViewDoc view, PDDoc document)
 {
     if (keepsAnyValue(document, Cos.getNullObject(), true))
         tellOfKeptValues(view, CAVAlert::note);
+    TellOfDataWithoutFields(document);
     tellOfClearedValuesInFile(view, document);
+}
+
+void TellOfDataWithoutFields(PDDoc document)
+{
+    TellXFAValues(document, FindUnusedXFAValues(document), "$$$/Forms/Reset/Unused");
 }
 
 void ResetFormFields(PDDoc document, CosObj fields, bool include)

@@ -16,8 +16,10 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include);
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);
 
 // Tells the person what others can still read in a document that was reset for them without a view:
-// what a signature locks, and in a signed file all that was there before.
+// what a signature locks, in a signed file all that was there before, and data without fields.
 void TellWhatClearingLeaves(ViewDoc view, PDDoc document);
+// A reset leaves them in an XFA form: other programs may need them.
+void TellOfDataWithoutFields(PDDoc document);
 
 // What a form holds where nobody sees it: entries of a person, or what it calculates with. Who
 // clears it hears what has gone.

@@ -37,6 +37,7 @@ void ClearFormCommand(void*)
     const HiddenEntries hidden{PeluView.getPDFDocument(view)};
     ResetFormFieldsInView(view, Cos.getNullObject(), true);
     hidden.tellOfCleared(view);
+    TellOfDataWithoutFields(PeluView.getPDFDocument(view));
 }
 
 bool ClearFormEnabled(void*)

@@ -354,14 +354,16 @@ cat >"$work/opened.xdp" <<'XDP'
 <subform name="f" restoreState="auto" layout="tb"><pageSet><pageArea><contentArea w="400pt" h="600pt"/><medium stock="a4"/></pageArea></pageSet>
 <field name="pay" w="99pt" h="20pt"><ui><textEdit/></ui><event activity="exit"><script contentType="application/x-javascript">
 iban.presence = "visible"</script></event></field>
-<field name="iban" presence="hidden" w="99pt" h="20pt"><ui><textEdit/></ui></field>
+<field name="iban" presence="hidden" w="99pt" h="20pt"><ui><textEdit/></ui></field><field name="fee" presence="hidden"/>
 <field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xdp:xdp>
 XDP
 python3 "$forms/xfa/to_pdf.py" "$work/opened.xdp" "$work/opened.pdf" --dynamic
-echo '<f><pay>last year</pay></f>' >"$work/last.xml"
+echo '<f><pay>last year</pay><iban>DE1</iban><fee>7</fee><other>x</other></f>' >"$work/last.xml"
 expect 0 '' "$work/opened.pdf" import "$work/last.xml" save "$work/last.pdf"
 expect 0 '' "$work/last.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes click Distribute
-expect 0 'pay\[0\]	text	$' "$work/last_distributed.pdf" fields
+grep -q 'no field: other (x)' "$work/err" || fail 'nobody hears that a cleared form goes out with data'
+expect 0 'pay\[0\]	text	$' "$work/last_distributed.pdf" export "$work/last.xml" fields
+[ "$(xmllint --xpath 'concat(//iban, //fee)' "$work/last.xml")" = 7 ] || fail 'a cleared form has an answer, or lacks its hidden price'
 expect 0 true "$work/opened.pdf" answer Sign answer secret script "${sign/seal/f[0].seal[0]}"
 expect 0 '' "$work/opened.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Sign answer secret click Distribute
 expect 0 '' "$work/opened_distributed.pdf" type 'f[0].pay[0]' bank type 'f[0].iban[0]' DE99 save "$work/opened.pdf"

@@ -1,13 +1,13 @@
 #include "forms/document/workflow/datasets/blank_form.h"
 
 #include "forms/document/datafiles/fdf_files.h"
-#include "forms/document/formdata/form_reset.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/datasets/removing_answers.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
@@ -15,7 +15,6 @@
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/form_permissions.h"
-#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
@@ -29,7 +28,6 @@
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
-#include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/portfolios.h"
@@ -99,33 +97,6 @@ std::set<CAS::Text, TextOrder> listTotals(
     return totals;
 }
 
-// What people couldn't have written there, such as a hidden price, stays as its author has it.
-void removeAnswers(PDDoc form)
-{
-    using Kind = FieldAdaptor::Kind;
-    const KeptAnswers none{form};
-    std::vector<std::pair<CPDField*, CosObj>> ofFields;
-    std::vector<std::pair<XFANode, xqString>> ofXFA;
-    VisitDocumentFields(form, [&](const FieldAdaptor& field) {
-        if (field.getKind() == Kind::pushButton || field.getKind() == Kind::signature
-            || IsForPeople(form, field) || IsCalculated(field))
-            return true;
-        if (CPDField* const own = field.getPDField())
-            ofFields.emplace_back(
-                own, CopyCosObject(PDModel.getCosDoc(form), own->getEntry("V"_atom), true, false));
-        else
-            ofXFA.emplace_back(field.getXFANode(), GetXFARawValueText(*field.getXFANode()));
-        return true;
-    });
-    ResetFormFields(form, Cos.getNullObject(), false);
-    for (const auto& [field, value] : ofFields)
-        if (!IsNull(value))
-            SetGivenValue(*field, value);
-    for (const auto& [field, value] : ofXFA)
-        if (!value.isEmpty())
-            SetXFARawValue(*field, value);
-}
-
 FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
 {
     LoadReturnedForm(form);
@@ -189,7 +160,8 @@ BlankForm::BlankForm(PDDoc dataSet)
     Portfolio.removeNameTree(get(), "EmbeddedFiles"_atom);
     Portfolio.removeDocCollection(get());
     LoadReturnedForm(get());
-    removeAnswers(get());
+    const KeptAnswers none{get()};
+    RemoveAnswers(get());
     PDModel.saveDoc(get(), writeAnew, nullptr, nullptr);
 }
 

@@ -5,6 +5,7 @@
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/removing_answers.h"
 #include "forms/document/workflow/distribution/certifying.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
@@ -14,6 +15,7 @@
 #include "forms/document/workflow/state/message_bar.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/certification.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/exported_entries.h"
@@ -193,7 +195,10 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
     }
     if (clears == yes) {
         const HiddenEntries hidden{copy};
-        Forms.resetForm(copy, Cos.getNullObject(), true);
+        if (HasXFAForm(copy))
+            RemoveAnswers(copy); // and not the prices that all are to pay
+        else
+            Forms.resetForm(copy, Cos.getNullObject(), true);
         hidden.tellOfCleared(form.view());
         TellWhatClearingLeaves(form.view(), copy);
     }

@@ -243,6 +243,15 @@ UnreadValues findUnread(XFAFormModelImpl& form)
 
 }
 
+std::vector<XFAOwnValue> FindUnusedXFAValues(PDDoc document)
+{
+    std::vector<XFAOwnValue> unused;
+    if (XFAFormModelImpl* const form = formOf(document))
+        for (const auto& [name, value] : findUnusedValues(*form))
+            unused.push_back(value);
+    return unused;
+}
+
 std::string NameInAllXFARows(std::string expression)
 {
     while (const auto open = expression.find('[') + 1)

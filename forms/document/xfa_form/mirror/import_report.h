@@ -57,6 +57,9 @@ private:
 void TellOfRecalculatedXFAValues(
     PDDoc document, const std::vector<XFAReplacedValues::Value>& replaced);
 
+// What the data of an open form have beside its fields, and its scripts don't read.
+std::vector<XFAOwnValue> FindUnusedXFAValues(PDDoc document);
+
 // The expression of a field without the numbers of its rows.
 std::string NameInAllXFARows(std::string expression);
 
