@@ -309,6 +309,13 @@ echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field 
 [ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3	21 4	28 5	35' ] || fail 'a hidden price does not count in answers'
 grep -q 'b.xml: .*phone (1)' "$work/err" && grep -q "'b.xml' comes from another version.*total.0. (28)" "$work/err" &&
     ! grep -q 'a.xml\|c.xfdf' "$work/err" || fail 'data of another version are not told of'
+# Who also submits his form has two rows, and that is said.
+as ann
+expect 0 '' "$work/ticket_distributed.pdf" type 'f[0].count[0]' 3 answer Allow menu 'Submit Form' \
+    set name Ann set emal ann@example.org click Submit
+as jane
+expect 0 '^4	Ann	' "$work/ticket_responses.pdf" rows
+grep -q "Ann.pdf' says the same as 'a_Anonymous.pdf'" "$work/err" || fail 'nobody hears that an answer has come twice'
 
 # Several forms can go out at once.
 for name in left right; do

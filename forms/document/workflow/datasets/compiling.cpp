@@ -550,6 +550,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
     Answer answer = digestAnswer(form, response.name);
+    answer.isExport = response.isExport;
     if (isFromFolder && !IsAsSent(form))
         answer.replaced = takenFiles_.responsesOf(response.file->name);
     if (!isFromFolder && !hasOwnId(form))
@@ -632,6 +633,13 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const HostTimeRec received = answer.time ? earlierOf(timeOfSubmission(form), arrived) : arrived;
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
+    if (const PDFileSpec twin = knownAnswers_->findTwin(answer)) {
+        CAS::Text note = aboutForm("Twin", file);
+        note.replaceCString("%2",
+            NameInMessage(CAS::Text::fromCosObject(
+                Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(twin), "UF"_atom))));
+        reports.addNote(note);
+    }
     knownAnswers_->add(response.name, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
@@ -763,6 +771,7 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
         return BytesToHexText(ComputeMD5(whose.append(1, '\0').append(values))).utf8();
     };
     Answer answer;
+    answer.values = digestWith({});
     answer.email = form.getWorkflowText("respondent");
     answer.name = form.getWorkflowText("respondentName");
     answer.sender = AnswerSender::of(answer.name, answer.email);

@@ -28,6 +28,7 @@ struct AddedResponse {
     // Of one that lies in the collection's folder. Nobody is told when it is known.
     std::optional<FolderFile> file;
     CAS::Text shownName; // in messages; the name of the form's file unless it is given
+    bool isExport = false; // data that nobody has submitted
     std::set<CAS::Text, TextOrder> ownTotals; // of data from another version (`FilledInData`)
 };
 

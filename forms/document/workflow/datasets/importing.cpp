@@ -230,12 +230,12 @@ private:
         if (const std::int32_t error
             = filled.saveDoc(blank_->get(), nameArrivedFile(name, respondent)))
             raiseHostError(error);
-        return compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, data.ownTotals);
+        return compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data);
     }
 
     // The name of a file that its sender has chosen tells more than ours.
     bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName,
-        const std::set<CAS::Text, TextOrder>& ownTotals = {})
+        const FilledInData* data = nullptr)
     {
         const FormFile form{file.path()};
         LoadReturnedForm(form.get());
@@ -243,7 +243,8 @@ private:
             .received = received_,
             .file = file_,
             .shownName = shownName,
-            .ownTotals = ownTotals};
+            .isExport = data && stateOf(form.get())->getWorkflowText("submissionId").isEmpty(),
+            .ownTotals = data ? data->ownTotals : std::set<CAS::Text, TextOrder>{}};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         count += result == AddResult::added;
         return result != AddResult::refused;

@@ -21,7 +21,7 @@ namespace {
 
 constexpr std::string_view senderWord = "by:", nameWord = "named:", fileWord = "file:",
                            firstWord = "at:", lastWord = "again:", endWord = "until:",
-                           idWord = "was:";
+                           idWord = "was:", exportWord = "exported:", sentWord = "sent:";
 
 std::int32_t answerTimeNow()
 {
@@ -32,7 +32,18 @@ std::int32_t answerTimeNow()
 
 bool sharesDigest(const std::vector<std::string>& some, const std::vector<std::string>& others)
 {
-    return std::ranges::find_first_of(some, others) != some.end();
+    return std::ranges::any_of(some, [&](const std::string& digest) {
+        return !digest.starts_with(exportWord) && !digest.starts_with(sentWord)
+            && std::ranges::find(others, digest) != others.end();
+    });
+}
+
+// Among the digests of an answer; empty for a file that may be anybody's.
+std::string wordOfValues(const Answer& answer)
+{
+    const bool isSent = answer.sender.isKnown();
+    return answer.isExport == isSent ? std::string{}
+                                     : std::string{isSent ? sentWord : exportWord} + answer.values;
 }
 
 // Digests alone, in the files of older versions.
@@ -163,6 +174,19 @@ void KnownAnswers::addEntry(KnownAnswer entry)
     entries_.push_back(std::move(entry));
 }
 
+PDFileSpec KnownAnswers::findTwin(const Answer& answer) const
+{
+    const std::string own = wordOfValues(answer);
+    const auto twins = own.empty()
+        ? index_.end()
+        : index_.find(std::string{answer.isExport ? sentWord : exportWord} + answer.values);
+    if (twins != index_.end())
+        for (const std::size_t i : twins->second)
+            if (entries_[i].row)
+                return entries_[i].row;
+    return nullptr;
+}
+
 void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t received)
 {
     const PDFileSpec row = FindResponse(dataSet_, name);
@@ -178,6 +202,8 @@ void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t
             entry.digests.push_back(digest);
     if (!answer.file.empty())
         entry.digests.push_back(answer.file);
+    if (std::string word = wordOfValues(answer); !word.empty())
+        entry.digests.push_back(std::move(word));
     SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));
     addEntry(std::move(entry));
 }

@@ -45,6 +45,8 @@ struct Answer {
     CAS::Text name, email; // of him, as he writes them
     std::optional<std::int32_t> time; // of the sending, as ToAnswerTime has it; not for saved files
     std::string file; // tells it from others of the same bytes, where nothing else may do so
+    std::string values; // alone, whoever says them
+    bool isExport = false; // data that somebody has put there: they don't say whose they are
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);
@@ -75,6 +77,9 @@ public:
     bool hasAnswerOf(PDFileSpec row) const;
     // Whether an equal answer has come in another file, as from somebody else in a poll.
     bool isOfOtherFile(const Answer& answer) const;
+    // One with the same values, where only one of the two says who has sent it, and the other is
+    // an export: who puts that there and also submits his form has two rows. Null without any.
+    PDFileSpec findTwin(const Answer& answer) const;
     void add(const CAS::Text& name, const Answer& answer, std::int32_t received);
     bool haveRowsChanged() const { return haveRowsChanged_; } // by what is remembered
 

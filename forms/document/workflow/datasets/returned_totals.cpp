@@ -409,7 +409,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
             for (const auto& [node, sent] : context->loading().listReplacedTotals()) {
                 const FieldAdaptor field{node};
                 const CAS::Text before = NewASTextFromXQString(sent);
-                if (!IsSameTotal(before, totalIn(field)))
+                if (!IsSameTotal(before, {}) && !IsSameTotal(before, totalIn(field)))
                     totals.replaced.push_back({GetDataName(field), before});
             }
         }
