@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/xml_answers.h"
 
 #include "forms/document/formdata/spreadsheet/data_totals.h"
+#include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/xml_name.h"
@@ -74,21 +75,21 @@ private:
         return *element;
     }
 
-    // What is no name of an element stands beside a general one.
     xqElementImpl& findField(xqElementImpl& parent, const std::string& part, bool isGroup)
     {
-        const xqAtom name = InternAtom(xqString{part}),
+        const xqAtom fieldName = InternAtom(xqString{part}),
                      transition = InternAtom(XFANamespace::xfdfTransition);
         for (const xqElement& child : GetChildElements(&parent)) {
             const xqAttrImpl* const original = child->getAttributeNodeNS(transition, "original"_xa);
-            if ((original ? original->getValueAtom() : child->getLocalName()) == name)
+            if ((original ? original->getValueAtom() : child->getLocalName()) == fieldName)
                 return *child;
         }
-        if (part.find(':') == part.npos && IsValidXMLName(name, false))
-            return append(parent, name);
-        record_.setAttribute("xmlns:xfdf"_xa, transition);
-        xqElementImpl& element = append(parent, isGroup ? "group"_xa : "field"_xa);
-        element.setAttributeNS(transition, "xfdf:original"_xa, name);
+        const xqAtom name = GetElementNameOfField(fieldName, isGroup);
+        xqElementImpl& element = append(parent, name);
+        if (name != fieldName) {
+            record_.setAttribute("xmlns:xfdf"_xa, transition);
+            element.setAttributeNS(transition, "xfdf:original"_xa, fieldName);
+        }
         return element;
     }
 

@@ -53,17 +53,6 @@ void dropRichText(xqDocumentImpl& objects, RichTextInXFDF wanted)
     }
 }
 
-// The empty atom for a name that is none of an element, even without its blanks.
-xqAtom elementNameOf(const xqString& fieldName)
-{
-    xqString joined;
-    for (const xqString& word : SplitIntoWords(fieldName))
-        joined.append(word);
-    const xqAtom name = InternAtom(joined);
-    return !joined.isEmpty() && !joined.containsChar(':') && IsValidXMLName(name, false) ? name
-                                                                                         : ""_xa;
-}
-
 // Lines end as in other XML: a carriage return would reach whoever reads the data as such.
 xqString plainTextOf(const xqElementImpl& value)
 {
@@ -83,9 +72,7 @@ public:
         const std::vector<xqElement> values = GetChildElements(&field, "value"_xa);
         const bool isGroup = !kids.empty() || values.size() > 1;
         const xqAtom fieldName = GetXFDFAttributeAtom(field, "name"_xa);
-        xqAtom name = elementNameOf(fieldName);
-        if (name.isEmpty())
-            name = isGroup ? "group"_xa : "field"_xa;
+        const xqAtom name = GetElementNameOfField(fieldName, isGroup);
         const XFANode node = newNode(isGroup ? XFATag::dataGroup : XFATag::dataValue, parent, name);
         // The name "No." has an empty part behind its period.
         if (fieldName != name && field.hasAttributeNS(""_xa, "name"_xa)) {
@@ -132,6 +119,17 @@ private:
     bool keepsNames_ = false;
 };
 
+}
+
+xqAtom GetElementNameOfField(const xqString& fieldName, bool isGroup)
+{
+    xqString joined;
+    for (const xqString& word : SplitIntoWords(fieldName))
+        joined.append(word);
+    const xqAtom name = InternAtom(joined);
+    if (!joined.isEmpty() && !joined.containsChar(':') && IsValidXMLName(name, false))
+        return name;
+    return isGroup ? "group"_xa : "field"_xa;
 }
 
 xqDocument MakeXFDFOfFields(CosDoc fdf, RichTextInXFDF richText)

@@ -17,3 +17,5 @@ xqDocument MakeXFDFOfFields(PDDoc document, RichTextInXFDF richText, bool withPa
 // Adds a group "fields" to the data. What can't be the name of an element stands beside a general
 // one, where ConvertXDPToXFDF finds it.
 void AddFieldData(XFADataModelImpl& data, const xqDocumentImpl& xfdf);
+// A field's name without its blanks, or a general one where that is no name of an element.
+xqAtom GetElementNameOfField(const xqString& fieldName, bool isGroup);
