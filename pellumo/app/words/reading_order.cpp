@@ -34,17 +34,19 @@ public:
         : stops_{stops}
         , lines_{lines}
         , next_(lines.size())
+        , stacks_(stops.size())
     {
         for (const TabStop& stop : stops)
             columns_.push_back(findColumns(stop));
         findNextStops();
+        findStacks();
     }
 
     std::vector<TextPlace> run() const
     {
         std::vector<TextPlace> places;
         for (std::size_t i = 0; i < lines_.size(); ++i) {
-            const std::optional<TextPlace> labelled = findLabelled(lines_[i]);
+            const std::optional<TextPlace> labelled = findLabelled(i);
             if (labelled)
                 places.push_back(*labelled);
             else if (i > 0 && places[i - 1].isAfter && goesOn(lines_[i - 1], lines_[i]))
@@ -108,8 +110,99 @@ private:
                                     : middleOf(text) > stop.top && text.left < stop.right;
     }
 
-    std::optional<TextPlace> findLabelled(const PageLine& line) const
+    // Fields above each other with texts between them, and those beside them.
+    struct Stack {
+        std::size_t number = 0; // the same for all of its fields
+        int captionsAbove = 0, captionsBelow = 0; // if each text next to a field were one
+        bool hasTextBetween = false;
+    };
+    struct Neighbours {
+        const TabStop* above = nullptr;
+        const TabStop* below = nullptr;
+    };
+
+    void findStacks()
     {
+        const auto join = [&](const TabStop& one, const TabStop& other) {
+            const std::size_t joined = stackOf(one).number, number = stackOf(other).number;
+            if (joined != number)
+                for (Stack& stack : stacks_)
+                    if (stack.number == number)
+                        stack.number = joined;
+        };
+        for (std::size_t i = 0; i < stacks_.size(); ++i)
+            stacks_[i].number = i;
+        for (const PageLine& line : lines_) {
+            const Neighbours& found
+                = neighbours_.emplace_back(findNeighbour(line, true), findNeighbour(line, false));
+            if (found.above && found.below)
+                join(*found.above, *found.below);
+        }
+        for (const TabStop& stop : stops_)
+            for (const TabStop& other : stops_)
+                if (stop.kind == Kind::field && other.kind == Kind::field
+                    && missOf(stop.place, other.place) == 0)
+                    join(stop, other);
+        for (const auto& [above, below] : neighbours_) {
+            if (above)
+                ++stacks_[stackOf(*above).number].captionsBelow;
+            if (below)
+                ++stacks_[stackOf(*below).number].captionsAbove;
+            if (above && below)
+                stacks_[stackOf(*above).number].hasTextBetween = true;
+        }
+    }
+
+    const Stack& stackOf(const TabStop& stop) const
+    {
+        return stacks_[static_cast<std::size_t>(&stop - stops_.data())];
+    }
+
+    // The field next to a text, above or below it, that begins where that begins, or has it in its
+    // middle.
+    const TabStop* findNeighbour(const PageLine& line, bool isAbove) const
+    {
+        const FixedRect& text = line.place;
+        const double height = heightOf(text);
+        const auto gapTo = [&](const FixedRect& place) {
+            return isAbove ? double{place.bottom} - text.top : double{text.bottom} - place.top;
+        };
+        const TabStop* found = nullptr;
+        double nearest = 2 * height;
+        for (const TabStop& stop : stopsNear(line))
+            if (const double gap = gapTo(stop.place); stop.kind == Kind::field && gap > -height / 2
+                && gap < nearest && isAligned(text, stop.place)) {
+                nearest = gap;
+                found = &stop;
+            }
+        const bool isOtherBetween = std::ranges::any_of(lines_, [&](const PageLine& other) {
+            const double gap = gapTo(other.place);
+            return gap > -height / 2 && gap < nearest && isAboveOrBelow(other.place, text);
+        });
+        return isOtherBetween ? nullptr : found;
+    }
+
+    static bool isAligned(const FixedRect& text, const FixedRect& field)
+    {
+        const double height = heightOf(text);
+        return std::abs(double{text.left} - field.left) < height
+            || std::abs(centerOf(text) - centerOf(field)) < height;
+    }
+
+    // More than 0 where the fields around a text have their captions above them, less where they
+    // have them below, and 0 where nothing tells.
+    int sideOfCaptions(const Neighbours& around) const
+    {
+        const TabStop* const stop = around.above ? around.above : around.below;
+        if (!stop)
+            return 0;
+        const Stack& stack = stacks_[stackOf(*stop).number];
+        return stack.hasTextBetween ? stack.captionsAbove - stack.captionsBelow : 0;
+    }
+
+    std::optional<TextPlace> findLabelled(std::size_t index) const
+    {
+        const PageLine& line = lines_[index];
         const FixedRect& text = line.place;
         const double height = heightOf(text);
         const TabStop* const before = findBeside(line, false); // which the text is before
@@ -124,7 +217,13 @@ private:
         const bool isLabel = before && !isTextBetween(line, before->place);
         if (before && toBefore <= 2 * height)
             return TextPlace{before->number, false, isLabel};
-        if (const TabStop* const above = findCaptioned(line))
+        const Neighbours& around = neighbours_[index];
+        const int side = sideOfCaptions(around);
+        if (side < 0 && around.above)
+            return TextPlace{around.above->number, true, true};
+        if (side > 0 && around.below)
+            return TextPlace{around.below->number, false, true};
+        if (const TabStop* const above = side > 0 ? nullptr : findCaptioned(line))
             return TextPlace{above->number, true, true};
         if (const TabStop* const below = findBelow(line); below && !isHeadOfTable(line, *below))
             return TextPlace{below->number, false, true};
@@ -174,9 +273,7 @@ private:
         for (const TabStop& stop : stopsNear(line)) {
             const double gap = double{text.bottom} - stop.place.top;
             if (stop.kind == Kind::field && gap > -height / 2 && gap < height
-                && missOf(text, stop.place) > 0
-                && (std::abs(double{text.left} - stop.place.left) < height
-                    || std::abs(centerOf(text) - centerOf(stop.place)) < height))
+                && missOf(text, stop.place) > 0 && isAligned(text, stop.place))
                 return &stop;
         }
         return nullptr;
@@ -206,9 +303,9 @@ private:
                 ? double{place.bottom} - caption.top
                 : std::numeric_limits<double>::max();
         };
-        const double height = heightOf(text);
+        const double height = heightOf(text), reach = 1.5 * height;
         const TabStop* above = nullptr;
-        double gap = height;
+        double gap = reach;
         for (const TabStop& stop : stopsNear(line))
             if (const double own = gapBelow(stop.place, text);
                 stop.kind == Kind::field && own < gap) {
@@ -223,7 +320,7 @@ private:
                 return nullptr;
             if (missOf(above->place, stop.place) == 0
                 && std::ranges::none_of(lines_, [&](const PageLine& other) {
-                       return gapBelow(stop.place, other.place) < height;
+                       return gapBelow(stop.place, other.place) < reach;
                    }))
                 return nullptr;
         }
@@ -243,6 +340,8 @@ private:
     const std::vector<PageLine>& lines_;
     std::vector<std::vector<std::size_t>> columns_; // of each stop
     std::vector<std::size_t> next_; // the number of the stop that follows each line
+    std::vector<Neighbours> neighbours_; // of each line
+    std::vector<Stack> stacks_; // of each stop; what it counts has the one with its number
 };
 
 }

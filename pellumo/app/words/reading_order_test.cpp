@@ -92,6 +92,13 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[3      ]  [4      ]", "Date       Signature"},
                 "Registration [1      ] Surname [2      ] Name [3      ] Date [4      ] "
                 "Signature "},
+            {{"Name       First name", "", "[1      ]  [2      ]", "Street     Town", "",
+                 "[3      ]  [4      ]", "", "[5      ]  [6      ]", "Date       Signature"},
+                "Name [1      ] First name [2      ] Street [3      ] Town [4      ] "
+                "[5      ] Date [6      ] Signature "},
+            {{"[1      ]  [2      ]", "", "Name       First name", "[3      ]  [4      ]", "",
+                 "Street     Town"},
+                "[1      ] Name [2      ] First name [3      ] Street [4      ] Town "},
             {{"Name  [1  ]   Town  [2  ]", "Car?  (3) Yes   (4) No", "Sex?  Male (5)   Female (6)"},
                 "Name [1  ] Town [2  ] Car? (3) Yes (4) No Sex? Male (5) Female (6) "},
             {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
