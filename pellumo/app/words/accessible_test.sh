@@ -312,31 +312,35 @@ END
 expect 0 '^    text		We need your help.	$' "$work/object.pdf" accessible
 
 # Tagged pages are told as their tags arrange them: here a line at the end comes first, and cells touch. What the
-# tags leave out, as the field in the table, stays beside what it stands beside.
+# tags leave out, as the fields in the table, stays beside what it stands beside, or with its caption.
 cat >"$work/tagged.pdf" <<'END'
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 13 0 R 14 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>>
-  /XObject <</X 8 0 R>> /Properties <</M <</MCID 7>> >> >> >> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R] /Contents 7 0 R>> endobj
+  /XObject <</X 8 0 R>> /Properties <</M <</MCID 9>> >> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [13 0 R 14 0 R 4 0 R 5 0 R] /Contents 7 0 R>> endobj
 4 0 obj <</Subtype /Widget /Rect [90 100 150 115] /FT /Tx /T (pieces) /V (2)>> endobj
 5 0 obj <</Subtype /Widget /Rect [90 10 150 25] /FT /Tx /T (name) /V (Ann) /StructParent 0>> endobj
 6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
-7 0 obj <</Length 354>> stream
+7 0 obj <</Length 441>> stream
 BT /F 10 Tf 1 0 0 rg
 /P <</MCID 0>> BDC 10 180 Td (Article) Tj EMC /P <</MCID 1>> BDC (Pieces) Tj EMC
-/P <</MCID 2>> BDC 0 -75 Td (Tent) Tj EMC
-/P <</MCID 3>> BDC 0 -25 Td (1.) Tj EMC /P <</MCID 4>> BDC 30 0 Td (By ) Tj EMC /P <</MCID 5>> BDC (po) Tj EMC /P <</MCID 6>> BDC (st) Tj EMC
+/P <</MCID 2>> BDC 0 -30 Td (Size) Tj EMC /P <</MCID 3>> BDC 80 0 Td (Colour) Tj EMC
+/P <</MCID 4>> BDC -80 -45 Td (Tent) Tj EMC
+/P <</MCID 5>> BDC 0 -25 Td (1.) Tj EMC /P <</MCID 6>> BDC 30 0 Td (By ) Tj EMC /P <</MCID 7>> BDC (po) Tj EMC /P <</MCID 8>> BDC (st) Tj EMC
 /P /M BDC -30 -25 Td (Order) Tj EMC 0 -15 Td (Thank you) Tj ET /X Do
 endstream endobj
 8 0 obj <</Subtype /Form /BBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> /Length 61>> stream
 /P <</MCID 0>> BDC BT /F 10 Tf 10 15 Td (Your name) Tj ET EMC
 endstream endobj
-10 0 obj <</RoleMap <</Title /H1>> /K [<</S /Title /Pg 3 0 R /K 7>> 11 0 R 12 0 R
+10 0 obj <</RoleMap <</Title /H1>> /K [<</S /Title /Pg 3 0 R /K 9>> 11 0 R 12 0 R
   <</S /P /Pg 3 0 R /K [<</Type /MCR /Stm 8 0 R /MCID 0>> <</Type /OBJR /Obj 5 0 R>> 10 0 R]>>]>> endobj
 11 0 obj <</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TH /K 0>> <</S /TH /K 1>>]>>
-  <</S /TR /K [<</S /TH /A <</O /Table /Scope /Row>> /K 2>> <</S /TD>>]>> 11 0 R]>> endobj
-12 0 obj <</S /L /Pg 3 0 R /K <</S /LI /K [<</S /Lbl /K 3>> <</S /LBody /K [4 5 <</S /Span /K 6>>]>>]>> >> endobj
+  <</S /TR /K [<</S /TD /K 2>> <</S /TD /K 3>>]>>
+  <</S /TR /K [<</S /TH /A <</O /Table /Scope /Row>> /K 4>> <</S /TD>>]>> 11 0 R]>> endobj
+12 0 obj <</S /L /Pg 3 0 R /K <</S /LI /K [<</S /Lbl /K 5>> <</S /LBody /K [6 7 <</S /Span /K 8>>]>>]>> >> endobj
+13 0 obj <</Subtype /Widget /Rect [10 130 60 145] /FT /Tx /T (size)>> endobj
+14 0 obj <</Subtype /Widget /Rect [90 130 150 145] /FT /Tx /T (colour)>> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/tagged.pdf" accessible
@@ -348,6 +352,13 @@ expect 0 '' "$work/tagged.pdf" accessible
           text		Article
         column header
           text		Pieces
+      row
+        cell
+          text		Size
+          text field	size
+        cell
+          text		Colour
+          text field	colour
       row
         row header
           text		Tent

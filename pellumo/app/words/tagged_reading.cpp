@@ -95,6 +95,20 @@ bool isEmptyCell(const Node& node)
     return isCell(node.item.role) && node.children.empty();
 }
 
+bool hasEmptyCellBehind(const Node& cell)
+{
+    const auto next = std::next(cell.place);
+    return next != cell.parent->children.end() && isEmptyCell(*next);
+}
+
+bool isInside(const Node& node, const Node& outer)
+{
+    const Node* around = &node;
+    while (around && around != &outer)
+        around = around->parent;
+    return around;
+}
+
 std::vector<AccessibleItem> takeItems(Node& parent)
 {
     std::vector<AccessibleItem> items;
@@ -121,6 +135,7 @@ struct Page {
     std::vector<Node*> nodes; // of the parts; null for those that no tag has named
     std::unordered_map<std::uint32_t, std::vector<std::size_t>> texts; // by their marks
     std::unordered_map<CosObj, std::size_t> sources;
+    std::unordered_map<CosObj, std::size_t> labels; // that tags have named, by their fields
     Node root;
     std::vector<std::pair<CosObj, Node*>> open; // in which the last part is, from the outermost
     // That no tag knows: how many are before each part, and on the whole page.
@@ -150,13 +165,20 @@ struct Page {
         for (std::size_t i = parts.size(); i-- > 1;)
             next[i - 1] = nodes[i] ? nodes[i] : next[i];
         for (std::size_t i = 0; i < parts.size(); ++i)
+            if (parts[i].labelled && nodes[i]) {
+                if (parts[i].isBehindLabelled)
+                    labels.emplace(parts[i].labelled, i);
+                else
+                    labels[parts[i].labelled] = i;
+            }
+        for (std::size_t i = 0; i < parts.size(); ++i)
             if (!nodes[i])
                 nodes[i] = &addBetween(i, next[i]);
     }
 
 private:
-    // Beside its field, in the row of a table that it stands in, or behind the part before, as far
-    // in as both neighbours are.
+    // Beside its field or label, in the row of a table that it stands in, or behind the part
+    // before, as far in as both neighbours are.
     Node& addBetween(std::size_t part, const Node* next)
     {
         AccessibleItem& item = parts[part].item;
@@ -168,7 +190,16 @@ private:
             Node* const last = goesOn ? nodes[part - 1] : field;
             return last->parent->insert(std::next(last->place), std::move(item));
         }
-        if (Node* const cell = findCellBefore(parts[part].place)) {
+        Node* const cell = findCellBefore(parts[part].place);
+        if (const auto found = labels.find(parts[part].source); found != labels.end()) {
+            Node& label = *nodes[found->second];
+            if (!cell || !isInside(label, *cell) || !hasEmptyCellBehind(*cell)) {
+                const bool isBefore = parts[found->second].isBehindLabelled;
+                return label.parent->insert(
+                    isBefore ? label.place : std::next(label.place), std::move(item));
+            }
+        }
+        if (cell) {
             std::list<Node>& cells = cell->parent->children;
             Node& added = cell->parent->insert(std::next(cell->place), std::move(item));
             // For the tags, its own cell is empty.
