@@ -445,9 +445,11 @@ void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)
     }
     std::vector<std::pair<std::string, CAS::Text>> added; // with the time, which sorts as a text
     for (const CAS::Text& name : names) {
+        const PDFileSpec row = FindResponse(dataSet, name);
+        if (!PDModel.isEmbeddedFileValid(row)) // another program had added the same answer
+            continue;
         HostTimeRec time{};
-        Portfolio.getCollectionItemDate(
-            FindResponse(dataSet, name), Core.atomFromString(receivedDateColumn), &time);
+        Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &time);
         added.emplace_back(FormatString("%04d%02d%02d%02d%02d%02d", time.year, time.month, time.day,
                                time.hour, time.minute, time.second),
             name);
