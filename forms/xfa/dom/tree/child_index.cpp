@@ -54,6 +54,7 @@ void XFAChildIndex::Table::clear()
     if (last)
         rows = decltype(rows)(); // clearing would keep, and wipe, all its buckets
     last = nullptr;
+    caughtUpAt = 0;
     newcomers.clear();
 }
 
@@ -99,11 +100,15 @@ void XFAChildIndex::Table::settleNewcomers()
 
 void XFAChildIndex::Table::catchUp(XFATreeImpl& owner)
 {
+    // Finding that nothing follows a deep tree takes as many steps as it lies deep.
+    if (caughtUpAt == XFATreeImpl::getChangeCount())
+        return;
     while (XFATreeImpl* next = NextWithin(owner, reach, last)) {
         last = next;
         if (Row& row = rows[KeyOf(*next, by)]; !row.isSpoiled)
             row.append(*next);
     }
+    caughtUpAt = XFATreeImpl::getChangeCount();
 }
 
 bool XFAChildIndex::Table::hasReached(const XFATreeImpl& tree) const

@@ -55,6 +55,7 @@ private:
         XFABy by;
         std::unordered_map<xqAtom, Row> rows;
         XFATreeImpl* last = nullptr; // what comes behind it is not in the rows yet
+        std::uint64_t caughtUpAt = 0; // XFATreeImpl::getChangeCount
         std::vector<XFATreeImpl*> newcomers; // before `last`, and not yet asked for their names
 
         void clear();

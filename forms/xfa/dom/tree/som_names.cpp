@@ -2,26 +2,18 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/tree/child_index.h"
 #include "forms/xfa/dom/tree/lists.h"
+#include "forms/xfa/dom/tree/scopes.h"
 
 #include <string>
 
 namespace {
-
-// The scope of a tree that has a parent.
-XFATreeImpl& scopeOf(const XFATreeImpl& tree)
-{
-    XFATreeImpl* scope = tree.getParent();
-    while (scope->getParent() && scope->isTransparent())
-        scope = scope->getParent();
-    return *scope;
-}
 
 // The trees of a tree's scope that go by its name, itself among them.
 class Namesakes {
 public:
     Namesakes(XFATreeImpl& tree, XFABy by)
     {
-        XFATreeImpl& scope = scopeOf(tree);
+        XFATreeImpl& scope = ScopeOf(tree);
         const auto isSame = [&](XFATreeImpl* other) { return tree.isSameName(*other, by); };
         auto* row = XFAChildIndex::findRow(scope, XFAReach::scope, by, KeyOf(tree, by));
         if (!row) {

@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/tree/child_index.h"
 #include "forms/xfa/dom/tree/closings.h"
 #include "forms/xfa/dom/tree/lists.h"
+#include "forms/xfa/dom/tree/scopes.h"
 
 namespace {
 
@@ -78,6 +79,7 @@ void XFATreeImpl::link(XFATreeImpl& child, XFATreeImpl* before)
     ++childCount_;
     childrenChanged_ = true;
     ++changeCount;
+    ForgetXFAScopes();
     XFAChildIndex::childAdded(child);
 }
 
@@ -89,6 +91,7 @@ void XFATreeImpl::unlink()
     previous_ = next_ = nullptr;
     --parent.childCount_;
     parent.childrenChanged_ = true;
+    ForgetXFAScopes();
 }
 
 std::uint64_t XFATreeImpl::getChangeCount()
@@ -238,6 +241,7 @@ void XFATreeImpl::setTransparent(bool isTransparent)
 void XFATreeImpl::nameChanged()
 {
     ++changeCount;
+    ForgetXFAScopes();
     XFAChildIndex::childRenamed(*this);
 }
 
