@@ -151,6 +151,20 @@ TEST(WorkLimit, EndsWhatTakesTooLong)
     os::countAllocation(untilNextLook); // by whoever cleans up
 }
 
+TEST(WorkLimit, MayLimitTheTimeOfAPart)
+{
+    constexpr std::size_t untilNextLook = std::size_t{32} << 20;
+    os::WorkLimit limit;
+    {
+        const os::TimeLimit part{std::chrono::hours{1}};
+    }
+    os::countAllocation(untilNextLook);
+    EXPECT_FALSE(limit.isPassed());
+    const os::TimeLimit part{std::chrono::hours{-1000}};
+    EXPECT_THROW(os::countAllocation(untilNextLook), std::bad_alloc);
+    EXPECT_TRUE(part.isUp() && limit.isTimeUp());
+}
+
 class ReplacementTest : public testing::Test {
 protected:
     ReplacementTest()

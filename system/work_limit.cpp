@@ -43,6 +43,12 @@ std::chrono::nanoseconds processorTime()
     return std::chrono::seconds{time.tv_sec} + std::chrono::nanoseconds{time.tv_nsec};
 }
 
+std::chrono::nanoseconds endOf(std::chrono::seconds time)
+{
+    const std::chrono::milliseconds forSize{largestFile / bytesForEachMillisecond};
+    return processorTime() + std::min<std::chrono::milliseconds>(time + forSize, mostTimes * time);
+}
+
 }
 
 // It must not allocate.
@@ -76,8 +82,7 @@ WorkLimit::WorkLimit()
 WorkLimit::WorkLimit(std::chrono::seconds time)
     : WorkLimit{}
 {
-    const std::chrono::milliseconds forSize{largestFile / bytesForEachMillisecond};
-    end_ = processorTime() + std::min<std::chrono::milliseconds>(time + forSize, mostTimes * time);
+    end_ = endOf(time);
 }
 
 WorkLimit::~WorkLimit()
@@ -85,6 +90,20 @@ WorkLimit::~WorkLimit()
     innermost = outer_;
     if (outer_)
         outer_->start_ += std::max<std::int64_t>(processSize() - start_, 0);
+}
+
+TimeLimit::TimeLimit(std::chrono::seconds time)
+    : limit_{innermost}
+    , former_{limit_ ? limit_->end_ : std::nullopt}
+{
+    if (limit_)
+        limit_->end_ = std::min(former_.value_or(endOf(time)), endOf(time));
+}
+
+TimeLimit::~TimeLimit()
+{
+    if (limit_ && !limit_->isTimeUp_)
+        limit_->end_ = former_;
 }
 
 void WorkLimit::failOuter()

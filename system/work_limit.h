@@ -28,6 +28,7 @@ public:
     void failOuter();
 
 private:
+    friend class TimeLimit;
     friend bool mayAllocate(std::size_t size);
     bool isWithin(std::size_t more);
     bool hasTime();
@@ -37,6 +38,21 @@ private:
     std::optional<std::chrono::nanoseconds> end_; // by the clock of the thread
     bool isPassed_ = false;
     bool isTimeUp_ = false;
+};
+
+// Gives a part of the work under the innermost limit a time of its own, and no memory. That limit
+// is passed when this is up; without one, nothing is limited.
+class TimeLimit {
+public:
+    explicit TimeLimit(std::chrono::seconds time);
+    ~TimeLimit();
+    TimeLimit(const TimeLimit&) = delete;
+
+    bool isUp() const { return limit_ && limit_->isTimeUp_; }
+
+private:
+    WorkLimit* const limit_;
+    const std::optional<std::chrono::nanoseconds> former_;
 };
 
 // For whoever watches another process that does a part of the work: what is in its memory, in
