@@ -40,6 +40,7 @@
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/file_holes.h"
+#include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
@@ -311,6 +312,19 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
 
 }
 
+// What people write shrinks to a quarter when it is packed, and a table to a tenth.
+bool IsOutOfProportion(PDDoc form, std::uint64_t size)
+{
+    constexpr std::uint64_t always = 1'000'000, forEachByte = 20;
+    if (FileInfo file; size == 0 && GetPathOfDocument(form).getItemInfo(file))
+        size = file.fileSize;
+    std::uint64_t length = 0;
+    for (const FieldAdaptor& field : CollectDataObjects(form))
+        if (const std::optional<CAS::Text> text = GetDataText(field))
+            length += text->utf16Length();
+    return length > always + forEachByte * size;
+}
+
 CAS::Text CompleteReturnedForm(PDDoc form)
 {
     // A certified one may not even say that it is kept there.
@@ -543,6 +557,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const bool isFromFolder = response.file.has_value();
     if (isFromFolder && takenFiles_.find(*response.file) != TakenFiles::State::isNew)
         return AddResult::known;
+    if (IsOutOfProportion(form.getPDDoc(), response.size))
+        raiseHostError(errDecodesTooLarge);
     if (response.name.isEmpty())
         response.name = identify(form);
     if (const CAS::Text known = findSubmission(form); !known.isEmpty())

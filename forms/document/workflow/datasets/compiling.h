@@ -30,6 +30,7 @@ struct AddedResponse {
     CAS::Text shownName; // in messages; the name of the form's file unless it is given
     bool isExport = false; // data that nobody has submitted
     std::set<CAS::Text, TextOrder> ownTotals; // of data from another version (`FilledInData`)
+    std::uint64_t size = 0; // of what has arrived; that of the form's file unless it is given
 };
 
 // Adds responses to a data set. What comes of that outside of it waits until the data set is safe
@@ -41,6 +42,7 @@ public:
 
     // Puts a copy of the form into the data set, and fills its row.
     // One that is known but says something else now may come in beside the one that is there.
+    // Raises errDecodesTooLarge for one that IsOutOfProportion.
     AddResult add(DocFormState& form, AddedResponse& response);
     // A file in the collection's folder is the response of that id.
     void noteKnownFile(const FolderFile& file, const std::string& id)
@@ -122,6 +124,11 @@ void UpdateSignedTotals(PDDoc dataSet, PDDoc response);
 // its file has it: when it comes to life, its fields are brought in step with its data, which take
 // from them what they lack. Raises errFileTooLarge for one whose data no table could take.
 void NoteOwnValues(PDDoc form, const CAS::Text& file, InputReports& reports);
+
+// Whether the form's texts are far longer than a file of that size, its own for 0, tells of. The
+// table has them as they are, and not packed as they came: everybody who opens it would wait for
+// what a few kilobytes unfold to.
+bool IsOutOfProportion(PDDoc form, std::uint64_t size = 0);
 
 // By which a response is known again; that of its file where the form has none.
 CAS::Text GetSubmissionId(const DocFormState& form);

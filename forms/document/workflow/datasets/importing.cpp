@@ -144,6 +144,9 @@ public:
             // data set.
             const CopyTimes times{response.path};
             received_ = times.put;
+            FileInfo arrived;
+            response.path.getItemInfo(arrived);
+            size_ = arrived.fileSize;
             if (isForm && response.known.empty() && mayBeOnItsWay(response.path, received_)) {
                 CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OnItsWay");
                 message.replaceCString("%1", NameInMessage(response.name));
@@ -244,7 +247,8 @@ private:
             .file = file_,
             .shownName = shownName,
             .isExport = data && stateOf(form.get())->getWorkflowText("submissionId").isEmpty(),
-            .ownTotals = data ? data->ownTotals : std::set<CAS::Text, TextOrder>{}};
+            .ownTotals = data ? data->ownTotals : std::set<CAS::Text, TextOrder>{},
+            .size = size_};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         count += result == AddResult::added;
         return result != AddResult::refused;
@@ -261,6 +265,7 @@ private:
     DocFormState& dataSet_;
     ResponseCompiler compiler_;
     HostTimeRec received_; // of the response that is being added
+    std::uint64_t size_ = 0; // of its file
     FolderFile file_;
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
 };
@@ -285,8 +290,11 @@ std::vector<ArrivedResponse> inOrderOfSending(
             else if (const FormFile form{PDModel.openDoc(
                          response.path.handle(), response.path.fileSystem(), nullptr, true)};
                      const DocFormState* state
-                     = GetOpenDocuments().getDocStateForDocument(form.get()))
+                     = GetOpenDocuments().getDocStateForDocument(form.get())) {
+                if (IsOutOfProportion(form.get()))
+                    raiseHostError(errDecodesTooLarge);
                 date = IsAsSent(*state) ? state->getWorkflowText("submissionDate") : CAS::Text{};
+            }
             if (date.isEmpty())
                 return;
             CAS::Time sent;
