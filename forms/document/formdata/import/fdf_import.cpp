@@ -34,6 +34,19 @@ constexpr std::int32_t maxNestedImports = 8;
 
 enum class Outcome { valuesAndFlags, more, declined };
 
+// What a server says may be of any length, and somebody is to read it.
+CAS::Text beginningOf(const CAS::Text& text)
+{
+    constexpr std::size_t longest = 5000;
+    if (text.utf16Length() <= longest)
+        return text;
+    CAS::Text beginning;
+    const bool splitsCharacter = (text.units()[longest - 1] & 0xFC00) == 0xD800;
+    beginning.setFromUnicode(text.units().substr(0, longest - splitsCharacter));
+    beginning.append(CAS::Text::fromBytes("..."));
+    return beginning;
+}
+
 class FDFImport {
 public:
     // `whole` is what is imported again after a later approval: the data, or its envelope.
@@ -138,7 +151,7 @@ private:
             return false;
         CAS::Text message = MakeUIStringTextByKey(
             options_.origin.isEmpty() ? "$$$/Forms/Says/File" : "$$$/Forms/Says/Server");
-        message.replaceCString("%1", CAS::Text::fromCosObject(*status));
+        message.replaceCString("%1", beginningOf(CAS::Text::fromCosObject(*status)));
         CAVAlert{view_}.run(CAVAlert::note, AlertRecord::ok, message.handle());
         if (options_.keptFile)
             Cos.removeDictEntry(fdf, "Status"_atom);

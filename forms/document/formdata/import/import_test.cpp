@@ -167,6 +167,9 @@ TEST_F(Import, ScriptsRunAroundTheValuesAndOneCalculation)
         {stream("say('ready ')")});
     EXPECT_THAT(console, ElementsAre("before", "sum xy", "after x", "ready x"));
     EXPECT_THAT(alerts, ElementsAre("The file says: Thanks"));
+    alerts.clear();
+    import("/Status (" + std::string(1'000'000, 'x') + ")");
+    EXPECT_THAT(alerts, ElementsAre("The file says: " + std::string(5000, 'x') + "..."));
 
     DataFile kept;
     ImportFDFIntoDoc(
