@@ -60,7 +60,7 @@ protected:
         record.setWorkflowText("respondentName", text(name));
         record.setWorkflowText("respondent", text(name + "@example.org"));
         if (isFromViewer)
-            record.setWorkflowText("submissionId", text("id " + name));
+            record.setWorkflowText("submissionId", text("id " + name + sending));
         record.setWorkflowState(state);
         PDModel.saveDoc(form, 1, path.handle(), path.fileSystem());
         PDModel.closeDoc(form);
@@ -97,6 +97,7 @@ protected:
 
     std::string told;
     AlertAnswer answer;
+    std::string sending; // of somebody who sends his answer again
     bool isFromViewer = true; // or filled in by a program that knows nothing of us
 
 private:
@@ -169,6 +170,16 @@ TEST_F(DataSetsTest, TwoProgramsAddDifferentAnswersOfOneIdAtOnce)
     EXPECT_THAT(tableOf(FormFile{path}.get()),
         testing::AllOf(HasSubstr("id Ann: Ann Ann 2"), HasSubstr("id Ann[1]: Ann Ann 1")))
         << told;
+}
+
+TEST_F(DataSetsTest, TwoProgramsAddAnAnswerThatWasMailedTwice)
+{
+    const CAS::Path path = buildDataSet();
+    const FormFile one{path}, other{path};
+    AddReturnedFormsToDataSet(one.get(), {returnForm("Ann", "1")});
+    sending = " again";
+    AddReturnedFormsToDataSet(other.get(), {returnForm("Ann", "1"), returnForm("Bob", "2")});
+    EXPECT_EQ(ListResponses(FormFile{path}.get()).size(), 2u) << tableOf(FormFile{path}.get());
 }
 
 TEST_F(DataSetsTest, NewRowsComeLastInATableThatAnotherProgramHasSorted)
