@@ -37,7 +37,7 @@ public:
         , stacks_(stops.size())
     {
         for (const TabStop& stop : stops)
-            columns_.push_back(findColumns(stop));
+            labels_.push_back(findLabel(stop));
         findNextStops();
         findStacks();
     }
@@ -63,12 +63,19 @@ private:
     {
         return std::views::filter(stops_, [this, &line](const TabStop& stop) {
             const auto index = static_cast<std::size_t>(&stop - stops_.data());
-            return !areApart(columns_[index], line.columns);
+            return !areApart(columnsOf(index), line.columns);
         });
     }
 
-    // A stop is in the column of the nearest text that may be its label.
-    std::vector<std::size_t> findColumns(const TabStop& stop) const
+    // A stop is in the column of its label.
+    const std::vector<std::size_t>& columnsOf(std::size_t stop) const
+    {
+        static const std::vector<std::size_t> none;
+        return labels_[stop] ? labels_[stop]->columns : none;
+    }
+
+    // The nearest text that may be one.
+    const PageLine* findLabel(const TabStop& stop) const
     {
         const PageLine* found = nullptr;
         double nearest = std::numeric_limits<double>::max();
@@ -85,23 +92,34 @@ private:
                 found = &line;
             }
         }
-        return found ? found->columns : std::vector<std::size_t>{};
+        return found;
     }
 
-    // Which stops people come to behind each line.
+    // Which stops people come to behind each line. A box comes right before the label on its right,
+    // which may be the first text of a column.
     void findNextStops()
     {
         const std::size_t end = std::ranges::max(stops_, {}, &TabStop::number).number + 1;
         std::vector<std::size_t> behind(lines_.size(), end);
-        for (std::size_t stop = 0; stop < stops_.size(); ++stop)
+        for (std::size_t stop = 0; stop < stops_.size(); ++stop) {
+            const PageLine* const label = labels_[stop];
+            const bool isBeforeLabel = label && stops_[stop].kind == Kind::box
+                && label->place.left >= centerOf(stops_[stop].place);
             for (std::size_t i = lines_.size(); i-- > 0;)
-                if (!areApart(columns_[stop], lines_[i].columns)
-                    && isBefore(lines_[i].place, stops_[stop].place)) {
+                if (isBeforeLabel ? &lines_[i] < label
+                                  : !areApart(columnsOf(stop), lines_[i].columns)
+                            && isBefore(lines_[i].place, stops_[stop].place)) {
                     behind[i] = std::min(behind[i], stops_[stop].number);
                     break;
                 }
-        for (std::size_t i = lines_.size(), next = end; i-- > 0;)
-            next = next_[i] = behind[i] == end ? next : behind[i];
+        }
+        // Tab may go through a row from its other end.
+        for (std::size_t i = lines_.size(), next = end; i-- > 0;) {
+            const bool isInRow = i + 1 < lines_.size() && lines_[i].row == lines_[i + 1].row;
+            if (behind[i] != end)
+                next = isInRow ? std::min(next, behind[i]) : behind[i];
+            next_[i] = next;
+        }
     }
 
     static bool isBefore(const FixedRect& text, const FixedRect& stop)
@@ -210,8 +228,11 @@ private:
         const double toBefore = before ? double{before->place.left} - text.right : 0;
         const double toAfter = after ? double{text.left} - after->place.right : 0;
         if (after && (!before || toAfter <= toBefore)) {
-            const double nearEnough = after->kind == Kind::box ? 4 : 0.5; // where units stand
-            if (toAfter < nearEnough * height)
+            const bool isBox = after->kind == Kind::box;
+            const double nearEnough = isBox ? 4 : 0.5; // where units stand
+            // Between two fields, only what is clearly nearer to the first one is its unit.
+            const bool isNearer = isBox || !before || 2 * toAfter <= toBefore;
+            if (toAfter < nearEnough * height && isNearer)
                 return TextPlace{after->number, true, true};
         }
         const bool isLabel = before && !isTextBetween(line, before->place);
@@ -338,7 +359,7 @@ private:
 
     const std::vector<TabStop>& stops_;
     const std::vector<PageLine>& lines_;
-    std::vector<std::vector<std::size_t>> columns_; // of each stop
+    std::vector<const PageLine*> labels_; // of each stop; null for none
     std::vector<std::size_t> next_; // the number of the stop that follows each line
     std::vector<Neighbours> neighbours_; // of each line
     std::vector<Stack> stacks_; // of each stop; what it counts has the one with its number

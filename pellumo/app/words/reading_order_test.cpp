@@ -132,6 +132,12 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "(4) New         | abroad.", "(5) Used        | [6        ]"},
                 "Do you sail? (1) Yes (3) No How old is it? (4) New (5) Used "
                 "Your town [2        ] Which club? It may be one abroad. [6        ] "},
+            {{"Camp", "Fill in all.", "", "Name     | (1) I can swim", "[2    ]  | Phone",
+                 "         | [3    ]"},
+                "Camp Fill in all. Name [2    ] (1) I can swim Phone [3    ] "},
+            {{"Health", "", "Do you smoke?     | (1) yes", "                  | (2) no", "",
+                 "Are you pregnant? | (3) yes", "                  | (4) no"},
+                "Health Do you smoke? (1) yes (2) no Are you pregnant? (3) yes (4) no "},
         })
         EXPECT_EQ(read(page), expected);
 }
