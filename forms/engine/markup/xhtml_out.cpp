@@ -231,7 +231,28 @@ xqTextField* xqMarkupXHTMLOut::insertField(const xqTextField& field)
 }
 
 // Null for a style that the dialect has no element for.
-xqMarkupXHTMLElement* xqMarkupXHTMLOut::openStyleElement(const xqStyle& style)
+// The list's own item at the index, or the innermost one without a list.
+static const xqStyleListItem* itemAt(
+    const xqTextStream& stream, std::size_t index, const xqStyleList* list = nullptr)
+{
+    const xqStyleListItem* item
+        = FindListItemAt(xqTextPosnBase(const_cast<xqTextStream*>(&stream), index));
+    while (item && list && item->getParentStream() != list)
+        item = castStream<xqStyleListItem>(
+            item->getParentStream()->findAncestor(xqStyleListItem::classId));
+    return item;
+}
+
+// Of what is written of a list that begins there.
+static std::int32_t firstNumber(const xqStyleList& list, std::size_t start)
+{
+    const xqStyleListItem* const first
+        = start > 0 && list.isOrdered() ? itemAt(list, start, &list) : nullptr;
+    // An item that is left out has its number all the same.
+    return first ? list.getNumberOf(*first) + (itemAt(list, start) != first) : list.getStart();
+}
+
+xqMarkupXHTMLElement* xqMarkupXHTMLOut::openStyleElement(const xqStyle& style, std::size_t start)
 {
     if (const auto* link = castStream<xqStyleAnchor>(&style)) {
         Element& element = ensureParagraphStyle().addChild(XHTML::a);
@@ -250,8 +271,8 @@ xqMarkupXHTMLElement* xqMarkupXHTMLOut::openStyleElement(const xqStyle& style)
             : list->isOrdered()                           ? XHTML::ol
                                                           : XHTML::ul);
     if (list) {
-        if (list->getStart() != 1)
-            element.setAttribute(XHTML::start, xqString().assignLong(list->getStart()));
+        if (const std::int32_t first = firstNumber(*list, continuesLists ? start : 0); first != 1)
+            element.setAttribute(XHTML::start, xqString().assignLong(first));
         if (!list->isOrdered() || list->getFormat() != ListFormat::decimal)
             element.addProperty(
                 XHTML::listStyleType, element.getKeyword(XHTML::listFormats, list->getFormat()));
@@ -269,6 +290,14 @@ void xqMarkupXHTMLOut::insertRange(const xqTextNestedStream& source, std::size_t
     const auto* const style = castStream<xqStyle>(&source);
     if (!style)
         return xqMarkupEngineOut::insertRange(source, start, length, fieldsAsText, attr);
+    // An item whose own text is before the range would have an empty line here.
+    if (const auto* own = castStream<xqStyleListItem>(style);
+        continuesLists && start > 0 && own && itemAt(source, start) != own) {
+        source.clampSpan(start, length);
+        source.writeSpan(
+            start, start + length, *this, nullptr, length == source.getCharCount(), fieldsAsText);
+        return;
+    }
     xqStyleSheet* const sheet = style->getStyleSheet();
     const xqTextAttr* const look = sheet ? sheet->getStyleAttr(*style) : nullptr;
     // A paragraph that begins with a link mustn't take its look: in other programs, nothing in an
@@ -278,7 +307,7 @@ void xqMarkupXHTMLOut::insertRange(const xqTextNestedStream& source, std::size_t
         context_.character.subtract(*look);
         context_.character.inheritFrom(context_.inherited);
     }
-    Element* const element = openStyleElement(*style);
+    Element* const element = openStyleElement(*style, start);
     context_.character = character;
     if (!element)
         return;

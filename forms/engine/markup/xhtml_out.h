@@ -31,6 +31,10 @@ public:
         bool fieldsAsText = false, const xqTextAttr* attr = nullptr) override;
     bool forceParagraph() const override { return true; }
 
+    // For a part of a text that is shown behind the rest of it: a list that it begins within has
+    // the numbers that it has there.
+    bool continuesLists = false;
+
 private:
     using Element = xqMarkupXHTMLElement;
 
@@ -54,7 +58,7 @@ private:
     void closeParagraph();
     Element& addStyledSpan();
     void writeCharacters(Element& target, const xqString& text, bool startsLine);
-    Element* openStyleElement(const xqStyle& style);
+    Element* openStyleElement(const xqStyle& style, std::size_t start);
     void writeObject(Element& element, bool isInline, const xqTextAttr& inherited,
         const xqTextAttr& content, const std::function<void()>& walk);
 

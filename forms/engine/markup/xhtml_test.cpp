@@ -4,6 +4,7 @@
 #include "forms/engine/text/model/random_edits.h"
 #include "forms/engine/xml/xml_error_ids.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <random>
@@ -194,6 +195,26 @@ TEST_F(XHTMLTest, TheWritersOptions)
         EXPECT_TRUE(text.find("<p\nstyle=") && text.find("margin-left:0.5in;")
             && text.find("font-size:10pt") && text.find("\">a&lt;x&gt;b</p></body>"))
             << text.view();
+    }
+}
+
+// As on the next page.
+TEST_F(XHTMLTest, ARestOfAListHasItsNumbers)
+{
+    read("<ol start='3'><li>a</li><li>b<ul><li>c</li></ul></li><li>d</li></ol>");
+    const xqTextAttr look = attrAt(0);
+    xqMarkupXHTMLOut writer(nullptr, MeasureUnit::point, &look);
+    writer.continuesLists = true;
+    const std::size_t end = stream.getCharCount();
+    for (const auto& [letter, expected] : {std::pair{'b', "<ol start=\"4\"><li>b<"},
+             {'c', "<ol start=\"5\"><ul><li>c<"}, {'d', "<ol start=\"5\"><li>d<"}}) {
+        std::size_t start = 0;
+        while (start < end && !stream.getTextOf(start, end).view().starts_with(letter))
+            ++start;
+        xqTextRange rest;
+        rest.setSpan(&stream, start, end);
+        rest.writeMarkup(writer);
+        EXPECT_THAT(std::string{writer.getResult().view()}, testing::HasSubstr(expected));
     }
 }
 

@@ -198,6 +198,7 @@ xqString ExportTextRange(const char* format, const xqTextPosn& start, const xqTe
         return range.getText();
     if (name == "html") {
         xqMarkupXHTMLOut writer(nullptr, MeasureUnit::inch, nullptr, true, true, true, true);
+        writer.continuesLists = true;
         range.writeMarkup(writer);
         return writer.getResult();
     }
