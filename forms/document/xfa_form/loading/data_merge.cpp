@@ -509,8 +509,7 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
 {
     SignedValues values;
     const PDDoc document = form_.getDocument();
-    if (!isWatched || keepsAnswers || form_.usesZazoFormLayout() || !document
-        || !HasSignedField(document))
+    if (!isWatched || keepsAnswers || !document || !HasSignedField(document))
         return values;
     const XFAFormNodes nodes{model};
     for (const XFANode& node : nodes.getFields())
