@@ -42,6 +42,7 @@
 #include "pellumo/api/file_holes.h"
 #include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>

@@ -7,6 +7,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
