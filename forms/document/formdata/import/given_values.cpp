@@ -213,6 +213,8 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
             const bool calculates = GetDocCalculateFlag(document);
             SetDocCalculateFlag(document, true);
             form->recalculate();
+            if (!GetDocScriptState(document, false)) // a script has closed it
+                return;
             SetDocCalculateFlag(document, calculates);
         }
         setThose({calculated}, true);

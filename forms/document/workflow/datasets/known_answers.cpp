@@ -277,11 +277,8 @@ const KnownAnswer* KnownAnswers::find(const Answer& answer, bool remembersFiles)
 bool KnownAnswers::hasAnswerOf(PDFileSpec row) const
 {
     const KnownAnswer entry = readRow(row);
-    const Answer answer{.identities = entry.digests,
-        .contents = entry.digests,
-        .sender = entry.sender,
-        .time = entry.first};
-    return entry.sender.isKnown() && (findSame(answer) || findRepeated(answer));
+    const Answer answer{.contents = entry.digests, .sender = entry.sender, .time = entry.first};
+    return entry.sender.isKnown() && findRepeated(answer);
 }
 
 // In the files of older versions, no row tells of which file it is.
