@@ -87,6 +87,9 @@ for sum in 21 20; do
     [ $sum = 20 ] || [ ! -s "$work/err" ] || fail 'something is told of a total that is right'
 done
 grep -q 'calculated these fields again: f\[0].sum\[0] (20)' "$work/err" || fail 'nobody hears of another total'
+sed -i 's/<<.T (f.0..sum.0.) .V (20)>>//' "$work/bill.fdf"
+expect 0 'sum.0.	text	21$' "$work/bill.fdf" fields
+[ ! -s "$work/err" ] || fail 'a total is told of that the data leave to the form'
 
 # They fill in rows that the pages have and the data lack.
 form places "<subform name='row'><occur max='-1'/><field name='n'/></subform>

@@ -228,8 +228,11 @@ void FieldMerge::noteKept(const std::vector<FDFFieldEntry>& entries)
     GetAllFields(document_, true)->forEachField(true, [&](CPDField* field) {
         const Atom type = field->getType();
         const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
+        const XFANode node = field->getXFANode(true);
+        const bool isCalculated
+            = HasCalculation(field->getDict()) || (node && node->peekElement(XFATag::calculate));
         const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
-            && !(field->getFlags() & flagReadOnly) && !HasCalculation(field->getDict())
+            && !(field->getFlags() & flagReadOnly) && !isCalculated
             && MakeValueString(value, FormString::pdfText)
                 != MakeValueString(
                     GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);

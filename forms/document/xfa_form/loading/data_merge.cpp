@@ -523,6 +523,7 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
 void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
 {
     const PDDoc document = form_.getDocument();
+    const bool tellsWhatIsFilled = !before.empty() && isSignedByOthers(document);
     bool isAnyOld = false;
     for (const auto& [node, value] : before) {
         if (!node->getModel())
@@ -536,8 +537,8 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
         isAnyOld |= isOld;
         if (isOld && !value.isEmpty())
             note(oldAmounts_, value);
-        else if (value.isEmpty() && !now.isEmpty() && readNumericText(now.view()) != 0.0
-            && isSignedByOthers(document))
+        else if (tellsWhatIsFilled && value.isEmpty() && !now.isEmpty()
+            && readNumericText(now.view()) != 0.0)
             note(filledSince_, now);
     }
     if (isAnyOld)
