@@ -103,9 +103,9 @@ merge 1 "$in/other/../x.fdf" "$in/x.pdf" "$in/x.fdf"
 tells 'cannot be saved'
 [ "$before" = "$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)" ] || fail "an input has changed"
 
-# XFA forms and the XML of a plain form stand beside plain forms with all their values.
+# XFA forms, and the XML and text of a plain form, stand beside plain forms with all their values.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/order-formcalc.xdp" "$work/order.pdf"
-expect 0 '' "$in/x.pdf" export "$work/x.xml"
+expect 0 '' "$in/x.pdf" export "$work/x.xml" export "$work/x.txt"
 echo '<fields><list><value>c</value></list></fields>' >"$work/one.xml"
 merge 0 "$work/one.csv" "$work/one.xml"
 tr '\r' '\n' <"$work/one.csv" | grep -q '^.*,list$' || fail 'one item that is chosen in a list has a column of its own'
@@ -117,7 +117,10 @@ printf '%s\n' ',n,club[0].n[0]' 'many.xml/a.pdf,"1",' 'many.xml/a.pdf[1],,"2"' |
     fail 'the XML of many forms has not a row for each'
 merge 0 "$work/flat.xml" "$work/many.xml"
 [ "$(grep -c '<Data>' "$work/flat.xml")" -eq 1 ] || fail 'the XML of many forms stands inside that of others'
-merge 0 "$work/mixed.csv" "$in/x.pdf" "$work/order.pdf" "$work/x.xml" "$work/one.xml"
+printf 'box\tlist\t\nYes\t"a\nb"\nOff\tc\t\n\n' >"$work/two.txt"
+echo $'To do:\nthe list\tand the box' >"$work/no.txt"
+merge 1 "$work/mixed.csv" "$in/x.pdf" "$work/order.pdf" "$work"/{x.xml,one.xml,x.txt,two.txt,no.txt}
+tells 'no.txt: .*unknown kind'
 python3 - "$work" <<'EOF' >"$work/out" 2>"$work/err" || fail "forms of several kinds don't go together"
 import csv, sys
 work = sys.argv[1]
@@ -126,7 +129,8 @@ assert "push" not in head and len(set(head)) == len(head), head
 rows = {line[0].removeprefix(work + "/"): dict(zip(head[1:], line[1:])) for line in lines}
 assert any(rows["order.pdf"].values()), rows
 unified = lambda row: {name: value.replace("\r", "\n") for name, value in row.items()}
-assert unified(rows["x.xml"]) == unified(rows["in/x.pdf"]), rows  # XML has line feeds
+assert unified(rows["x.xml"]) == unified(rows["x.txt"]) == unified(rows["in/x.pdf"]), rows  # XML has line feeds
+assert [rows["two.txt/#" + row]["list"] for row in "12"] == ["a,b", "c"] and not any(rows["no.txt"].values()), rows
 assert rows["one.xml"]["list"] == "c", rows
 EOF
 

@@ -53,7 +53,7 @@ FieldTexts readTexts(PDDoc form)
     return texts;
 }
 
-// Commas stand between several choices, and may be in one of them.
+// Commas or line ends stand between several choices, and commas may be in one of them.
 std::vector<FormString> readChoices(CChoiceBasedField& list, const CAS::Text& value)
 {
     const std::vector<ChoiceOption> items = list.buildOptionList(FormString::pdfText).options;
@@ -62,11 +62,13 @@ std::vector<FormString> readChoices(CChoiceBasedField& list, const CAS::Text& va
         std::size_t length = 0;
         for (const ChoiceOption& item : items) {
             const std::u16string key{item.key().units()};
-            if (rest.starts_with(key) && (rest.size() == key.size() || rest[key.size()] == u','))
+            if (rest.starts_with(key)
+                && (rest.size() == key.size() || rest[key.size()] == u','
+                    || rest[key.size()] == u'\r'))
                 length = std::max(length, key.size());
         }
         if (length == 0)
-            length = std::min(rest.find(u','), rest.size());
+            length = std::min(rest.find_first_of(u",\r"), rest.size());
         CAS::Text choice;
         choice.setFromUnicode(rest.substr(0, length));
         choices.push_back(FormString::fromText(choice.handle()));

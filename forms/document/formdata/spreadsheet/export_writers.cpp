@@ -138,11 +138,14 @@ void joinLoneValues(CollectedFiles& collected)
             }
 }
 
-// A value that the field exports is none of its states.
-void nameStates(CollectedFiles& collected)
+// A value that the field exports is none of its states. Texts have the items that are chosen in a
+// list on lines of their own.
+void nameChoices(CollectedFiles& collected)
 {
     for (const std::string& key : collected.rowsOfFields)
         for (auto& [column, cell] : collected.rows[key]) {
+            if (collected.lists.contains(column))
+                cell.replaceCString("\r", CAS::Text::fromChar(','));
             const auto field = collected.exportValues.find(column);
             if (field == collected.exportValues.end())
                 continue;
@@ -180,7 +183,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     ReadDataByOtherForms(collected);
 
     joinLoneValues(collected);
-    nameStates(collected);
+    nameChoices(collected);
     placeChoices(collected);
     const std::vector<CAS::Text> columns = chooseColumns(collected);
     Spreadsheet sheet;

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/open/named_forms.h"
 #include "forms/document/formdata/spreadsheet/data_totals.h"
+#include "forms/document/formdata/spreadsheet/text_answers.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 #include "forms/document/pageview/documents/documents.h"
@@ -252,13 +253,15 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), ownValues);
 }
 
-void noteExportValues(PDDoc form, CollectedFiles& collected)
+void noteChoices(PDDoc form, CollectedFiles& collected)
 {
     CPDFieldTree* fields = GetAllFields(form, true);
     if (!fields)
         return;
     fields->forEachField(true, [&](CPDField* field) {
         const Atom type = field->getType();
+        if (type == "ListBox"_atom)
+            collected.lists.add(field->getFullName().toText());
         if (type != "CheckBox"_atom && type != "RadioButton"_atom)
             return true;
         auto& button = static_cast<CChkBxBasedField&>(*field);
@@ -283,7 +286,7 @@ void addRowOfData(
 void learnPlainForm(PDDoc form, CollectedFiles& collected)
 {
     CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
-    tryHost([&] { noteExportValues(form, collected); });
+    tryHost([&] { noteChoices(form, collected); });
     ReadDataRows(form, collected);
 }
 
@@ -346,6 +349,21 @@ void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFile
         collected.columns, collected.rows, ColumnNames::ofData);
     addRowOfData(rowKey, collected);
     noteLoneValues(collected.rows[rowKey], collected.loneValues);
+}
+
+void readTextRows(const CAS::Path& path, const std::string& fileKey, CollectedFiles& collected)
+{
+    std::vector<ExportRow> answers = ReadTextAnswers(path, collected.columns);
+    if (answers.size() > 1)
+        collected.rows.erase(fileKey);
+    for (std::size_t i = 0; i < answers.size(); ++i) {
+        const std::string key = answers.size() == 1
+            ? fileKey
+            : AddRowOfPart(fileKey, "#" + std::to_string(i + 1), collected.rows);
+        collected.rows[key] = std::move(answers[i]);
+        addRowOfData(key, collected);
+        collected.rowsOfFields.insert(key);
+    }
 }
 
 CAS::Text aboutFile(const char* message, const CAS::Path& path)
@@ -411,6 +429,8 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         collected.xfaData.emplace_back(rowKey, GetRootElementText(*data));
         return;
     }
+    case InputKind::text:
+        return readTextRows(path, rowKey, collected);
     case InputKind::other:
         raiseHostError(errGeneral);
     }
@@ -490,7 +510,8 @@ InputKind GetInputKind(const CAS::Path& path)
 {
     constexpr std::pair<const char*, InputKind> kinds[] = {{"application/pdf", InputKind::pdf},
         {"application/vnd.fdf", InputKind::fdf}, {"text/xml", InputKind::xml},
-        {xdpType, InputKind::xdp}, {xfdfType, InputKind::xfdf}, {"", InputKind::xfdf}};
+        {xdpType, InputKind::xdp}, {xfdfType, InputKind::xfdf}, {"", InputKind::xfdf},
+        {"text/plain", InputKind::text}, {"text/tab-separated-values", InputKind::text}};
     const std::string type
         = GetFileMimeType(path, path.getNameAsText(CAS::PathName::display).utf8());
     for (const auto& [name, kind] : kinds)

@@ -22,7 +22,7 @@
 // Empty when it is not known.
 std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint);
 
-enum class InputKind { pdf, fdf, xfdf, xml, xdp, other };
+enum class InputKind { pdf, fdf, xfdf, xml, xdp, text, other };
 InputKind GetInputKind(const CAS::Path& path); // a file of no known type is taken for XFDF
 
 // A PDF file, open while this lives. Raises a host error when it can't be opened.
@@ -84,7 +84,8 @@ struct CollectedFiles {
     // What the states of buttons export, as the forms say it: other programs write FDF with the
     // states. By column and state, as cells have them.
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
-    std::set<std::string> rowsOfFields; // of FDF and XFDF
+    OrderedTextSet lists; // of plain forms, in which several items can be chosen
+    std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part
     std::vector<DataRow> dataRows; // these, and XML of plain forms

@@ -12,6 +12,7 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/document_ids.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -20,6 +21,7 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "pellumo/api/cos.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>

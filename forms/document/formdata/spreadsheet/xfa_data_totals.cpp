@@ -5,12 +5,14 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>

@@ -6,6 +6,7 @@
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/xml_name.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/namespaces.h"

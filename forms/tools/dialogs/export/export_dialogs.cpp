@@ -233,6 +233,7 @@ private:
         request.addType("fdf", "FDF "_id);
         request.addType("xml", "TEXT"_id);
         request.addType("xfdf", "XFDF"_id);
+        request.addType("txt", "TEXT"_id);
         request.run();
         for (std::int32_t i = 0; i < request.resultCount(); ++i)
             add(request.getResult(i));
