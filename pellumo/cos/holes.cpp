@@ -119,6 +119,53 @@ std::optional<std::size_t> findObjectEnd(std::string_view file, std::size_t posi
     return end != file.npos && end > next ? std::optional{end} : std::nullopt;
 }
 
+// The last table or stream of a file that lists where its objects are; 0 when there is none.
+std::size_t findLastSection(std::string_view file)
+{
+    const auto findLast = [&](std::string_view mark, std::string_view ends) {
+        std::size_t found = file.rfind(mark);
+        while (found != file.npos && found > 0
+            && ends.find(file.substr(found + mark.size())[0]) == ends.npos)
+            found = file.rfind(mark, found - 1);
+        return found == file.npos ? 0 : found;
+    };
+    const std::size_t table = findLast("\nxref", " \r\n");
+    const std::size_t stream = findLast("/XRef", " \r\n/>");
+    if (stream <= table)
+        return table == 0 ? 0 : table + 1;
+    constexpr std::string_view digits = "0123456789";
+    std::size_t start = file.rfind(" obj", stream); // behind the generation and the number
+    for (int i = 0; i < 2 && start != file.npos && start > 0; ++i) {
+        start = file.find_last_not_of(' ', start);
+        start = file.find_last_not_of(digits, start);
+    }
+    return start == file.npos ? 0 : start + 1;
+}
+
+// Whether the objects before the last section are nearer to the beginning than it has them, as when
+// a piece was cut out, and not only filled with zeros.
+bool isShortened(const PdfFile& file, std::string_view body)
+{
+    const std::size_t section = file.isRepaired() ? findLastSection(body) : 0;
+    if (section == 0)
+        return false;
+    CosDocRecord scratch;
+    CrossReference listed;
+    readCrossReference(scratch, body, section, listed); // the sections before it may be damaged
+    const auto& found = file.crossReference().entries;
+    std::size_t last = 0, moved = 0;
+    for (std::size_t i = 0; i < std::min(listed.entries.size(), found.size()); ++i) {
+        const std::size_t position = listed.entries[i].position;
+        if (listed.entries[i].kind == FileEntry::Kind::plain
+            && found[i].kind == FileEntry::Kind::plain && position > last) {
+            last = position;
+            moved = position > found[i].position ? position - found[i].position : 0;
+        }
+    }
+    // Some programs count from what stands before the header.
+    return moved >= smallestHole && moved != file.headerOffset();
+}
+
 }
 
 bool hasHoles(CosDoc document)
@@ -127,6 +174,8 @@ bool hasHoles(CosDoc document)
     if (!file)
         return false;
     const std::string_view body = std::string_view{file->bytes()}.substr(file->headerOffset());
+    if (isShortened(*file, body))
+        return true;
     std::vector<std::size_t> places; // of the objects
     for (Zeros zeros = findZeros(body, 0); zeros.end < body.size();) {
         if (places.empty()) {

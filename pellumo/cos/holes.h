@@ -4,9 +4,9 @@
 
 namespace pellumo::cos {
 
-// Whether a piece of the document's file is lost, and there are zeros in its place, as a download
-// leaves them that came in pieces. Zeros that a stream may hold, or that fill up the space between
-// whole objects, are no hole.
+// Whether a piece of the document's file is lost. It was cut out, or there are zeros in its place,
+// as a download leaves them that came in pieces. Zeros that a stream may hold, or that fill up the
+// space between whole objects, are no hole.
 bool hasHoles(CosDoc document);
 
 }

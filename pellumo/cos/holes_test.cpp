@@ -26,13 +26,15 @@ TEST_F(PdfHoles, AreFoundWhateverStoodThere)
         const std::string whole = readWholeFile("resources/" + std::string{name}).value();
         EXPECT_FALSE(hasHoles(openBytes(whole)));
         int opened = 0;
-        for (std::size_t at = whole.find(" obj"); at + 600 < whole.rfind("startxref"); at += 290)
-            if (const CosDoc document
-                = openBytes(std::string{whole}.replace(at, 600, std::string(600, '\0')))) {
-                EXPECT_TRUE(hasHoles(document)) << name << ' ' << at;
-                ++opened;
-            }
-        EXPECT_GT(opened, 9) << name;
+        for (const std::size_t left : {600, 0})
+            for (std::size_t at = whole.find(" obj");
+                 at + 600 < whole.rfind("xref", whole.rfind("startxref")); at += 290)
+                if (const CosDoc document
+                    = openBytes(std::string{whole}.replace(at, 600, std::string(left, '\0')))) {
+                    EXPECT_TRUE(hasHoles(document)) << name << ' ' << at << ' ' << left;
+                    ++opened;
+                }
+        EXPECT_GT(opened, 18) << name;
     }
 }
 

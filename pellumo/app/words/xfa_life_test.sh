@@ -217,11 +217,13 @@ expect 0 '' "$work/picture.pdf" answer "$work/good.png" press 'f[0].p[0]'
 # What imported data leave empty or don't fit into is told. So is an edit that is refused as it is stored.
 form misfit "<field name='a'><value><text maxChars='3'/></value></field><field name='b'/><field name='c'/>
     <field name='d'><ui><dateTimeEdit/></ui><value><date/></value></field>
-    <field name='e'><ui><checkButton/></ui><items><text>1</text></items></field>" '<b>old</b><c>old</c>'
-printf '<f><a>long</a><b>one&#13;&#10;two</b><e>maybe</e></f>' >"$work/data.xml"
+    <field name='e'><ui><checkButton/></ui><items><text>1</text></items></field>
+    <field name='g'><ui><choiceList open='multiSelect'/></ui><items><text>1</text><text>2</text></items></field>" \
+    '<b>old</b><c>old</c><g><value>1</value></g>'
+printf '<f><a>long</a><b>one&#13;&#10;two</b><e>maybe</e><g><value>2</value></g></f>' >"$work/data.xml"
 "$program" "$work/misfit.pdf" import "$work/data.xml" show 'f[0].b[0]' >"$work/out" 2>"$work/err"
 [ "$? $(cat "$work/out")" = '1 one\ntwo' ] || fail 'the imported line end'
-for text in 'too long for their fields: a (long)' 'stands for: e (maybe)' 'is gone: c (old)'; do
+for text in 'too long for their fields: a (long)' 'stands for: e (maybe)' 'is gone: c (old).'; do
     grep -qF "$text" "$work/err" || fail "not told: $text"
 done
 "$program" "$work/misfit.pdf" edit 'f[0].d[0]' 31.02.19 save "$work/saved.pdf" >"$work/out" 2>"$work/err" \

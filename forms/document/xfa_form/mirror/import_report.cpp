@@ -373,8 +373,10 @@ void XFAImportReport::tell() const
     bool isFilled = false;
     for (const XFANode& field : nodes.getFields()) {
         unread.add(*field);
-        auto* data = castObject<XFADataValueImpl>(GetXFABoundData(field.get()));
-        if (!data || form->merge().hasFilled(*data) || data->getValue().trimBlank().isEmpty())
+        auto* const data = GetXFABoundData(field.get());
+        auto* const value = castObject<XFADataValueImpl>(data); // a list may have a group of them
+        if (!data || form->merge().hasFilled(*data)
+            || (value ? value->getValue() : GetXFARawValueText(*field)).trimBlank().isEmpty())
             continue;
         isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
         given.insert(field.get());
