@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 namespace {
 
@@ -236,6 +237,14 @@ private:
 xqMarkupXHTMLElement& xqMarkupXHTMLElement::addChild(MarkupToken id)
 {
     return children_.emplace_back(id, table_);
+}
+
+xqMarkupXHTMLElement& xqMarkupXHTMLElement::wrapContent(MarkupToken id)
+{
+    xqMarkupXHTMLElement inner(id, table_);
+    std::swap(inner.content_, content_);
+    inner.children_.swap(children_);
+    return children_.emplace_back(std::move(inner));
 }
 
 void xqMarkupXHTMLElement::addContent(std::string_view markup)

@@ -15,6 +15,7 @@ public:
 
     bool hasChildren() const { return !children_.empty() || !content_.isEmpty(); }
     xqMarkupXHTMLElement& addChild(MarkupToken id);
+    xqMarkupXHTMLElement& wrapContent(MarkupToken id); // in a child, which is returned
     void addContent(std::string_view markup); // as it is to stand in the file
     void addSpaceRun(std::size_t count);
     void addTabs(std::size_t count);

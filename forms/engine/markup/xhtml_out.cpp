@@ -128,6 +128,21 @@ void xqMarkupXHTMLOut::writeOwnStyle()
             xqTextAttr::RunDirection, context_.inherited.getEnum(xqTextAttr::RunDirection));
 }
 
+// Readers of old texts give the mark the paragraph's own style, and the last line is as high as the
+// mark asks for: what stands before it has its style in a span then.
+void xqMarkupXHTMLOut::keepMarkHeight()
+{
+    const xqTextAttr content = context_.written;
+    xqTextAttr changes = without(content, context_.character);
+    if (!getLegacy()->has(XHTML::markHasLastAttr) || context_.open == context_.container
+        || !(changes.hasSize() || changes.hasTypeface() || changes.hasBaselineShift()))
+        return;
+    Element& span = context_.open->wrapContent(XHTML::span);
+    writeOwnStyle();
+    changes.reset(false);
+    span.setFormat(changes, context_.written, content, {unit_, roundsFontSizes_, false});
+}
+
 // Readers drop an empty paragraph, and a break that ends one.
 void xqMarkupXHTMLOut::closeParagraph()
 {
@@ -150,6 +165,7 @@ void xqMarkupXHTMLOut::applyAttr(const xqTextAttr& attr)
 void xqMarkupXHTMLOut::insertParagraph(char32_t)
 {
     ensureParagraphStyle();
+    keepMarkHeight();
     closeParagraph();
     context_.isMarkPending = true;
 }
@@ -230,7 +246,6 @@ xqTextField* xqMarkupXHTMLOut::insertField(const xqTextField& field)
     return nullptr;
 }
 
-// Null for a style that the dialect has no element for.
 // The list's own item at the index, or the innermost one without a list.
 static const xqStyleListItem* itemAt(
     const xqTextStream& stream, std::size_t index, const xqStyleList* list = nullptr)
@@ -252,6 +267,7 @@ static std::int32_t firstNumber(const xqStyleList& list, std::size_t start)
     return first ? list.getNumberOf(*first) + (itemAt(list, start) != first) : list.getStart();
 }
 
+// Null for a style that the dialect has no element for.
 xqMarkupXHTMLElement* xqMarkupXHTMLOut::openStyleElement(const xqStyle& style, std::size_t start)
 {
     if (const auto* link = castStream<xqStyleAnchor>(&style)) {

@@ -55,6 +55,7 @@ private:
     void ensureBody();
     Element& ensureParagraphStyle();
     void writeOwnStyle();
+    void keepMarkHeight();
     void closeParagraph();
     Element& addStyledSpan();
     void writeCharacters(Element& target, const xqString& text, bool startsLine);

@@ -198,6 +198,25 @@ TEST_F(XHTMLTest, TheWritersOptions)
     }
 }
 
+// A line is as high as the mark that ends it.
+TEST_F(XHTMLTest, AMarkKeepsItsSize)
+{
+    for (const int version : {300, 306})
+        for (const std::string source : {"<p><span style='font-size:18pt'>a</span>b</p><p>c</p>",
+                 "<p style='font-size:8pt;margin-left:1in'>a<sup>b</sup></p><p>c</p>",
+                 "<p style='font-size:8pt'><b>a</b><span style='font-family:X'>b</span></p><p/>"}) {
+            read(source, version);
+            const std::string before = written();
+            const xqTextAttr mark = attrAt(2);
+            read(before, version);
+            EXPECT_TRUE(attrAt(2).getSize() == mark.getSize()
+                && attrAt(2).getTypeface() == mark.getTypeface()
+                && attrAt(2).getBaselineShift() == mark.getBaselineShift())
+                << version << before;
+            EXPECT_EQ(written(), before);
+        }
+}
+
 // As on the next page.
 TEST_F(XHTMLTest, ARestOfAListHasItsNumbers)
 {
