@@ -4,14 +4,15 @@
 xfa=$forms/xfa
 
 # make NAME CONTENT [OPTION]: a form with that content, one below the other, on pages of 200 by 300
-# points. `config` holds its configuration, if it has one of its own, and `room` the height of its
-# content areas.
+# points. `config` holds its configuration, if it has one of its own, `room` the height of its content
+# areas, and `version` that of its template.
 config=
 room=280pt
+version=3.3
 make()
 {
     cat >"$work/$1.xdp" <<END
-<xfa>$config<template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="form"
+<xfa>$config<template xmlns="http://www.xfa.org/schema/xfa-template/$version/"><subform name="form"
 layout="tb" locale="de_DE"><pageSet><pageArea name="P"><contentArea x="10pt" y="10pt" w="180pt"
 h="$room"/><medium stock="custom" short="200pt" long="300pt"/></pageArea></pageSet>$2</subform>
 </template></xfa>
@@ -406,6 +407,23 @@ multiLine='1' allowRichText='$rich'><border><edge stroke='lowered'/></border><ma
             || fail "rich $rich, in two parts: $(pages "$work/paper.pdf")"
     done
 done
+
+# Written pages have each word of a formatted text where the live form has it.
+lines=$(seq -s ' ' 90)
+version=2.8
+for kind in --dynamic --written; do
+    make alike "<field name='long' w='170pt' minH='20pt'>$font<ui><textEdit multiLine='1'
+allowRichText='1'/></ui><value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'>
+<p><span style='font-size:18pt'>Dear</span> Ann, this was an old boat</p>
+<p style='text-align:justify'>The boat,<br/>$lines $lines $lines</p></body></exData></value></field>" "$kind"
+    expect 0 '' "$work/alike.pdf" print "$work/paper.pdf"
+    pdftotext -bbox "$work/paper.pdf" - \
+        | awk -F'"' '/<page/ { page++ } /<word/ { print page, $2, $8, $9 }' >"$work/words$kind"
+done
+version=3.3
+paste -d ' ' "$work"/words--{dynamic,written} \
+    | awk '$1 != $5 || $4 != $8 || ($2 - $6) ^ 2 > 1 || ($3 - $7) ^ 2 > 1' >"$work/moved"
+[ ! -s "$work/moved" ] || fail "live and written words: $(head -3 "$work/moved")"
 
 # Barcodes of one value are each of their own type. One that can't hold it says so, and has no bars.
 code()

@@ -14,6 +14,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/cut_text.h"
 #include "forms/xfa/layout/box/room_for_lines.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/template/queries/captions.h"
@@ -343,8 +344,7 @@ XFATextCuts::XFATextCuts(const xqTextPosn& start, const xqTextPosn& end)
     };
     isContinued = isWithinParagraph(start.peekPrev());
     goesOn = isWithinParagraph(end.peekNext());
-    isSpread
-        = end.getAttrAtOrDefault().getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify;
+    isSpread = IsLineStretchedAt(end);
 }
 
 void CopyLaidOutRichText(
@@ -371,21 +371,9 @@ void CopyLaidOutRichText(
         first.selectParagraph();
         xqTextAttr present;
         first.getTextAttr(present);
-        const auto lengthOf = [&](xqTextAttr::MeasureId id) {
-            return present.hasMeasure(id) ? present.resolveMeasure(present.getMeasure(id))
-                                          : xqMeasurement();
-        };
-        xqTextAttr going;
-        going.setMeasure(xqTextAttr::TextIndent, {});
-        going.setMeasure(xqTextAttr::SpaceBefore, {});
-        if (const xqMeasurement indent = lengthOf(xqTextAttr::TextIndent); indent.getValue() < 0)
-            going.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
-        first.setTextAttr(going);
+        first.setTextAttr(GetContinuedParagraphAttr(present));
     }
-    if (cuts.goesOn && cuts.isSpread) {
-        xqTextAttr spread;
-        spread.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll);
-        xqTextRange(stream, textEnd).setTextAttr(spread);
-    }
+    if (cuts.isSpread)
+        StretchLastLine(*stream);
     text = NewFormStringFromXQString(handler.getXHTML());
 }

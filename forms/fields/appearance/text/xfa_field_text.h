@@ -38,7 +38,7 @@ struct XFATextCuts {
     XFATextCuts(const xqTextPosn& start, const xqTextPosn& end);
     bool isContinued; // its first paragraph begins in another box
     bool goesOn; // its last one ends there
-    bool isSpread; // all lines of that reach both sides
+    bool isSpread; // the last line reaches both sides
 };
 
 // Prepares text that was taken out of a layout, and the attributes, for being laid out alone.

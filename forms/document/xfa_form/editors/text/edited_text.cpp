@@ -4,26 +4,9 @@
 #include "forms/engine/markup/xhtml_out.h"
 #include "forms/engine/widgets/editing/text_change.h"
 #include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/cut_text.h"
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/template/fields/field.h"
-
-namespace {
-
-// The first line stands where the page cuts the text, and no longer where a paragraph begins.
-xqTextAttr continuedParagraph(const xqTextAttr& whole)
-{
-    xqTextAttr attr;
-    attr.setMeasure(xqTextAttr::SpaceBefore, xqMeasurement());
-    attr.setMeasure(xqTextAttr::TextIndent, xqMeasurement());
-    const auto lengthOf = [&](xqTextAttr::MeasureId id) {
-        return whole.hasMeasure(id) ? whole.resolveMeasure(whole.getMeasure(id)) : xqMeasurement();
-    };
-    if (const xqMeasurement indent = lengthOf(xqTextAttr::TextIndent); indent < xqMeasurement())
-        attr.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
-    return attr;
-}
-
-}
 
 std::unique_ptr<xqTextRegion> NewXFAEditedText(const XFALayoutNode& node)
 {
@@ -59,21 +42,15 @@ void ReplaceXFAEditedText(xqTextRegion& text, const xqString& content)
 
 void CutXFAEditedText(xqTextRegion& text, std::size_t from, std::size_t to)
 {
-    using enum xqTextAttr::HorizontalAlign;
     const xqTextRegionDisplayGuard guard(&text);
-    const xqTextPosnBase end(&text, to);
-    // A last line that was stretched, since its paragraph went on, still is.
-    const bool isStretched = to < text.getCharCount() && end.peekPrev() == TextItemKind::text
-        && end.getAttrAtOrDefault(TextLookup::following).getHorizontalAlign() == justify;
+    const bool isStretched = IsLineStretchedAt(xqTextPosnBase(&text, to));
     xqTextRange(&text, to).deleteText();
-    if (isStretched) {
-        xqTextAttr attr;
-        attr.setHorizontalAlign(justifyAll);
-        xqTextRange(&text, textEnd, textEnd).setTextAttr(attr);
-    }
+    if (isStretched)
+        StretchLastLine(text);
     const xqTextPosnBase start(&text, from);
     if (from > 0 && from < text.getCharCount() && start.peekNext() != TextItemKind::paragraph) {
-        const xqTextAttr attr = continuedParagraph(start.getAttrAtOrDefault(TextLookup::following));
+        const xqTextAttr attr
+            = GetContinuedParagraphAttr(start.getAttrAtOrDefault(TextLookup::following));
         xqTextRange(&text, 0, from).deleteText();
         xqTextRange(&text, 0, 0).setTextAttr(attr);
     }
