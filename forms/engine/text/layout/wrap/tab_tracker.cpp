@@ -113,7 +113,10 @@ void xqTextTabTracker::align(xqTextDispAlign& filler)
 bool xqTextTabTracker::findStop(xqTextDispTab& tab, std::size_t index)
 {
     const xqTextAttr* attr = line_.getAttrAt(index);
-    tab.stop = attr ? attr->getTabs().nextStop(PointsToMeasurement(x + startX_)) : xqTextTab();
+    // In whole steps, the pen may stand a little before the stop that it is at.
+    constexpr xqMeasurement step(MeasureUnit::point, 1);
+    tab.stop
+        = attr ? attr->getTabs().nextStop(PointsToMeasurement(x + startX_) + step) : xqTextTab();
     tab.overflowWidth = {MeasureUnit::inch, -1};
     if (tab.stop->getPosition().getValue() <= 0)
         return false;

@@ -114,6 +114,8 @@ TEST_F(Wrapping, AlignsTextAtTabStops)
              {"decimal 60pt", "a\t12", 4, 60},
              {"right 20pt", "a\tbcdef", 2, cell},
              {"left 30pt right 90pt", "a\tb\tcd", 6, 90},
+             {"right 10mm right 90pt", "a\tb\tcd", 6, 90},
+             {"interval left 10mm", "\t\t\tb", 3, 30 * 72 / 25.4},
              {"interval left 36pt left 10pt", "abc\td", 4, 36},
              // The word, and the tab in it, move on to the second line.
              {"left 30pt", "aaaaaaaaaaaaaaaaaa (\tbcd", 21, 30},
