@@ -294,6 +294,26 @@ list (r)
 )");
 }
 
+TEST_F(XFAAccessibility, ListsInTextsAreToldWithTheirMarkers)
+{
+    openForm(
+        rich("<p>Bring</p><ol><li>a map</li><li><a href='x'>a boat</a> or<ol><li>oars</li></ol>"
+             "</li></ol><p>Bye</p>"));
+    EXPECT_EQ(print(), R"(text=Bring
+list (r)
+  item (r)
+    text=1. a map
+  item (r)
+    text=2. 
+    link a boat=x
+    text= or
+    list (r)
+      item (r)
+        text=1. oars
+text=Bye
+)");
+}
+
 TEST_F(XFAAccessibility, ObjectsStayTheSameWhileTheFormChanges)
 {
     openForm(fieldWith("a", "<textEdit/>", "<value><text>1</text></value>")

@@ -3,7 +3,7 @@
 #include "forms/document/xfa_output/pdf/tags/struct_elements.h"
 #include "forms/engine/markup/xhtml_in.h"
 #include "forms/engine/text/model/range.h"
-#include "forms/engine/text/styles/styles.h"
+#include "forms/engine/text/styles/lists.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/box/text_resolver.h"
@@ -90,11 +90,34 @@ bool XFAAccessibleTree::addHeading(XFALayoutNodeImpl& node, AccessibleObject par
     return true;
 }
 
+AccessibleObject XFAAccessibleTree::addListItem(
+    XFALayoutNodeImpl& node, AccessibleObject parent, xqStyleListItem& item, ListObjects& objects)
+{
+    const auto add = [&](const xqTextStream* stream, AccessibleObject around, std::uint32_t role,
+                         XFAAccessiblePart part) {
+        const std::size_t index = objects.size();
+        return objects[stream]
+            = objects_.put(node, describePart(node, around, role, Desc::readOnly), part, index);
+    };
+    if (const auto known = objects.find(&item); known != objects.end())
+        return known->second;
+    xqStyleList* const list = item.getList();
+    if (!objects.contains(list)) {
+        auto* const outer = list ? castStream<xqStyleListItem>(
+                                list->getParentStream()->findAncestor(xqStyleListItem::classId))
+                                 : nullptr;
+        add(list, outer ? addListItem(node, parent, *outer, objects) : parent, Desc::list,
+            XFAAccessiblePart::list);
+    }
+    return add(&item, objects[list], Desc::listItem, XFAAccessiblePart::item);
+}
+
 AccessibleObject XFAAccessibleTree::addText(
     XFALayoutNodeImpl& node, const XFAAccessibleDescription& description)
 {
     AccessibleObject first = nullptr;
     std::size_t runCount = 0;
+    AccessibleObject parent = description.parent; // a list item's own, or that of the draw
     // The last part waits: the draw's own name may take its place.
     std::optional<xqString> waiting;
     const auto emit = [&] {
@@ -102,6 +125,7 @@ AccessibleObject XFAAccessibleTree::addText(
             return;
         XFAAccessibleDescription run = description;
         run.name.clear();
+        run.parent = parent;
         run.value = *std::exchange(waiting, std::nullopt);
         const AccessibleObject object = objects_.put(node, run,
             runCount == 0 ? XFAAccessiblePart::whole : XFAAccessiblePart::textRun, runCount);
@@ -115,6 +139,32 @@ AccessibleObject XFAAccessibleTree::addText(
         });
     };
 
+    ListObjects lists;
+    xqStyleListItem* item = nullptr;
+    std::string marker; // that no text has yet
+    const auto enterItemAt = [&](xqTextStream& stream, std::size_t index) {
+        xqStyleListItem* const next = FindListItemAt(xqTextPosnBase(&stream, index));
+        if (next == std::exchange(item, next))
+            return;
+        emit();
+        parent = item ? addListItem(node, description.parent, *item, lists) : description.parent;
+        if (item && xqTextPosnBase(item).indexInAncestor(&stream) == index)
+            marker = ToHostAccessText(item->getMarkerText()) + " ";
+    };
+    const auto addRange = [&](xqTextStream& stream, std::size_t from, std::size_t end) {
+        std::string text;
+        for (xqTextPosnBase next(&stream, from); from < end; from = next.getIndex()) {
+            if (FindListItemAt(next) != item) {
+                addBlocks(std::exchange(text, {}));
+                enterItemAt(stream, from);
+            }
+            if (!next.nextParagraph() || next.getIndex() > end)
+                next.setIndex(end);
+            text += std::exchange(marker, {}) + textBetween(stream, from, next.getIndex());
+        }
+        addBlocks(text);
+    };
+
     const auto addStream = [&](xqTextStream& stream, std::size_t done, std::size_t end) {
         const xqStyleAnchor*& last = lastLinks_[&stream];
         while (const xqStyleAnchor* link = FindNextAnchor(stream, last)) {
@@ -124,10 +174,12 @@ AccessibleObject XFAAccessibleTree::addText(
                 break;
             const std::string text = ToHostAccessText(link->getPlainText(true));
             if (linkEnd > done && !text.empty() && !link->getHref().isEmpty()) {
-                addBlocks(textBetween(stream, done, std::max(done, start)));
+                addRange(stream, done, std::max(done, start));
+                enterItemAt(stream, start);
+                addBlocks(std::exchange(marker, {}));
                 emit();
                 XFAAccessibleDescription shown
-                    = describePart(node, description.parent, Desc::link, Desc::focusable);
+                    = describePart(node, parent, Desc::link, Desc::focusable);
                 shown.text = xqString(text);
                 shown.value = link->getHref();
                 const AccessibleObject object
@@ -140,7 +192,7 @@ AccessibleObject XFAAccessibleTree::addText(
             last = link;
         }
         if (done < end)
-            addBlocks(textBetween(stream, done, end));
+            addRange(stream, done, end);
         if (!node.getNextPiece())
             lastLinks_.erase(&stream);
     };

@@ -16,7 +16,7 @@ enum class XFAAccessiblePart : std::uint32_t {
     caption,
     textRun, // of a draw with several, by its number
     link, // by its place in the text
-    list, // of a combo box
+    list, // of a combo box, or one in a text
     textEntry,
     item, // of a list, by its index
 };

@@ -10,6 +10,7 @@ class XFAFieldImpl;
 class XFAFormLayout;
 class piDocumentContext;
 class xqStyleAnchor;
+class xqStyleListItem;
 class xqTextStream;
 
 // One walk over a laid-out form that describes what people can read or fill in. Containers that say
@@ -49,6 +50,10 @@ private:
     bool addHeading(XFALayoutNodeImpl& node, AccessibleObject parent); // false when it is none
     // The first object that it makes; null when the draw shows no text.
     AccessibleObject addText(XFALayoutNodeImpl& node, const XFAAccessibleDescription& description);
+    // The object of an item in a text, within that of its list.
+    using ListObjects = std::unordered_map<const xqTextStream*, AccessibleObject>;
+    AccessibleObject addListItem(XFALayoutNodeImpl& node, AccessibleObject parent,
+        xqStyleListItem& item, ListObjects& objects);
     // What shows a field or draw stands in a cell when its row has a role in a table.
     struct Cell {
         AccessibleObject parent = nullptr; // around the cell, when it is none
