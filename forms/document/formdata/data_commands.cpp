@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/formdata/export/fdf_export.h"
+#include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
@@ -30,8 +31,8 @@
 
 namespace {
 
-constexpr std::uint32_t xfaExports = formatXDP | formatXML;
-constexpr std::uint32_t plainExports = formatFDF | formatXFDF | formatTabText | formatXML;
+constexpr std::uint32_t xfaExports = formatXDP | formatXML, ofFields = formatFDF | formatXFDF;
+constexpr std::uint32_t plainExports = ofFields | formatTabText | formatXML;
 
 bool canExchangeData(std::int32_t operation)
 {
@@ -39,6 +40,14 @@ bool canExchangeData(std::int32_t operation)
     return view && GetFormInWorkflow(view)
         && PeluViewUserInterface.checkDocPermission(view, permissionForm, operation)
         && HasFieldsAnywhere(PeluView.getPDFDocument(view));
+}
+
+std::uint32_t importsOf(PDDoc document)
+{
+    const std::uint32_t exports = !XFA.isXFADocument(document) ? plainExports
+        : HasFieldsWithValues(document)                        ? xfaExports | ofFields
+                                                               : xfaExports;
+    return exports | formatXDP | formatXFD;
 }
 
 // Into a draft of the file at `path`. False when the writer has told the person why not.
@@ -110,9 +119,7 @@ void ImportFormDataCommand(void*)
         && !PeluViewUserInterface.requestDocPermission(view, permissionForm, importDataOperation))
         return;
     const PDDoc document = view ? PeluView.getPDFDocument(view) : nullptr;
-    std::uint32_t format = formatFDF;
-    if (document)
-        format = (XFA.isXFADocument(document) ? xfaExports : plainExports) | formatXDP | formatXFD;
+    std::uint32_t format = document ? importsOf(document) : formatFDF;
     const CAS::Path path = OpenFormDataDialog(view, format);
     if (path.hasPath())
         ReportImportError(view, tryHost([&] { ImportFormDataFile(view, document, path, format); }));

@@ -12,6 +12,7 @@
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/xfa.h"
 
 #include <cstdlib>
 
@@ -91,6 +92,8 @@ SourceForm::SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target)
             if (file && isLiker(file.get())) {
                 opened_ = std::move(file);
                 form_ = opened_.get();
+                if (XFA.isXFADocument(form_)) // whose fields say nothing before it comes to life
+                    form_ = alive_.emplace(form_).openAnew();
             }
         });
     isKnown_ = likeness > 0;

@@ -2,6 +2,9 @@
 
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/engine/xml/document.h"
+#include "forms/fields/above/responses.h"
+
+#include <optional>
 
 // Numbers and dates in data are written as the form has them from which they come: the same order
 // form in another language reads other ones in them. FDF and XFDF name it, other data don't.
@@ -31,6 +34,7 @@ public:
 
 private:
     OwnedPDDoc opened_;
+    std::optional<TotalsOfCopies> alive_;
     PDDoc form_ = nullptr;
     bool isKnown_ = false;
 };

@@ -43,6 +43,18 @@ FormString readByXFA(XFAFieldImpl& field, TypedFormat format, const FormString& 
     return read.isEmpty() ? value : NewFormStringFromXQString(read);
 }
 
+// What is meant, as a person types it there.
+FormString typeIntoXFA(XFAFieldImpl& field, TypedFormat format, const FormString& meant)
+{
+    std::string number = meant.toText().utf8();
+    if (format != TypedFormat::number || number.find_first_not_of("-.0123456789") != number.npos)
+        return meant;
+    if (number.ends_with('.')) // as data have whole numbers
+        number.pop_back();
+    return NewFormStringFromXQString(
+        xqString{number}.replaceAll(".", GetXFAPageLocale(field).getDecimalSymbol().view()));
+}
+
 // Three digits behind the decimal mark of a field that shows fewer: others have them as thousands.
 bool mayBeThousands(CPDField& field, std::string_view text)
 {
@@ -96,8 +108,11 @@ FormString StoreMeantValue(
 FormString RewriteValue(CPDField& field, CPDField& source, const FormString& value)
 {
     const TypedFormat format = GetTypedFormat(field);
-    if (format == TypedFormat::text || GetTypedFormat(source) != format
-        || LoadFieldScripts(&source).format.compare(LoadFieldScripts(&field).format) == 0)
+    if (format == TypedFormat::text || GetTypedFormat(source) != format)
+        return value;
+    if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
+        return typeIntoXFA(*own, format, GetMeantValue(source, format, value));
+    if (LoadFieldScripts(&source).format.compare(LoadFieldScripts(&field).format) == 0)
         return value;
     return StoreMeantValue(field, source, format, value);
 }

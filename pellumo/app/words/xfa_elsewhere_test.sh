@@ -237,6 +237,18 @@ for kind in '' --needs-rendering; do
     grep -q '"-5","1234.5","3 pcs","1229.5"' "$work/all.csv" || fail "$kind: $(cat "$work/all.csv")"
 done
 
+# Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.
+form noted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><decimal fracDigits='2'/></value></field>"; done)" ''
+form theirs "<field name='a'><value><decimal fracDigits='2'/></value></field>" ''
+for format in FDF XFDF; do
+    expect 0 '' "$work/theirs.pdf" type 'f[0].a[0]' 1.5 script "exportAs$format({cPath: '$work/a.$format'})"
+    expect 0 '	1,5$' "$work/noted.pdf" import "$work/a.$format" fields
+done
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='a[0]'><value>(5)</value></field>
+    <field name='b[0]'><value>3 pcs</value></field></field></fields></xfdf>" >"$work/b.xfdf"
+expect 1 'values, or not all of them: f\[0\].b\[0\] (3 pcs)\.$' "$work/noted.pdf" import "$work/b.xfdf" fields
+grep -q '	-5$' "$work/out" || fail 'an amount in brackets is lost'
+
 # They ignore how long a text may be, of which the page shows the beginning. Here nobody can type that, whether or not
 # the document's field has that limit, too.
 form limited "<field name='a'><ui><textEdit><comb numberOfCells='3'/></textEdit></ui><value><text maxChars='3'/></value></field>" ''

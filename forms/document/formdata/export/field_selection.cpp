@@ -155,13 +155,18 @@ private:
 
 }
 
+bool HasFieldsWithValues(PDDoc document)
+{
+    const piDocumentContext* form = FindDocumentContext(document, true);
+    return !form || !form->usesZazoFormLayout();
+}
+
 void RequireFieldsWithValues(PDDoc document)
 {
     constexpr std::int32_t severity = 4;
     static const std::int32_t code = PeluSupport.registerErrorString(
         severity, "This form takes and gives its data as XDP and XML only.");
-    const piDocumentContext* form = FindDocumentContext(document, true);
-    if (form && form->usesZazoFormLayout())
+    if (!HasFieldsWithValues(document))
         raiseHostError(code);
 }
 

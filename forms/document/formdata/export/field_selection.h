@@ -7,9 +7,10 @@
 
 class CPDField;
 
-// A form whose pages are drawn live has its values in XFA data alone. Raises an error that says so,
-// before anybody takes files without fields for its data, or believes that such a file has filled
-// it in.
+// A form whose pages are drawn live has its values in XFA data alone.
+bool HasFieldsWithValues(PDDoc document);
+// Raises an error that says so, before anybody takes files without fields for its data, or believes
+// that such a file has filled it in.
 void RequireFieldsWithValues(PDDoc document);
 
 // Which fields go into FDF, an HTML body or tab-delimited text.

@@ -31,6 +31,8 @@
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/util/strings/engine_strings.h"
 
 #include <unordered_set>
 
@@ -120,6 +122,17 @@ std::u16string lettersOf(const FormString& text)
     std::erase_if(
         letters, [](char16_t each) { return each == '\r' || each == '\n' || each == ' '; });
     return letters;
+}
+
+// A form in XFA reads "(5)" where it isn't typed. False for what is no amount.
+bool setAmount(const XFANode& node, const FormString& text)
+{
+    XFAFieldImpl* const field = AsXFAField(node);
+    const xqString amount
+        = field ? ReadXFATypedAmount(*field, XQStringFromFormString(text)) : xqString{};
+    if (!amount.isEmpty())
+        field->setRawValue(amount);
+    return !amount.isEmpty();
 }
 
 void forEachButton(
@@ -324,7 +337,7 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         return;
     if (node && node->peekElement(XFATag::calculate))
         misfits_.addTotal(field, text);
-    else
+    else if (!setAmount(node, text))
         misfits_.addRefused(field, text);
 }
 

@@ -1,5 +1,6 @@
 #include "forms/document/formdata/import/misfits.h"
 
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -12,6 +13,8 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/name_notes.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 
@@ -19,11 +22,18 @@
 
 namespace {
 
-// Other programs may have rounded it, or written it in another way.
-bool isSameTotal(const FormString& given, const FormString& present)
+CAS::Text amountOf(CPDField& field, const FormString& text)
 {
-    const auto first = readNumericText(given.toText().utf8()),
-               second = readNumericText(present.toText().utf8());
+    if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
+        return NewASTextFromXQString(ReadXFATypedAmount(*own, XQStringFromFormString(text)));
+    return ValueForScripts(field, text).toText();
+}
+
+// Other programs may have rounded it, or written it in another way.
+bool isSameTotal(CPDField& field, const FormString& given, const FormString& present)
+{
+    const auto first = readNumericText(amountOf(field, given).utf8()),
+               second = readNumericText(amountOf(field, present).utf8());
     return first && second ? std::abs(*first - *second) <= 1e-9 * std::abs(*first)
                            : given.compareChars(present) == 0;
 }
@@ -62,9 +72,8 @@ std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
 {
     std::vector<XFAOwnValue> list;
     for (const auto& [document, name, value] : totals_)
-        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name); field
-            && !isSameTotal(ValueForScripts(*field, value),
-                ValueForScripts(*field, field->getValueKey(FormString::utf16))))
+        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name);
+            field && !isSameTotal(*field, value, field->getValueKey(FormString::utf16)))
             list.push_back({name.toText(), HidePassword(*field, value.toText())});
     return list;
 }

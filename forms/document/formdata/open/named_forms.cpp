@@ -4,6 +4,7 @@
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
@@ -31,8 +32,11 @@ CAS::Path FindNamedForm(const CAS::Text& name, const CAS::Path& dataFile, FileSy
 
 CAS::Path AskForNamedForm(const CAS::Text& name)
 {
-    const CAVAlert::Result answer
-        = CAVAlert{}.runWithMessageId(CAVAlert::warning, AlertRecord::yesNo,
+    // A form's button sends data without the name.
+    const CAVAlert::Result answer = name.isEmpty()
+        ? CAVAlert{}.run(CAVAlert::warning, AlertRecord::yesNo,
+            MakeUIStringTextByKey("$$$/Dialogs/ImportData/Unnamed").handle())
+        : CAVAlert{}.runWithMessageId(CAVAlert::warning, AlertRecord::yesNo,
             IDS_ERROR_FDF_FORM_NF_BROWSE, GetURLLastComponent(name.utf8()).handle());
     return answer == CAVAlert::yes ? ChoosePDFFile() : CAS::Path{};
 }
