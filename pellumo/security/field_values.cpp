@@ -40,7 +40,8 @@ FieldValues::Fields FieldValues::read(PDDoc document)
 {
     std::vector<CPDField*> all;
     Fields fields;
-    ShownLooks looks;
+    ShownLooks looks{XFA && XFA.isXFADocument(document) ? ShownLooks::Fonts::byName
+                                                        : ShownLooks::Fonts::byContent};
     view::callOut([&] {
         if (!Forms)
             return;

@@ -43,6 +43,12 @@ std::string dataOf(CosObj stream)
     return error ? cos::storedBytes(stream) : data;
 }
 
+std::string_view withoutSubsetTag(std::string_view fontName)
+{
+    constexpr std::size_t length = 6;
+    return fontName.substr(fontName.find('+') == length ? length + 1 : 0);
+}
+
 }
 
 bool isDrawn(CosObj annotation)
@@ -66,6 +72,11 @@ void ShownLooks::add(std::string& look, CosObj object)
     }
     if (kind == CosKind::null)
         return;
+    if (fonts_ == Fonts::byName
+        && model::nameOf(model::entryOf(object, "Type"_atom)) == "Font"_atom) {
+        look += withoutSubsetTag(atomName(model::nameOf(model::entryOf(object, "BaseFont"_atom))));
+        return;
+    }
     if (depth_ == deepestObject)
         return write(look, object);
     const bool isShared = cos::isIndirect(object);

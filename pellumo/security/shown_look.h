@@ -14,6 +14,14 @@ bool isDrawn(CosObj annotation);
 // fonts, is read once, so nobody may change the document as long as this lives.
 class ShownLooks {
 public:
+    // An XFA form that draws its fields again embeds other letters of the same fonts. No script
+    // brings it a font.
+    enum class Fonts : bool { byContent, byName };
+    explicit ShownLooks(Fonts fonts = Fonts::byContent)
+        : fonts_{fonts}
+    {
+    }
+
     std::size_t ofAnnotation(CosObj annotation); // 0 for a hidden one
     // Of one that nobody has drawn yet, what it will be drawn from beside its value.
     std::size_t ofDesign(CosObj annotation);
@@ -25,6 +33,7 @@ private:
 
     std::map<CosObj, std::size_t> shared_;
     int depth_ = 0;
+    Fonts fonts_;
 };
 
 }

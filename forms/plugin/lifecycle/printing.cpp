@@ -63,6 +63,7 @@ bool mayPrint(ViewDoc view)
     form->rendering().regenerate(false); // the host wouldn't wait until there is time for it
     if (form->getDocument())
         ReportingEngineErrors([&] {
+            MakeMissingAppearances(form->getDocument());
             TellOfCutTexts(form->getDocument(), TextsOn::paper);
             TellOfXFATextsOnPaper(*form);
         });

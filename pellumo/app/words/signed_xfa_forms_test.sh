@@ -159,6 +159,22 @@ holds "$work/after.pdf" 'f[0].who[0]	text	Jill' 'f[0].paid[0]	checkbox	1' 'f[0].
 tr -d '\n' <"$work/after.xml" | grep -q '<who>Jill<.*<paid>1<' || fail 'the data are others than were signed'
 pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something else than was signed'
 
+# overwrite FILE VALUE NEW: as another program fills in a signed form, behind the signature. The last field of that value gets it.
+overwrite()
+{
+    python3 - "$@" <<'END'
+import re, sys
+file = open(sys.argv[1], "r+b")
+old, new = (b"(%s)" % value.encode() for value in sys.argv[2:])
+data = file.read()
+number, field = re.findall(rb"\n(\d+) 0 obj\s*(<<(?:(?!endobj).)*/V " + re.escape(old) + rb".*?endobj)", data, re.S)[-1]
+start = len(data) + len(number) + 7 + len(field) + 1
+file.write(number + b" 0 obj\n" + field.replace(old, new) + b"\n" + b"xref\n%s 1\n%010d 00000 n \n" % (number, len(data))
+    + b"trailer <</Size %s /Root %s /Prev %s>>\nstartxref\n%d\n%%%%EOF\n" % (re.findall(rb"/Size (\d+)", data)[-1],
+        re.findall(rb"/Root (\d+ 0 R)", data)[-1], re.findall(rb"startxref\s+(\d+)", data)[-1], start))
+END
+}
+
 # So it is with what a signature is over and doesn't lock. What somebody has changed since gives way, and is told.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
 expect 0 '' "$form" type 'f[0].free[0]' Jane save "$work/mine.pdf"
@@ -171,16 +187,7 @@ expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 expect 0 '' "$work/theirs.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/theirs.pdf" click btn1 \
     answer "$work/all.csv" click OK click btn2
 grep -q Jill "$work/all.csv" || fail 'the spreadsheet has others than were signed'
-python3 - "$work/theirs.pdf" <<'END'
-import re, sys
-file = open(sys.argv[1], "r+b")
-data = file.read()
-number, field = re.search(rb"\n(\d+) 0 obj\n(<<(?:(?!endobj).)*/V \(Jill\).*?endobj)", data, re.S).groups()
-start = len(data) + len(number) + 7 + len(field) + 1
-file.write(number + b" 0 obj\n" + field.replace(b"(Jill)", b"(Jim)") + b"\n" + b"xref\n%s 1\n%010d 00000 n \n" % (number, len(data))
-    + b"trailer <</Size %s /Root %s /Prev %s>>\nstartxref\n%d\n%%%%EOF\n" % (re.findall(rb"/Size (\d+)", data)[-1],
-        re.findall(rb"/Root (\d+ 0 R)", data)[-1], re.findall(rb"startxref\s+(\d+)", data)[-1], start))
-END
+overwrite "$work/theirs.pdf" Jill Jim
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 grep -q 'type it again: f\[0\].free\[0\] (Jim)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
 sign "$work/mine.pdf" 'f[0].seal[0]' allowNone
@@ -381,13 +388,25 @@ cat >"$work/order.xdp" <<END
 <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
 </pageArea></pageSet><field name="count" w="99pt" h="20pt"><ui><numericEdit/></ui></field>
 <field name="total" w="99pt" h="20pt"><ui><numericEdit/></ui><calculate><script>count * 3</script></calculate></field>
+<field name="deal" w="99pt" h="20pt"><calculate><script>if (count > 5) then "large" else "small" endif</script></calculate></field>
 <field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
 END
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/order.pdf"
 sign "$work/order.pdf" 'f[0].seal[0]' default type 'f[0].count[0]' 2
 expect 0 '' --no-scripts "$work/order.pdf" type 'f[0].count[0]' 7 save "$work/back.pdf"
 expect 0 'total.0.	text	21$' "$work/back.pdf" fields save "$work/kept.pdf"
-grep -q 'calculates other amounts.*total (6)' "$work/err" || fail 'nobody hears of the total that stood in the signed file'
+grep -q 'calculates other values.*total (6)' "$work/err" || fail 'nobody hears of the total that stood in the signed file'
 pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form has an old total'
+# Or puts back what stood there before.
+expect 0 '' "$work/order.pdf" type 'f[0].count[0]' 4 save "$work/back.pdf"
+overwrite "$work/back.pdf" 4 2
+expect 0 'count.0.	text	4$' "$work/back.pdf" fields
+grep -q 'type it again: f\[0\].count\[0\] (2)' "$work/err" || fail 'nobody hears of a value that was put back'
+# Of what somebody has signed, texts are told, too.
+"$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/order.pdf"
+sign "$work/order.pdf" 'f[0].seal[0]' '' type 'f[0].count[0]' 2
+expect 0 '' --no-scripts "$work/order.pdf" type 'f[0].count[0]' 7 save "$work/back.pdf"
+expect 0 'deal.0.	text	large$' "$work/back.pdf" fields
+grep -q 'calculates other values.*deal (small)' "$work/err" || fail 'nobody hears of the text that stood in the signed file'
 
 finish

@@ -236,6 +236,10 @@ for kind in '' --needs-rendering; do
     grep -q "'edited.pdf' has .* no numbers.*: c (3 pcs)" "$work/err" || fail "$kind: a spreadsheet is silent about words"
     grep -q '"-5","1234.5","3 pcs","1229.5"' "$work/all.csv" || fail "$kind: $(cat "$work/all.csv")"
 done
+# Some write that into the data as well, where it looks like another number.
+expect 0 '' "$work/noted.pdf" type 'f[0].a[0]' 1,25 save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,>1.25</a,>1.250</a,; s,/V (1\,25),/V (1.250),'
+expect 0 '^f\[0\].d\[0\]	text	1,250$' "$work/edited.pdf" fields
 
 # Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.
 form noted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><decimal fracDigits='2'/></value></field>"; done)" ''

@@ -36,7 +36,8 @@ bool lacksItsValue(CWidget& widget)
     return !widget.hasAppearance(Atom::none, Atom::none) && !(widget.getAnnotFlags() & annotHidden)
         && (hasText ? !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))
                     : type == "Button"_atom && IsDict(design) && Cos.dictHasKey(design, "CA"_atom))
-        && !HasXFAForm(widget.getDocument());
+        // An XFA form draws its fields itself, unless somebody has signed it.
+        && (!HasXFAForm(widget.getDocument()) || HasSignedField(widget.getDocument()));
 }
 
 // Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and

@@ -205,8 +205,8 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed amounts that this form calculates. They stay as it wrote "
          "them: ",
         std::exchange(corrections_, {}));
-    tell("This signed form now calculates other amounts. Its file has: ",
-        std::exchange(oldAmounts_, {}));
+    tell("This signed form now calculates other values. Its file has: ",
+        std::exchange(oldResults_, {}));
     tell("This signed form fills in by itself what is empty in its file: ",
         std::exchange(filledSince_, {}));
 }
@@ -446,7 +446,9 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them
         KeepFormerXFAEntries(model, *outdated);
     if (isOpening)
-        ReadXFAShownValues(model, lockedValues_.getNodes());
+        ReadXFAShownValues(model, lockedValues_.getNodes(), [&](XFANodeImpl& field) {
+            return IsXFADataTypedElsewhere(form_.getDocument(), model, field);
+        });
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
     if (isOpening)
@@ -509,7 +511,7 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
 {
     SignedValues values;
     const PDDoc document = form_.getDocument();
-    if (!isWatched || keepsAnswers || !document || !HasSignedField(document))
+    if (!isWatched || !document || !HasSignedField(document))
         return values;
     const XFAFormNodes nodes{model};
     for (const XFANode& node : nodes.getFields())
@@ -518,8 +520,9 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
     return values;
 }
 
-// Who has filled in a signed form without its scripts has left the amounts of before, and they may
-// put today's date where somebody has signed without any.
+// Who has filled in a signed form without its scripts has left the results of before, and they may
+// put today's date where somebody has signed without any. A copy gets the amounts as they are now;
+// dates and texts that somebody has signed stay in it.
 void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
 {
     const PDDoc document = form_.getDocument();
@@ -534,9 +537,10 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
                 {NewASTextFromXQString(GetXFAKnownName(node.get())), NewASTextFromXQString(text)});
         };
         const bool isOld = !fitsResult(*node, value);
-        isAnyOld |= isOld;
-        if (isOld && !value.isEmpty())
-            note(oldAmounts_, value);
+        const bool isOther = !value.isEmpty() && !IsSameXFAText(value, now);
+        isAnyOld |= isOld || (isOther && !tellsWhatIsFilled);
+        if (!value.isEmpty() && (isOld || (isOther && tellsWhatIsFilled)))
+            note(oldResults_, value);
         else if (tellsWhatIsFilled && value.isEmpty() && !now.isEmpty()
             && readNumericText(now.view()) != 0.0)
             note(filledSince_, now);

@@ -87,7 +87,7 @@ private:
     void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
-    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, oldAmounts_, filledSince_,
+    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, oldResults_, filledSince_,
         valuesOfItsDay_;
     SignedValues signedValues_;
     XFALockedValues lockedValues_;

@@ -72,8 +72,9 @@ bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value)
         : LcDate::parseISO(value).has_value();
 }
 
-std::vector<XFANode> ReadXFAShownValues(
-    XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked)
+std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
+    const std::unordered_set<const XFANodeImpl*>& locked,
+    const std::function<bool(XFANodeImpl& field)>& isTyped)
 {
     std::vector<XFANode> read;
     const XFAFormNodes nodes(form);
@@ -93,7 +94,10 @@ std::vector<XFANode> ReadXFAShownValues(
         writesCommas |= !stored.isEmpty() && hasDecimalComma(field, value);
         return stored;
     });
-    if (writesCommas)
-        readEach(readThousands);
+    readEach([&](XFAFieldImpl& field) {
+        const xqString stored = readThousands(field);
+        return stored.isEmpty() || writesCommas || (isTyped && isTyped(field)) ? stored
+                                                                               : xqString();
+    });
     return read;
 }

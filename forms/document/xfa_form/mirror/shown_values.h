@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/node/node.h"
 
+#include <functional>
 #include <unordered_set>
 #include <vector>
 
@@ -10,8 +11,10 @@ class XFAFormModelImpl;
 
 // Numbers, dates and items that stand in the data as their fields show them, which other programs
 // write there, become what a person would have typed or chosen. Fields in `locked` stay as they
-// are. Answers with those that have changed.
-std::vector<XFANode> ReadXFAShownValues(
-    XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked = {});
+// are. `isTyped` tells of a number that looks stored whether somebody has typed it. Answers with
+// those that have changed.
+std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
+    const std::unordered_set<const XFANodeImpl*>& locked = {},
+    const std::function<bool(XFANodeImpl& field)>& isTyped = {});
 
 bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value); // or time

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/tree/field_tree.h"
@@ -185,9 +186,12 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     const bool isBound = HasXFAFieldData(node);
     if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
         return;
-    if (isBound && !isSigned && HoldsSavedXFAValue(field))
-        return; // the data of before said that
     const std::optional<bool> isAsSaved = form.state().isAsSaved();
+    // The data of before said that. Behind a signature nothing is noted, and somebody may have put
+    // back what the data of this program no longer say.
+    if (isBound && !isSigned && HoldsSavedXFAValue(field)
+        && !(isAsSaved == true && HasSignedField(field.getDocument())))
+        return;
     std::optional<xqString> own = ownTextOf(field);
     // What nobody has filled in is saved as an empty text, and may have got data since.
     if (own && own->isEmpty() && !corrects && (isBound ? isAsSaved == false : isAsSaved != true))
@@ -413,6 +417,17 @@ bool SaysXFAValue(CPDField& field, XFANodeImpl& node)
 {
     const std::optional<xqString> own = ownTextOf(field);
     return !own || saysTheSame(node, field, *own);
+}
+
+bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
+    CPDField* const field = tree && data
+        ? FindFieldByName(tree, NewFormStringFromXQString(node.getSOMExpression(&form)))
+        : nullptr;
+    return field && HasSavedXFAValue(*field) && !HoldsSavedXFAValue(*field)
+        && ownTextOf(*field) == data->getValue();
 }
 
 bool IsOnXFAPageArea(const XFANodeImpl& node)

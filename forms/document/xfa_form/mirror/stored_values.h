@@ -41,6 +41,10 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
 // The document's field says what the form does, in whatever notation, or nothing.
 bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
 
+// Since this program has saved the form, another one has written into the data, letter for letter,
+// what somebody has typed into the document's field.
+bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
+
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);
 bool IsOnXFAPageArea(const XFANodeImpl& node); // and on each page that is made of that
