@@ -275,9 +275,11 @@ TEST_F(XFAAccessibility, TextsFallIntoPartsAndLinks)
         + draw("Name\nAddress\n\nTown", "<assist><speak>Where</speak></assist>")
         + rich("<p>See <a href='https://example.org/a'>our page</a> or <a name='x'>here</a></p>"
                "<p>&#160;</p><p>Bye</p>")
-        + "<draw w='10pt' h='10pt'><value><line/></value></draw>" + "<subform layout='tb'>"
-        + assist("UL") + "<subform layout='tb'>" + assist("LI") + draw("one")
-        + "</subform></subform>");
+        + "<draw w='10pt' h='10pt'><value><line/></value></draw>"
+          "<draw w='10pt' h='10pt'><assist><speak>Red "
+          "dot</speak></assist><value><arc/></value></draw>"
+        + "<subform layout='tb'>" + assist("UL") + "<subform layout='tb'>" + assist("LI")
+        + draw("one") + "</subform></subform>");
     EXPECT_EQ(print(), R"(heading Chapter=2
 heading Part=1
 text=lower
@@ -288,6 +290,7 @@ text=See
 link our page=https://example.org/a
 text= or here
 text=Bye
+picture Red dot
 list (r)
   item (r)
     text=one

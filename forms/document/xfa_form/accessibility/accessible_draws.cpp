@@ -66,11 +66,13 @@ void XFAAccessibleTree::addDraw(XFALayoutNodeImpl& node, AccessibleObject parent
     if (GetXFATag(content) == XFATag::boolean || addHeading(node, parent))
         return;
     const Cell cell = addCell(node, parent);
-    const bool isImage = GetXFATag(content) == XFATag::image;
+    const xqString name = GetSpeakText(draw);
+    const bool isPicture
+        = GetXFATag(content) == XFATag::image || (IsXFAShape(*draw) && !name.isEmpty());
     XFAAccessibleDescription description
-        = describe(node, cell.parent, isImage ? Desc::graphic : Desc::staticText);
-    description.name = GetSpeakText(draw);
-    AccessibleObject object = isImage ? nullptr : addText(node, description);
+        = describe(node, cell.parent, isPicture ? Desc::graphic : Desc::staticText);
+    description.name = name;
+    AccessibleObject object = isPicture ? nullptr : addText(node, description);
     if (!object)
         object = objects_.put(node, description);
     tellTable(cell.kind, node, object);

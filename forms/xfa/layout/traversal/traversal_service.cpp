@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/content/layouts.h"
+#include "forms/xfa/template/queries/captions.h"
 
 #include <algorithm>
 #include <set>
@@ -34,8 +35,7 @@ bool isUnit(const XFANode& node)
     if (!isLeaf(node))
         return node->getTag() == XFATag::exclGroup
             || (node->getTag() == XFATag::subform && !isRootSubform(node));
-    const XFATag content = GetXFATag(PeekXFAChoice(node, XFATag::value));
-    return content != XFATag::arc && content != XFATag::line && content != XFATag::rectangle;
+    return !IsXFAShape(*node) || !GetSpeakText(node).isEmpty();
 }
 
 // Links

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/table_names.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -97,6 +98,12 @@ xqString JoinSpokenTexts(xqString first, const xqString& second)
 std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag)
 {
     return PeekXFAWrittenText(PeekXFAPath(assist, {tag}));
+}
+
+bool IsXFAShape(XFANodeImpl& node)
+{
+    const XFATag content = GetXFATag(PeekXFAValueContent(node));
+    return content == XFATag::arc || content == XFATag::line || content == XFATag::rectangle;
 }
 
 xqString GetNodeCaptionText(const XFANode& node)

@@ -24,6 +24,9 @@ xqString JoinSpokenTexts(xqString first, const xqString& second); // as two sent
 std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag);
 xqString GetNodeCaptionText(const XFANode& node); // plain; empty without one
 
+// A line, an arc or a rectangle. One that has nothing to speak is there for the eye alone.
+bool IsXFAShape(XFANodeImpl& node);
+
 // One of a field's items. The text of rich text is its markup.
 struct XFAItemText {
     xqString text; // never empty

@@ -47,7 +47,7 @@ HeldContent<ContentElement> makeArtifact(ContentElement element)
 void PDFPageContents::place(ContentElement element, bool isLine)
 {
     PDFTagger& tags = driver_.tags;
-    if (tags.isOn && isLine && driver_.object.isBarcode)
+    if (tags.isOn && ((isLine && driver_.object.isBarcode) || tags.isShape()))
         tags.appendToStructContent(element, "Figure");
     else if (tags.isOn && driver_.object.isStaticButton && driver_.getTargetVersion() >= 165)
         tags.appendToStructContent(element, "Form");

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/captions.h"
 
 // What is read aloud in place of what an object shows, or with it.
 
@@ -17,10 +18,10 @@ bool isTextWidget(XFATag widget)
 
 bool IsXFAContentDraw(XFALayoutNodeImpl& node)
 {
-    const XFATag content = GetXFATag(PeekXFAValueContent(*node.getFormNode()));
+    const XFANode& formNode = node.getFormNode();
     return (node.getBoxModel() && node.getBoxModel()->hasCaption())
-        || (content != XFATag::arc && content != XFATag::line && content != XFATag::rectangle
-            && content != XFATag::boolean);
+        || (IsXFAShape(*formNode) ? !GetSpeakText(formNode).isEmpty()
+                                  : GetXFATag(PeekXFAValueContent(*formNode)) != XFATag::boolean);
 }
 
 void PDFTagger::chooseAlternateText(XFALayoutNodeImpl& node)
@@ -44,7 +45,8 @@ void PDFTagger::chooseAlternateText(XFALayoutNodeImpl& node)
     switch (widget) {
     case XFATag::none:
     case XFATag::defaultUi:
-        if (GetXFATag(driver_.getValue()) == XFATag::image)
+        object_.isShape = IsXFAShape(*formNode);
+        if (object_.isShape || GetXFATag(driver_.getValue()) == XFATag::image)
             object_.alternateText = own;
         return;
     case XFATag::barcode:

@@ -79,6 +79,7 @@ public:
 
     void appendToStructContent(ContentElement element, const char* type);
     void appendCaptionContent(ContentElement element);
+    bool isShape() const { return object_.isShape; } // whose lines are its content
     void finishGroupCaption(XFALayoutNodeImpl& group); // that has been drawn just now
     void flushObjectContent();
     void beginParagraph(); // in the object's text
@@ -118,6 +119,7 @@ private:
         xqString alternateText;
         bool isAltSpoken = false; // in content of its own
         bool isAltExpansion = false;
+        bool isShape = false; // that has an alternate text
         bool isCaptionTagged = false;
         bool isValueTagged = false; // as that of a field
         Atom type = Atom::none; // of the pieces
@@ -171,5 +173,6 @@ private:
     std::vector<StructElemRecord> pageObjects_; // of PDF 1.5
 };
 
-// Whether the object has a text, a number, a date or a picture, and not only a line or a frame.
+// Whether the object has a text, a number, a date or a picture, and not only a line or a frame that
+// nobody has described.
 bool IsXFAContentDraw(XFALayoutNodeImpl& node);

@@ -240,7 +240,9 @@ TEST_F(TagsTest, SpeaksForPicturesAndForFieldsThatNobodyFillsIn)
             "<text>Stop</text></value></caption>")
         + "<draw w='20pt' h='16pt'><assist><toolTip>Our logo</toolTip></assist><value><image "
           "contentType='image/png'>iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE"
-          "/wEHAAH/4iOeWQAAAABJRU5ErkJggg==</image></value></draw></subform>";
+          "/wEHAAH/4iOeWQAAAABJRU5ErkJggg==</image></value></draw>"
+          "<draw w='9pt' h='9pt'><assist><speak>Red dot</speak></assist><value><arc><fill/></arc>"
+          "</value></draw></subform>";
     const std::string expected = R"(
 Document
   Part "Page 1"
@@ -274,10 +276,14 @@ Document
       Div
         Figure
           ""
+      Div
+        Figure
+          ""
 )";
     EXPECT_EQ(readAloud(content), expected);
     EXPECT_EQ(readEntries("Alt|Role|checked|Desc"),
-        "/Alt (Agreed)\n/Alt (Agreed)\n/Alt (Our logo)\n/Alt (Send it)\n/Alt (Stop it)\n/Alt (Your "
+        "/Alt (Agreed)\n/Alt (Agreed)\n/Alt (Our logo)\n/Alt (Red dot)\n/Alt (Send it)\n/Alt (Stop "
+        "it)\n/Alt (Your "
         "name)\n"
         "/Desc (Send it)\n/Desc (Stop it)\n/Role /cb\n/Role /cb\n/Role /pb\n/Role /pb\n"
         "/Role /tv\n/Role /tv\n/checked /on\n/checked /on\n");
