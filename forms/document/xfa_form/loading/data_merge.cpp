@@ -537,7 +537,7 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
                 {NewASTextFromXQString(GetXFAKnownName(node.get())), NewASTextFromXQString(text)});
         };
         const bool isOld = !fitsResult(*node, value);
-        const bool isOther = !value.isEmpty() && !IsSameXFAText(value, now);
+        const bool isOther = !IsSameXFAText(value, now);
         isAnyOld |= isOld || (isOther && !tellsWhatIsFilled);
         if (!value.isEmpty() && (isOld || (isOther && tellsWhatIsFilled)))
             note(oldResults_, value);
