@@ -62,6 +62,12 @@ public:
         bool isWhitespace = false; // likewise: it is
         bool isOutsideText = false; // likewise: a list's mark, or what leads to a tab
         std::size_t hyperlinkCount = 0; // links written for it
+        // The last of them, as long as what is drawn next belongs to it.
+        struct Link {
+            PDAnnot annotation = nullptr;
+            xqString target, text;
+            FixedRect rect;
+        } link;
     };
     ObjectState object;
 

@@ -84,6 +84,7 @@ public:
     void flushObjectContent();
     void beginParagraph(); // in the object's text
     void beginLine(std::u32string_view text); // likewise
+    bool isLineFromRight() const { return object_.isLineFromRight; } // in a text with links
     void beginRun(std::optional<std::size_t> start); // in its line; none for a mark
     // Around what stands in a link, a list or an item of one.
     void beginStyle(const xqGfxStyle& style);

@@ -1,6 +1,8 @@
 #include "forms/document/xfa_output/pdf/testing.h"
 #include "forms/engine/fonts/testing.h"
 
+#include <gmock/gmock.h>
+
 using namespace XFATesting;
 
 namespace {
@@ -436,6 +438,12 @@ Document
       P (block)
         " now"
 )");
+    // In a justified line, too, whose words are drawn one by one.
+    EXPECT_THAT(readAloud("<draw w='100pt' h='40pt'><value><exData contentType='text/html'><body "
+                          "xmlns='http://www.w3.org/1999/xhtml'><p style='text-align:justify'>"
+                          "<a href='http://a.example/'>Our new page</a> is there for all of you</p>"
+                          "</body></exData></value></draw>"),
+        testing::HasSubstr("Link (inline)\n        Object\n        \"Our new page\""));
 }
 
 // A line that runs from right to left is drawn from its end.

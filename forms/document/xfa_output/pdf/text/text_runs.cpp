@@ -25,7 +25,9 @@ bool PDFRDriverBase::drawHyperlink(const XFATextRun& run, bool isUntransformed)
         return false;
     }
     placeText(element.get(), endsContent);
-    if (!getLinkTarget().isEmpty() && getNode())
+    if (getLinkTarget().isEmpty())
+        object.link = {};
+    else if (getNode())
         linkText(PDFEditRead.getElementBBox(element.get()), run.text);
     return true;
 }
@@ -61,7 +63,20 @@ void PDFRDriverBase::linkText(const FixedRect& box, const xqString& text)
         const Fixed dy = toFixed(pageHeight_ - toPoints(getNodeOrigin().y));
         rect = {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
     }
+    // In a justified line, each word is drawn on its own.
+    if (ObjectState::Link& last = object.link; last.annotation && last.target == getLinkTarget()
+        && last.rect.bottom < rect.top && rect.bottom < last.rect.top
+        && rect.left >= last.rect.left) {
+        last.rect = {last.rect.left, std::max(last.rect.top, rect.top),
+            std::max(last.rect.right, rect.right), std::min(last.rect.bottom, rect.bottom)};
+        last.text = tags.isLineFromRight() ? xqString(text).append(last.text)
+                                           : xqString(last.text).append(text);
+        PDModel.setAnnotRect(last.annotation, last.rect);
+        return PutTextEntry(PDModel.getAnnotCosObj(last.annotation), "Contents"_atom,
+            NewFormStringFromXQString(last.text));
+    }
     const PDAnnot link = addLinkAnnot(*getNode(), rect);
+    object.link = {link, getLinkTarget(), text, rect};
     if (!link)
         return;
     const CosDoc document = getCosDocument();
