@@ -348,8 +348,14 @@ year=$work/camp_responses_0001.pdf
 "$program" "$year" menu 'Compile Returned Forms...' "${added[@]}" click OK save "$year" >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q "'mia.pdf' was not added: .*another collection" "$work/err" || fail "last year's answer comes in without a word"
 expect 0 '' "$year" menu 'Compile Returned Forms...' "${added[@]:0:4}" answer Yes click OK \
-    cell 1 Sender 'Bob Day' cell 2 Sender bob@example.org rows
+    cell 1 Sender 'Bob Day' cell 2 Sender bob@example.org save "$year" rows
 [ "$(tail -n +2 "$work/out" | cut -f 4,8 | paste -sd ' ')" = '5	No 6	Yes 3	Yes' ] || fail 'another answer is the latest'
+# So it stays when either of the two is archived.
+cp "$year" "$work/both.pdf"
+expect 0 '' "$year" rows 2 answer "$work/latest.pdf" menu 'Archive Responses...'
+expect 0 '	5	.*	No$' "$year" rows
+expect 0 '' "$work/both.pdf" rows 1 answer "$work/outdated.pdf" menu 'Archive Responses...'
+expect 0 '	5	.*	No$' "$work/outdated.pdf" rows
 
 # A response file that somebody has moved is found again. Of a protected answer, the question for its password tells whose it is.
 mkdir "$work/new"

@@ -186,6 +186,8 @@ private:
                         continue;
                     const DataSetLock lock{document};
                     TakeOverNewerFile(document);
+                    if (document == archive_.get())
+                        RememberLaterAnswers(document, dataSet_.getPDDoc());
                     MarkLatestAnswers(document);
                     PDModel.saveDoc(document, writeAnew, nullptr, nullptr);
                 }

@@ -21,7 +21,8 @@ namespace {
 
 constexpr std::string_view senderWord = "by:", nameWord = "named:", fileWord = "file:",
                            firstWord = "at:", lastWord = "again:", endWord = "until:",
-                           idWord = "was:", exportWord = "exported:", sentWord = "sent:";
+                           idWord = "was:", exportWord = "exported:", sentWord = "sent:",
+                           tableWord = "table:";
 
 std::int32_t answerTimeNow()
 {
@@ -66,7 +67,8 @@ KnownAnswer readWords(const std::string& words)
             entry.id = word.substr(idWord.size());
         else if (readNumber(firstWord, entry.first))
             entry.last = entry.first;
-        else if (!readNumber(lastWord, entry.last) && !readNumber(endWord, entry.end))
+        else if (!readNumber(lastWord, entry.last) && !readNumber(endWord, entry.end)
+            && !word.starts_with(tableWord))
             entry.digests.push_back(word);
     }
     return entry;
@@ -353,14 +355,6 @@ bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other)
     return !one.digests.empty() && !two.digests.empty() && !sharesDigest(one.digests, two.digests);
 }
 
-void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
-{
-    KnownAnswer entry = readRow(FindResponse(dataSet, name), name);
-    entry.row = nullptr;
-    entry.end = answerTimeNow();
-    RememberRemovedWords(dataSet, CAS::Text::fromUTF8(wordsOf(entry)));
-}
-
 std::map<std::string, std::int32_t> ListRemovalTimes(PDDoc dataSet)
 {
     std::map<std::string, std::int32_t> times;
@@ -372,99 +366,152 @@ std::map<std::string, std::int32_t> ListRemovalTimes(PDDoc dataSet)
 
 namespace {
 
-// Who has sent the response in a row. People who share an address are told apart by their names;
-// an answer of which the address alone is known is of the one person who has it, and so with names.
-class Senders {
+// Whose an answer is and when he has sent it, as the keeper of the table has that.
+struct AnswerInTable {
+    PDFileSpec row = nullptr; // null for one that was archived
+    AnswerSender sender;
+    std::pair<std::int32_t, double> place; // its time, and its row's among those of one time
+};
+
+AnswerInTable readTable(PDFileSpec row)
+{
+    CAS::Text name = GetTextCell(row, respondentNameColumn);
+    if (name.utf8().find('@') != std::string::npos
+        || name.compare(MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)) == 0)
+        name = {};
+    double number = 0;
+    Portfolio.getCollectionItemNumber(row, Core.atomFromString(arrivalColumn), &number);
+    return {row, AnswerSender::of(name, GetTextCell(row, respondentEmailColumn)),
+        {lastTimeOf(row), number}};
+}
+
+std::string wordOf(const AnswerInTable& answer)
+{
+    return std::string{tableWord} + std::to_string(answer.place.first) + "," + answer.sender.address
+        + "," + answer.sender.name;
+}
+
+// Nobody has corrected in the table what has no such word.
+AnswerInTable readArchived(const std::string& words)
+{
+    constexpr double beforeRows = -1; // the same answer may be there again
+    const std::size_t start = words.find(tableWord);
+    if (start == words.npos) {
+        const KnownAnswer entry = readWords(words);
+        return {.sender = entry.sender, .place = {entry.last, beforeRows}};
+    }
+    std::istringstream word{words.substr(start + tableWord.size())};
+    AnswerInTable answer{.place = {0, beforeRows}};
+    char comma = 0;
+    word >> answer.place.first >> comma;
+    std::getline(word, answer.sender.address, ',');
+    word >> answer.sender.name;
+    return answer;
+}
+
+std::vector<AnswerInTable> listAnswers(PDDoc dataSet)
+{
+    std::vector<AnswerInTable> answers;
+    for (const std::string& words : ListRemovedWords(dataSet))
+        answers.push_back(readArchived(words));
+    for (const CAS::Text& name : ListResponses(dataSet))
+        answers.push_back(readTable(FindResponse(dataSet, name)));
+    return answers;
+}
+
+// The last answer of each person. People who share an address are told apart by their names; an
+// answer of which the address alone is known is of the one person who has it, and so with names.
+class LatestAnswers {
 public:
-    explicit Senders(const std::vector<PDFileSpec>& rows)
+    explicit LatestAnswers(const std::vector<AnswerInTable>& answers)
     {
-        for (const PDFileSpec row : rows)
-            if (const std::string name = nameIn(row), address = addressIn(row);
-                !name.empty() && !address.empty()) {
-                names_[address].insert(name);
-                addresses_[name].insert(address);
+        for (const auto& [row, sender, place] : answers)
+            if (!sender.name.empty() && !sender.address.empty()) {
+                names_[sender.address].insert(sender.name);
+                addresses_[sender.name].insert(sender.address);
             }
+        for (const AnswerInTable& answer : answers) {
+            const AnswerInTable*& latest = latest_[personOf(answer.sender)];
+            if (!latest || answer.place >= latest->place)
+                latest = &answer;
+        }
     }
 
-    std::string of(PDFileSpec row) const // empty when nobody knows
+    // Null when nobody knows who that is.
+    const AnswerInTable* find(const AnswerSender& sender) const
     {
-        std::string address = addressIn(row), name = nameIn(row);
-        if (address.empty()) {
-            const auto known = addresses_.find(name);
-            if (known == addresses_.end() || known->second.size() != 1)
-                return name;
-            address = *known->second.begin();
-        }
-        if (const auto known = names_.find(address);
-            name.empty() && known != names_.end() && known->second.size() == 1)
-            name = *known->second.begin();
-        return address + " " + name;
+        const auto latest = latest_.find(personOf(sender));
+        return latest == latest_.end() || latest->first.empty() ? nullptr : latest->second;
     }
 
 private:
-    static std::string addressIn(PDFileSpec row)
+    std::string personOf(AnswerSender sender) const
     {
-        const CAS::Text email = GetTextCell(row, respondentEmailColumn);
-        return email.isEmpty() ? std::string{} : RespondentKey(email);
-    }
-    static std::string nameIn(PDFileSpec row)
-    {
-        const CAS::Text name = GetTextCell(row, respondentNameColumn);
-        const bool isAddress = name.utf8().find('@') != std::string::npos;
-        const bool isNobody = name.compare(MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)) == 0;
-        return name.isEmpty() || isAddress || isNobody ? std::string{}
-                                                       : RespondentKey(FoldName(name));
+        if (sender.address.empty()) {
+            const auto known = addresses_.find(sender.name);
+            if (known == addresses_.end() || known->second.size() != 1)
+                return sender.name;
+            sender.address = *known->second.begin();
+        }
+        if (const auto known = names_.find(sender.address);
+            sender.name.empty() && known != names_.end() && known->second.size() == 1)
+            sender.name = *known->second.begin();
+        return sender.address + " " + sender.name;
     }
 
     std::map<std::string, std::set<std::string>> names_; // by address
     std::map<std::string, std::set<std::string>> addresses_; // by name
+    std::map<std::string, const AnswerInTable*> latest_;
 };
 
 }
 
+void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
+{
+    const PDFileSpec row = FindResponse(dataSet, name);
+    KnownAnswer entry = readRow(row, name);
+    entry.row = nullptr;
+    entry.end = answerTimeNow();
+    std::string words = wordsOf(entry);
+    const AnswerInTable shown = readTable(row);
+    if (shown.sender.address != entry.sender.address || shown.sender.name != entry.sender.name
+        || shown.place.first != entry.last)
+        words.append(" ").append(wordOf(shown));
+    RememberRemovedWords(dataSet, CAS::Text::fromUTF8(words));
+}
+
+void RememberLaterAnswers(PDDoc archive, PDDoc dataSet)
+{
+    const std::vector<AnswerInTable> answers = listAnswers(dataSet);
+    const LatestAnswers latest{answers};
+    std::set<std::string> known = ListRemovedWords(archive);
+    for (const AnswerInTable& own : listAnswers(archive)) {
+        const AnswerInTable* const last = own.row ? latest.find(own.sender) : nullptr;
+        if (last && last->place.first > own.place.first && known.insert(wordOf(*last)).second)
+            RememberRemovedWords(archive, CAS::Text::fromUTF8(wordOf(*last)));
+    }
+}
+
 void MarkLatestAnswers(PDDoc dataSet)
 {
-    struct Latest {
-        PDFileSpec row = nullptr;
-        std::pair<std::int32_t, double> place;
+    const std::vector<AnswerInTable> answers = listAnswers(dataSet);
+    const LatestAnswers latest{answers};
+    const auto isOutdated = [&](const AnswerInTable& answer) {
+        const AnswerInTable* const last = answer.row ? latest.find(answer.sender) : nullptr;
+        return last && last != &answer;
     };
-    std::map<std::string, Latest> people;
-    const std::vector<CAS::Text> names = ListResponses(dataSet);
-    std::vector<PDFileSpec> rows;
-    for (const CAS::Text& name : names)
-        rows.push_back(FindResponse(dataSet, name));
-    const Senders senders{rows};
-    bool haveSeveral = false;
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        const PDFileSpec row = rows[i];
-        std::string person = senders.of(row);
-        if (person.empty())
-            person = names[i].utf8();
-        double number = 0;
-        Portfolio.getCollectionItemNumber(row, Core.atomFromString(arrivalColumn), &number);
-        const std::pair place{lastTimeOf(row), number};
-        Latest& latest = people[person];
-        haveSeveral = haveSeveral || latest.row;
-        if (!latest.row || place >= latest.place)
-            latest = {row, place};
-    }
     const Atom column = Core.atomFromString(latestColumn);
     if (!GetColumnSubtypes(dataSet).contains(column)) {
-        if (!haveSeveral)
+        if (std::ranges::none_of(answers, isOutdated))
             return;
         constexpr std::int32_t behindAllFields = 1'000'000;
         AddColumn(dataSet,
             {column, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Latest"), "S"_atom,
                 behindAllFields});
     }
-    std::vector<PDFileSpec> latest;
-    for (const auto& [person, each] : people)
-        latest.push_back(each.row);
-    std::ranges::sort(latest);
-    for (const PDFileSpec row : rows) {
-        const CAS::Text text
-            = MakeUIStringText(std::ranges::binary_search(latest, row) ? IDS_YES : IDS_NO);
-        if (GetTextCell(row, latestColumn).compare(text) != 0)
-            SetTextCell(row, latestColumn, text);
+    for (const AnswerInTable& answer : answers) {
+        const CAS::Text text = MakeUIStringText(isOutdated(answer) ? IDS_NO : IDS_YES);
+        if (answer.row && GetTextCell(answer.row, latestColumn).compare(text) != 0)
+            SetTextCell(answer.row, latestColumn, text);
     }
 }

@@ -99,10 +99,13 @@ private:
 
 // Under one name in two copies of a data set: many pass a filled form on, and others change it.
 bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other);
-// To be called before the response goes.
+// To be called before the response goes into an archive.
 void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name);
+// Has the archive know which of its people have a later answer in the data set, or in another
+// archive of it.
+void RememberLaterAnswers(PDDoc archive, PDDoc dataSet);
 // Of those that were archived, by their ids.
 std::map<std::string, std::int32_t> ListRemovalTimes(PDDoc dataSet);
-// Has a column of the table say which answers have newer ones of the same person. There is none
-// while everybody has answered once.
+// Has a column of the table say which answers have newer ones of the same person, also where those
+// are archived. There is none while everybody has answered once.
 void MarkLatestAnswers(PDDoc dataSet);
