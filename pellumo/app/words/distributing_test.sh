@@ -238,6 +238,9 @@ for try in newf aold; do
     ! grep -q '^12	' "$work/out" || fail 'the archive has responses twice'
     [ $try = newf ] && cp "$work/before.pdf" "$work/day_responses.pdf"
 done
+# Who adds them again is asked once for all.
+cp "$work/day_responses.pdf" "$work/again.pdf"
+expect 0 'New responses added: 2' "$work/again.pdf" "${add[@]}" "$work/Gil.pdf" click addf answer "$work/Hal.pdf" click addf answer Yes click OK dialog
 expect 1 'Add to an existing archive' "$work/before.pdf" answer "$work/old.pdf" answer Yes menu 'Archive Responses...'
 expect 0 '^11	' "$work/old.pdf" rows
 expect 1 'no responses' "$work/day_responses.pdf" answer "$work/none.csv" menu 'Export Responses...'

@@ -68,6 +68,15 @@ CAS::Text aboutForm(const char* message, const CAS::Text& name)
         MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + message), name);
 }
 
+// Who adds a whole folder is asked once for all of a kind.
+bool acceptsForAll(std::optional<bool>& answer, const char* question, const CAS::Text& file)
+{
+    constexpr int yes = 1;
+    if (!answer)
+        answer = AskYesNo(nullptr, aboutForm(question, file), true) == yes;
+    return *answer;
+}
+
 HostTimeRec now()
 {
     CAS::Time time;
@@ -575,7 +584,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
-    if (same && same->row && knownAnswers_->isOfOtherFile(answer) && acceptsEqualFile(file)) {
+    if (same && same->row && knownAnswers_->isOfOtherFile(answer)
+        && acceptsForAll(addsEqualFiles_, "EqualFile", file)) {
         response.name = GetFreeResponseName(document_, response.name);
         isKnown = false;
         same = nullptr;
@@ -605,8 +615,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         // One that is known is a corrected answer, or another person's who has filled in a copy of
         // the same file.
         constexpr int yes = 1;
-        const char* question = isKnown ? "KnownWithOtherValues" : "WasRemoved";
-        if (AskYesNo(nullptr, aboutForm(question, file), true) != yes) {
+        const bool isWanted = isKnown
+            ? AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes
+            : acceptsForAll(addsRemoved_, "WasRemoved", file);
+        if (!isWanted) {
             reports.add(aboutForm("NotAdded", file));
             hasRefused_ = true;
             return AddResult::refused;
@@ -853,14 +865,6 @@ bool ResponseCompiler::acceptsCollectionOf(const DocFormState& form)
     if (!accepted->second)
         reports.add(aboutForm("NotOfCollection", file));
     return accepted->second;
-}
-
-bool ResponseCompiler::acceptsEqualFile(const CAS::Text& file)
-{
-    constexpr int yes = 1;
-    if (!addsEqualFiles_)
-        addsEqualFiles_ = AskYesNo(nullptr, aboutForm("EqualFile", file), true) == yes;
-    return *addsEqualFiles_;
 }
 
 bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& response)

@@ -66,7 +66,6 @@ private:
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool acceptsCollectionOf(const DocFormState& form);
-    bool acceptsEqualFile(const CAS::Text& file);
     CAS::Text nameLaterFile(const AddedResponse& response) const;
     bool acceptsFieldsOf(DocFormState& form, const AddedResponse& response);
     void addMissingColumns();
@@ -88,7 +87,7 @@ private:
     std::optional<KnownAnswers> knownAnswers_;
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
     std::map<std::set<std::u16string>, bool> otherForms_; // whose answers he wants, by their fields
-    std::optional<bool> addsEqualFiles_; // as he has answered
+    std::optional<bool> addsEqualFiles_, addsRemoved_; // as he has answered
     bool hasRefused_ = false; // an answer that the person may yet want
     std::unique_ptr<BlankForm> blank_; // null until an answer lacks its calculations
 
