@@ -178,6 +178,7 @@ for forged in 's,event.value = fee,event.value = 7 * fee,' \
         answer "$work/forged.pdf" click addf click OK save "$work/forged_responses.pdf" rows
     grep -q "'forged.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a forged total was replaced'
     expect 0 '	6	60	' "$work/forged_responses.pdf" cell 1 count 6 rows
+    [[ $forged != *event* ]] || grep -q "'forged.pdf' comes from another.* total (420)" "$work/err" || fail 'nobody hears that an answer calculates otherwise'
 done
 # So has another copy, where no response file is.
 expect 0 '' "$work/fees_distributed.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/bare.pdf" click btn1 answer "$work/bare.csv" click OK click btn2

@@ -424,6 +424,21 @@ void TellOtherTotals(PDDoc dataSet, PDDoc response)
         ShowNoteText(nullptr, note);
 }
 
+void TellOwnTotals(PDDoc response)
+{
+    LiftSignatureLocks(response); // who only reads it changes no row
+    const ReturnedTotals totals = CalculateReturnedTotals(response);
+    std::vector<XFAOwnValue> own;
+    for (const XFAOwnValue& total : totals.replaced)
+        if (const auto value = totals.values.find(total.field); value != totals.values.end())
+            own.push_back({total.field, value->second});
+    if (own.empty())
+        return;
+    CAS::Text note = aboutForm("OwnTotals", GetFileName(GetPathOfDocument(response)));
+    note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(own)));
+    ShowNoteText(nullptr, note);
+}
+
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)
 {
     if (isOfOtherForm(dataSet, response)) {

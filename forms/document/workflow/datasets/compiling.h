@@ -112,6 +112,10 @@ bool CalculatesByItself(PDDoc dataSet, PDDoc answer);
 // waited for that.
 void TellOtherTotals(PDDoc dataSet, PDDoc response);
 
+// Of one that the data set's form has calculated after a correction, and whose own scripts come to
+// other totals. Nobody saves the response after that.
+void TellOwnTotals(PDDoc response);
+
 // A correction in the table, for a response that lacks its calculations: those of the data set's
 // own form change what follows from it. False when that form refuses the value.
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed);

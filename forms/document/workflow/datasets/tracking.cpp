@@ -179,8 +179,11 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     UpdateSignedTotals(dataSet, form.get());
     // The person saves what he has before him. Written anew, it holds no former values; a signed
     // one is appended to all the same.
-    if (!form.view())
-        PDModel.saveDoc(form.get(), writeAnew, nullptr, nullptr);
+    if (form.view())
+        return true;
+    PDModel.saveDoc(form.get(), writeAnew, nullptr, nullptr);
+    if (hasOtherScripts)
+        TellOwnTotals(form.get());
     return true;
 }
 
