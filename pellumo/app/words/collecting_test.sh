@@ -469,4 +469,13 @@ grep -q 'A colleague has stopped' "$work/err" || fail 'a colleague does not hear
 expect 0 '^2	' "$work/moved.pdf" rows
 [ ! -s "$work/err" ] || fail 'a collection that has ended worries colleagues'
 
+# Where somebody has deleted the folder of a form, and a share had nothing else, the collection can end all the same.
+as jane
+mkdir "$work/alone"
+echo "//files/alone $work/alone" >>"$work/jane/pellumo/shares"
+distribute alone "$work/alone"
+rm -r "$work"/alone/*
+fails 'no longer on the server' "$work/alone_responses.pdf" menu 'Track Forms...' set feed alone_responses answer Stop answer Yes click 'Stop Collecting Data'
+expect 0 '^Row' "$work/alone_responses.pdf" rows
+
 finish

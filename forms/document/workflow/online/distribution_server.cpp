@@ -85,7 +85,9 @@ bool FDInternalSvrWorkflow::prepareWorkspace()
     std::string name = GetFileName(form).utf8();
     name.resize(std::min(name.rfind('.'), name.size()));
     const std::string url = URIAppendPath(server, URIEscape(name) + "_" + NewUniqueIdText().utf8());
-    const bool isMade = makeFolder(PathOfServerURL(url));
+    const CAS::Path folder = PathOfServerURL(url);
+    PrepareShareFor(folder);
+    const bool isMade = makeFolder(folder);
     if (isMade)
         setSetting("workspaceURL", url + "/");
     return isMade;

@@ -231,6 +231,19 @@ bool isEmptyShare(const std::filesystem::path& folder)
         && std::ranges::any_of(os::listMounts(), isRoot);
 }
 
+void markEmptyShare(const std::filesystem::path& folder)
+{
+    if (isEmptyShare(folder))
+        std::ofstream{folder / ".pellumo"};
+}
+
+}
+
+void PrepareShareFor(const CAS::Path& item)
+{
+    if (item.hasPath() && !isWebPath(item))
+        markEmptyShare(
+            std::filesystem::path{item.getNameAsText(CAS::PathName::posix).utf8()}.parent_path());
 }
 
 bool IsServerFolderGone(const std::string& url)
@@ -268,8 +281,6 @@ bool RemoveServerFolder(const CAS::Path& folder)
     std::filesystem::remove_all(local, error);
     if (local.empty() || error)
         return false;
-    if (const std::filesystem::path parent = std::filesystem::path{local}.parent_path();
-        isEmptyShare(parent))
-        std::ofstream{parent / ".pellumo"};
+    markEmptyShare(std::filesystem::path{local}.parent_path());
     return true;
 }

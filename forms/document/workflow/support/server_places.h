@@ -30,6 +30,9 @@ void ShareServerItem(const CAS::Path& item);
 void KeepServerItem(const CAS::Path& file); // as it is: on a share, nobody can write to it
 // At once, with all that is in it. False where the server can't do that, or something is there.
 bool MoveServerFolder(const CAS::Path& folder, const CAS::Path& target);
+// To be called before something is put there, maybe alone: once that has gone, the share would look
+// as if it weren't mounted.
+void PrepareShareFor(const CAS::Path& item);
 // Whether the folder around it is there, without it. Of a share that isn't mounted nobody knows.
 bool IsServerFolderGone(const std::string& url);
 // Also when it isn't there.
