@@ -1,7 +1,9 @@
 #include "pellumo/cos/holes.h"
 
 #include "pellumo/api/packed_data.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/cos/document.h"
+#include "pellumo/cos/objects.h"
 #include "pellumo/cos/pdf_file.h"
 
 #include <zlib.h>
@@ -10,6 +12,7 @@
 #include <array>
 #include <limits>
 #include <optional>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -196,6 +199,42 @@ bool hasHoles(CosDoc document)
         if (after == 0)
             return true;
         zeros = findZeros(body, after);
+    }
+    return false;
+}
+
+bool hasLostFields(CosDoc document)
+{
+    const auto entryOf = [&](Value object, Atom key) {
+        const Dictionary* const entries = object.node() ? dictionaryOf(object.node()) : nullptr;
+        return entries ? entries->find(key) : Value{};
+    };
+    const auto itemsOf = [&](Value object, Atom key) {
+        const CosObj list = document->resolve(entryOf(object, key)).node();
+        const Array* const items = list ? arrayOf(list) : nullptr;
+        return items ? *items : Array{};
+    };
+    const Value root{getDocRoot(document)};
+    std::set<std::uint32_t> lost;
+    for (const Value field :
+        itemsOf(document->resolve(entryOf(root, "AcroForm"_atom)), "Fields"_atom))
+        if (field.isReference() && document->resolve(field).isNull())
+            lost.insert(field.referredNumber());
+    if (lost.empty())
+        return false;
+    std::vector<Value> pages{document->resolve(entryOf(root, "Pages"_atom))};
+    std::set<CosObj> known;
+    while (!pages.empty()) {
+        const Value page = pages.back();
+        pages.pop_back();
+        if (!known.insert(page.node()).second)
+            continue;
+        for (const Value each : itemsOf(page, "Kids"_atom))
+            pages.push_back(document->resolve(each));
+        for (const Value each : itemsOf(page, "Annots"_atom))
+            if (const Value field = entryOf(document->resolve(each), "Parent"_atom);
+                field.isReference() && lost.contains(field.referredNumber()))
+                return true;
     }
     return false;
 }

@@ -9,4 +9,8 @@ namespace pellumo::cos {
 // space between whole objects, are no hole.
 bool hasHoles(CosDoc document);
 
+// Whether fields are lost whose buttons or lines are still on the pages: programs that join forms
+// leave out what only the form refers to. Nobody can read there what the pages show.
+bool hasLostFields(CosDoc document);
+
 }

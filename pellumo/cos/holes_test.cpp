@@ -65,5 +65,24 @@ TEST_F(PdfHoles, AreNoZerosThatBelongThere)
     }
 }
 
+// Programs that join forms leave out what only the form refers to. Old fields that no page shows
+// are missed by nobody.
+TEST_F(PdfHoles, MayBeFieldsWhoseButtonsAreThere)
+{
+    const auto open = [&](const char* fields, const char* parent) {
+        return openBytes("%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields["
+            + std::string{fields}
+            + "]>>>> endobj\n2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+              "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[4 0 R]>> endobj\n"
+              "4 0 obj <</Subtype/Widget/FT/Btn/AS/red/Parent "
+            + parent
+            + ">> endobj\n5 0 obj <</T(colour)/Kids[4 0 R]>> endobj\n"
+              "trailer <</Root 1 0 R>>\n%%EOF\n");
+    };
+    EXPECT_TRUE(hasLostFields(open("4 0 R 18 0 R", "18 0 R")));
+    EXPECT_FALSE(hasLostFields(open("5 0 R 18 0 R", "5 0 R")));
+    EXPECT_FALSE(hasLostFields(open("5 0 R", "5 0 R")));
+}
+
 }
 }

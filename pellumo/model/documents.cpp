@@ -367,7 +367,7 @@ static PDDoc open(
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
     // Who lets nobody be asked wants to see it as those will who get it.
     document->isOfKnownOwner = authorize && isOfKnownOwner(document->cosDocument);
-    if (cos::hasHoles(document->cosDocument))
+    if (cos::hasHoles(document->cosDocument) || cos::hasLostFields(document->cosDocument))
         document->flags |= docHasHoles;
     const PDDoc opened = addDocument(std::move(document));
     os::EvaluationTime::countAnew();
