@@ -65,10 +65,15 @@ model::PortfolioColumn requireColumn(FormUser& user, const std::string& name)
     const auto columns = model::shownColumns(view::getPDFDocument(user.document()));
     auto column = std::ranges::find(
         columns, name, [](const auto& each) { return std::string{atomName(each.key)}; });
-    if (column == columns.end())
-        column = std::ranges::find_if(columns, [&](const model::PortfolioColumn& each) {
+    if (column == columns.end()) {
+        const auto isCalledSo = [&](const model::PortfolioColumn& each) {
             return each.isEditable && each.label == name;
-        });
+        };
+        column = std::ranges::find_if(columns, isCalledSo);
+        if (column != columns.end() && std::any_of(column + 1, columns.end(), isCalledSo))
+            throw Refusal{"several columns are called " + inQuotes(name)
+                + ": give the whole name of the field, as " + inQuotes(atomName(column->key))};
+    }
     if (column == columns.end())
         column = std::ranges::find(columns, name, &model::PortfolioColumn::label);
     if (column == columns.end())

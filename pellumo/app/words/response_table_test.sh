@@ -310,6 +310,7 @@ for forged in '/<total$/{n;s,^>11,>1000,}; s, checksum="[^"]*",,' 's,^>sum(row.*
     [[ $forged = *if* ]] || grep -q "'forged.pdf' again.*total.0. (1000)" "$work/err" || fail 'nobody hears that the total of an XFA form was forged'
     expect 0 '	16	0$' "$work/forged_responses.pdf" cell 1 'bill[0].row[0].count[0]' 4 rows
 done
+expect 1 "several columns are called 'count'" "$work/forged_responses.pdf" cell 1 count 4
 # A plain form calculates there by its own scripts.
 printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(price)/V(12,50)>><</T(count)/V(3)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/plain.fdf"
 TMPDIR=$work pdftk "$forms/scripted/hyperref.pdf" fill_form "$work/plain.fdf" output "$work/plain.pdf"
