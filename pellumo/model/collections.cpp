@@ -91,9 +91,12 @@ public:
         const CosObj cell = cellOf(file, column_);
         if (const std::optional<double> number = cos::numberOf(cell))
             return {*number, {}};
+        return keyOf(isKind(cell, CosKind::string) ? utf8Of(textOfString(cell).get()) : "");
+    }
+
+    SortKey keyOf(const std::string& text) const
+    {
         constexpr double none = -std::numeric_limits<double>::infinity();
-        const std::string text
-            = isKind(cell, CosKind::string) ? utf8Of(textOfString(cell).get()) : "";
         if (const std::optional<double> number = readNumber(text))
             return {*number, {}};
         if (!collator_)
@@ -129,6 +132,7 @@ private:
 struct SortColumn {
     Atom key = Atom::none;
     bool isAscending = true;
+    std::function<std::string(const PortfolioRow&)> textOf; // empty for that of its cells
 };
 constexpr std::size_t mostSortColumns = 4;
 
@@ -155,7 +159,8 @@ void sortRows(std::vector<PortfolioRow>& rows, const SortColumn& column)
     const RowOrder order{column.key};
     std::vector<std::pair<SortKey, PortfolioRow>> keyed;
     for (PortfolioRow& row : rows)
-        keyed.emplace_back(order.keyOf(row.file), std::move(row));
+        keyed.emplace_back(column.textOf ? order.keyOf(column.textOf(row)) : order.keyOf(row.file),
+            std::move(row));
     std::ranges::stable_sort(
         keyed,
         [&](const SortKey& a, const SortKey& b) { return column.isAscending ? a < b : b < a; },
@@ -367,10 +372,11 @@ std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
     return rows;
 }
 
-void sortPortfolio(PDDoc portfolio, Atom column)
+void sortPortfolio(
+    PDDoc portfolio, Atom column, const std::function<std::string(const PortfolioRow&)>& textOf)
 {
     std::vector<PortfolioRow> rows = portfolioRows(portfolio);
-    sortRows(rows, {column});
+    sortRows(rows, {.key = column, .textOf = textOf});
     numberRows(portfolio, rows);
 }
 

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/portfolios.h"
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -46,8 +47,10 @@ struct PortfolioRow {
 // they and those that are alike there are in the order of their names.
 std::vector<PortfolioRow> portfolioRows(PDDoc portfolio);
 
-// Once, upwards: each row then keeps its place, whatever its cells become.
-void sortPortfolio(PDDoc portfolio, Atom column);
+// Once, upwards: each row then keeps its place, whatever its cells become. People may see other
+// texts there than its cells have.
+void sortPortfolio(PDDoc portfolio, Atom column,
+    const std::function<std::string(const PortfolioRow&)>& textOf = {});
 // The same for a table that another program has sorted by a column.
 void keepRowsInPlace(PDDoc portfolio);
 

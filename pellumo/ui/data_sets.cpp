@@ -92,17 +92,36 @@ void selectResponses(PDDoc dataSet, std::vector<std::string> names)
     selection = {dataSet, std::move(names)};
 }
 
-std::string cellText(
-    PDDoc dataSet, const model::PortfolioRow& row, const model::PortfolioColumn& column)
+ShownCells::ShownCells(PDDoc table)
+    : dataSet_{workflow && workflow->isCollectingDoc(table) ? table : nullptr}
+{
+}
+
+std::string ShownCells::text(const model::PortfolioRow& row, const model::PortfolioColumn& column)
 {
     constexpr std::int32_t whatIsShown = 3;
     std::string value = model::cellText(row, column);
-    const bool isPlain = column.subtype != "N"_atom && value.find('\\') == value.npos;
-    if (isPlain || value.empty() || !workflow || !workflow->isCollectingDoc(dataSet))
+    if (!dataSet_ || column.subtype == "D"_atom || value.empty() || asTheyAre_.contains(column.key))
         return value;
-    const Cab answer
-        = ask(dataSet, whatIsShown, {{"column", atomName(column.key)}, {"value", value}});
-    return answer ? utf8Of(text::getCabText(answer.get(), "return")) : value;
+    const auto [shown, isNew] = known_.try_emplace({column.key, value}, value);
+    if (!isNew)
+        return shown->second;
+    if (const Cab answer
+        = ask(dataSet_, whatIsShown, {{"column", atomName(column.key)}, {"value", value}}))
+        shown->second = utf8Of(text::getCabText(answer.get(), "return"));
+    else
+        asTheyAre_.insert(column.key);
+    return shown->second;
+}
+
+void sortResponses(PDDoc dataSet, const model::PortfolioColumn& column)
+{
+    ShownCells cells{dataSet};
+    const auto shown = [&](const model::PortfolioRow& row) { return cells.text(row, column); };
+    if (column.subtype == "S"_atom)
+        model::sortPortfolio(dataSet, column.key, shown);
+    else
+        model::sortPortfolio(dataSet, column.key);
 }
 
 bool takeOverNewerFile(PDDoc dataSet, const std::filesystem::path& copy)

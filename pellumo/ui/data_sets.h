@@ -4,7 +4,10 @@
 #include "pellumo/model/collections.h"
 
 #include <filesystem>
+#include <map>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 // What the window of a data set offers, with the help of the plug-in that knows of workflows.
@@ -20,9 +23,21 @@ PDDoc dataSetInFront();
 // selected, or else with all.
 void selectResponses(PDDoc dataSet, std::vector<std::string> names);
 
-// As people see it: numbers as the fields of the data set's form show them.
-std::string cellText(
-    PDDoc dataSet, const model::PortfolioRow& row, const model::PortfolioColumn& column);
+// A table as people see it: numbers and the items of lists as the fields of the data set's form
+// show them. It is of use only as long as nothing changes there.
+class ShownCells {
+public:
+    explicit ShownCells(PDDoc table);
+
+    std::string text(const model::PortfolioRow& row, const model::PortfolioColumn& column);
+
+private:
+    const PDDoc dataSet_; // null for any other portfolio
+    std::set<Atom> asTheyAre_; // columns
+    std::map<std::pair<Atom, std::string>, std::string> known_; // by column and value
+};
+// By what people see in that column.
+void sortResponses(PDDoc dataSet, const model::PortfolioColumn& column);
 
 // Somebody else has saved into the data set's file, and this copy is about to take its place. True
 // when it has got what is there; raises an error that tells what can't be brought together.

@@ -47,13 +47,14 @@ void showRows(FormUser& user, Arguments arguments)
         return ui::selectResponses(document, std::move(names));
     }
     const std::vector<model::PortfolioColumn> columns = model::shownColumns(document);
+    ui::ShownCells cells{document};
     user.output() << "Row";
     for (const model::PortfolioColumn& column : columns)
         user.output() << '\t' << onOneLine(column.label);
     for (std::size_t i = 0; i < rows.size(); ++i) {
         user.output() << '\n' << i + 1;
         for (const model::PortfolioColumn& column : columns)
-            user.output() << '\t' << onOneLine(ui::cellText(document, rows[i], column));
+            user.output() << '\t' << onOneLine(cells.text(rows[i], column));
     }
     user.output() << '\n';
 }
@@ -96,7 +97,7 @@ void editCell(FormUser& user, Arguments arguments)
 void sortRows(FormUser& user, Arguments arguments)
 {
     const model::PortfolioColumn column = requireColumn(user, arguments[0]);
-    actOnScreen([&] { model::sortPortfolio(view::getPDFDocument(user.document()), column.key); });
+    actOnScreen([&] { ui::sortResponses(view::getPDFDocument(user.document()), column); });
 }
 
 void openRow(FormUser& user, Arguments arguments)

@@ -61,7 +61,7 @@ grep -qi 'ann lee	ann@example.org	2.*	1$' "$work/out" && grep -q 'bob@example.or
 grep -q 'to dan@example.org,' "$work/err" || fail 'a reminder goes to people who have answered'
 
 # An item can be typed as the form shows it. A CSV file under another kind's name opens nowhere.
-expect 0 '	c$' "$table" cell 1 Class Children rows
+expect 0 '	Children$' "$table" cell 1 Class Children rows
 "$program" "$table" answer "$work/fair.xlsx" menu 'Export Responses...' >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && [ ! -e "$work/fair.xlsx" ] || fail 'an export has the name of a workbook'
 

@@ -451,7 +451,7 @@ TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
     EXPECT_EQ(edit("amount", "1.250,5"), "1250.5");
     EXPECT_EQ(edit("amount", "1.250"), "1250");
     const auto amounts = std::ranges::find(columns, "amount", &model::PortfolioColumn::label);
-    EXPECT_EQ(cellText(dataSet, row, *amounts), "1.250,00");
+    EXPECT_EQ(ShownCells{dataSet}.text(row, *amounts), "1.250,00");
     EXPECT_EQ(edit("name", ""), "");
     EXPECT_EQ(edit("name", "Anna"), "Anna");
     {

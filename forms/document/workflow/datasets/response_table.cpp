@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -157,6 +158,12 @@ Atom subtypeOf(const FieldAdaptor& field)
     if (kind == Kind::numeric)
         return "N"_atom;
     return kind == Kind::dateTime && field.getDetailedKind() != Kind::time ? "D"_atom : "S"_atom;
+}
+
+bool isList(const FieldAdaptor& field)
+{
+    const Kind kind = field.getKind();
+    return kind == Kind::listBox || kind == Kind::comboBox;
 }
 
 // Also by the parts of the form around it.
@@ -528,7 +535,10 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
             Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else {
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
-        const CAS::Text text = isTime ? timeText(value.text) : value.text;
+        const CAS::Text text = isTime ? timeText(value.text)
+            : isList(value.field)     ? ReadChoicesAs(
+                      FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
+                                  : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
 }
@@ -582,17 +592,17 @@ FieldAdaptor FindFieldOfColumn(PDDoc dataSet, Atom column)
     return field || name.isEmpty() ? field : FindFieldAdaptor(dataSet, InFirstRows(name));
 }
 
-CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value)
+std::optional<CAS::Text> ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value)
 {
     const FieldAdaptor field = FindFieldOfColumn(dataSet, column);
-    CAS::Text shown = value;
-    if (field.getKind() == Kind::listBox)
-        shown.replaceCString("\\,", CAS::Text::fromChar(','));
-    else if (field.getKind() != Kind::numeric || !readNumericText(value.utf8()))
+    if (isList(field))
+        return ShowChoices(field, value);
+    if (field.getKind() != Kind::numeric)
+        return std::nullopt;
+    if (!readNumericText(value.utf8()))
         return value;
-    else if (CPDField* own = field.getPDField())
-        shown = ShowNumber(*own, FormString::fromText(value.handle())).toText();
-    else if (XFAFieldImpl* formField = AsXFAField(field.getXFANode()))
-        shown = NewASTextFromXQString(ShowXFAValue(*formField, xqString{value.utf8()}));
-    return shown;
+    if (CPDField* const own = field.getPDField())
+        return ShowNumber(*own, FormString::fromText(value.handle())).toText();
+    XFAFieldImpl* const own = AsXFAField(field.getXFANode());
+    return own ? NewASTextFromXQString(ShowXFAValue(*own, xqString{value.utf8()})) : value;
 }

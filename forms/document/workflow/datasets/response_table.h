@@ -5,6 +5,7 @@
 #include "pellumo/api/portfolios.h"
 
 #include <map>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -70,9 +71,9 @@ void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& val
     std::unordered_map<Atom, Atom>& subtypes);
 CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where it has none
 
-// What people see of a cell, and type into it: a number as the field shows it, and the values of a
-// list without the marks of their commas.
-CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value);
+// What people see of a cell, and type into it: a number as the field shows it, and the items of a
+// list. Nothing for a column that shows all its cells as they are.
+std::optional<CAS::Text> ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value);
 // By which the table shows a column, and reads what is typed there: it is one of the data set's own
 // form, while a response may have come in another language. None for a column that is no field's.
 FieldAdaptor FindFieldOfColumn(PDDoc dataSet, Atom column);

@@ -3,6 +3,7 @@
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -335,7 +336,7 @@ bool setXFAField(FieldAdaptor& field, const CAS::Text& value, const FieldAdaptor
 }
 
 bool SetFieldValueFromText(
-    PDDoc document, const CAS::Text& name, const CAS::Text& value, const FieldAdaptor& reader)
+    PDDoc document, const CAS::Text& name, const CAS::Text& typed, const FieldAdaptor& reader)
 {
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
     if (!state || !state->canFillIn())
@@ -343,6 +344,7 @@ bool SetFieldValueFromText(
     FieldAdaptor field = FindFieldAdaptor(document, name);
     if (!field)
         return true;
+    const CAS::Text value = ReadChoicesAs(field, reader, typed);
     if (!field.getPDField())
         return setXFAField(field, value, reader);
     CPDField* const other = reader.getPDField();

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/response_values.h"
 
+#include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/xfa_scripts/testing.h"
 
@@ -81,6 +82,27 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             CPDField* const field = find(name);
             return field ? GetDataText(FieldAdaptor{*field}).value_or(CAS::Text{}).utf8() : "";
         });
+}
+
+// Versions of a form may number their items anew, and those in other languages don't.
+TEST_F(ResponseValuesTest, ItemsOfAnotherVersionAreThoseThatShowTheSame)
+{
+    const char* const list = "/FT /Ch /Ff 2097152 /Opt ";
+    showForm({widget("old", std::string{list} + "[[(1) (Rowing)] [(2) (Sailing)]]"),
+        widget("new", std::string{list} + "[[(1) (Sailing)] [(2) (Rowing)] [(3) (Judo, Karate)]]"),
+        widget("german", std::string{list} + "[[(1) (Segeln)] [(2) (Rudern)] [(3) (Judo)]]")});
+    const auto read = [&](const char* reader, const char* own, const char* choices) {
+        return ReadChoicesAs(
+            FieldAdaptor{*find(reader)}, FieldAdaptor{*find(own)}, CAS::Text::fromBytes(choices))
+            .utf8();
+    };
+    EXPECT_EQ(read("new", "old", "1,2"), "2,1");
+    EXPECT_EQ(read("old", "new", "3,1"), "Judo\\, Karate,2");
+    EXPECT_EQ(read("new", "german", "3,1"), "3,1");
+    EXPECT_EQ(ShowChoices(FieldAdaptor{*find("new")}, CAS::Text::fromBytes("3,x,1")).utf8(),
+        "Judo, Karate,x,Sailing");
+    expect({{"old", "1", "2", "new"}, {"old", "Rowing", "1", "new"}, {"german", "2", "2", "new"}},
+        [&](const char* name) { return GetDataText(FieldAdaptor{*find(name)})->utf8(); });
 }
 
 TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)

@@ -170,8 +170,10 @@ bool WfProcQuery(PDDoc document, std::int32_t question, HostCab answer)
     if (document && answer && question == whatIsShown) {
         CAS::Cab cell = CAS::Cab::borrow(answer);
         const Atom column = Core.atomFromString(cell.getText("column").utf8().c_str());
-        cell.putText("return", ShowCell(document, column, cell.getText("value")));
-        return true;
+        const std::optional<CAS::Text> shown = ShowCell(document, column, cell.getText("value"));
+        if (shown)
+            cell.putText("return", *shown);
+        return shown.has_value();
     }
     const DocFormState* state = stateOf(document);
     if (!state || !answer || question != isWorkflowActive)

@@ -1,0 +1,103 @@
+#include "forms/document/workflow/datasets/chosen_items.h"
+
+#include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/fields/field.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+using Kind = FieldAdaptor::Kind;
+
+struct Item {
+    CAS::Text shown, value;
+};
+
+// None for other fields.
+std::vector<Item> itemsOf(const FieldAdaptor& field)
+{
+    std::vector<Item> items;
+    const Kind kind = field.getKind();
+    if (kind != Kind::listBox && kind != Kind::comboBox)
+        return items;
+    if (CPDField* const own = field.getPDField()) {
+        for (const ChoiceOption& option :
+            static_cast<CChoiceBasedField&>(*own).buildOptionList(FormString::utf16).options)
+            items.push_back({option.display.toText(), option.key().toText()});
+    } else if (XFAFieldImpl* const own = AsXFAField(field.getXFANode())) {
+        for (std::int32_t i = 0, count = own->getItemCount(); i < count; ++i) {
+            const CAS::Text shown = NewASTextFromXQString(own->getDisplayItem(i));
+            items.push_back({shown,
+                kind == Kind::comboBox ? shown : NewASTextFromXQString(own->getSaveItem(i))});
+        }
+    }
+    return items;
+}
+
+const Item* find(const std::vector<Item>& items, CAS::Text Item::*key, const CAS::Text& text)
+{
+    const auto found = std::ranges::find_if(
+        items, [&](const Item& item) { return (item.*key).compare(text) == 0; });
+    return found == items.end() ? nullptr : &*found;
+}
+
+// A form in another language has none of the texts, and the same values.
+bool haveOtherValues(const std::vector<Item>& items, const std::vector<Item>& others)
+{
+    std::unordered_map<std::string, const Item*> byText;
+    for (const Item& item : others)
+        byText.emplace(item.shown.utf8(), &item);
+    return std::ranges::any_of(items, [&](const Item& item) {
+        const auto same = byText.find(item.shown.utf8());
+        return same != byText.end() && same->second->value.compare(item.value) != 0;
+    });
+}
+
+// A single one may have commas of its own.
+std::vector<CAS::Text> split(const std::vector<Item>& items, Kind kind, const CAS::Text& choices)
+{
+    return kind != Kind::listBox || find(items, &Item::value, choices) ? std::vector{choices}
+                                                                       : SplitChoices(choices);
+}
+
+}
+
+CAS::Text ReadChoicesAs(
+    const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices)
+{
+    const Kind kind = own.getKind();
+    // An XFA form that nobody has opened is known by its mirror, which has other values.
+    if (choices.isEmpty() || reader.getKind() != kind || !reader.getPDField() != !own.getPDField())
+        return choices;
+    const std::vector<Item> items = itemsOf(own), others = itemsOf(reader);
+    std::vector<CAS::Text> values = split(items, kind, choices);
+    const auto meansSame = [&](const CAS::Text& value) {
+        const Item* const chosen = find(items, &Item::value, value);
+        const Item* const there = find(others, &Item::value, value);
+        return !chosen || (there && there->shown.compare(chosen->shown) == 0);
+    };
+    if (std::ranges::all_of(values, meansSame) || !haveOtherValues(items, others))
+        return choices;
+    std::string list;
+    for (const CAS::Text& value : values) {
+        const Item* const chosen = find(items, &Item::value, value);
+        const Item* const there = chosen ? find(others, &Item::shown, chosen->shown) : nullptr;
+        const std::string read = (there ? there->value : chosen ? chosen->shown : value).utf8();
+        list += (list.empty() ? "" : ",") + (kind == Kind::listBox ? EscapeChoice(read) : read);
+    }
+    return CAS::Text::fromUTF8(list);
+}
+
+CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices)
+{
+    const std::vector<Item> items = itemsOf(field);
+    std::string list;
+    for (const CAS::Text& value : split(items, field.getKind(), choices)) {
+        const Item* const chosen = find(items, &Item::value, value);
+        list += (list.empty() ? "" : ",") + (chosen ? chosen->shown : value).utf8();
+    }
+    return CAS::Text::fromUTF8(list);
+}
