@@ -451,4 +451,17 @@ grep -q '"1250","2026-06-05"' "$work/days.csv" || fail 'exported values are as t
 expect 0 '' "$work/days_responses.pdf" answer "$work/days.xml" menu 'Export Responses...'
 tr -d '\r\n' <"$work/days.xml" | grep -q '<day>2026-06-05</day><price>1250</price>.*<day>7/1/2026</day><price>1250</price>' ||
     fail 'the XML of responses has values as they were typed'
+
+# Versions of a form may give the same items other values. What they show counts, also for a price that has lost its script.
+for items in Rowing,Sailing Sailing,Rowing; do
+    year=$work/${items%,*}
+    expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 draw Tx price 1 300,350 script "
+        getField('course').setItems([['${items%,*}', 1], ['${items#*,}', 2]]);
+        getField('price').setAction('Calculate', 'event.value = 10 * getField(\"course\").value')" save "$year.pdf"
+    expect 0 '' "$year.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+done
+expect 0 '' "$work/Rowing_distributed.pdf" choose course Rowing save "$work/rower.pdf"
+qpdf --qdf --object-streams=disable "$work/rower.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,; s,(10),(),' >"$work/lost.pdf"
+expect 0 '	Rowing	20$' "$year"_responses.pdf menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf answer Yes answer Yes click OK rows
+expect 0 '	Sailing	10$' "$year"_responses.pdf cell 1 course Sailing rows
 finish

@@ -6,6 +6,7 @@
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/removing_answers.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -149,6 +150,17 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
     return filledIn;
 }
 
+// As the data set's form would have it: another version may have numbered the items anew.
+FormString valueFor(CPDField& own, CPDField& sent, const FormString& value)
+{
+    if (sent.getType() != "ComboBox"_atom)
+        return RewriteValue(own, sent, value);
+    const CAS::Text text = value.toText(),
+                    read = ReadChoicesAs(FieldAdaptor{own}, FieldAdaptor{sent}, text);
+    return read.compare(text) == 0 ? RewriteValue(own, sent, value)
+                                   : FormString::fromText(read.handle());
+}
+
 }
 
 BlankForm::BlankForm(PDDoc dataSet)
@@ -191,7 +203,7 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, bool keepsLocks)
             CPDField* const own = FindFieldByName(GetAllFields(get(), true), field->getFullName());
             if (own) {
                 const FormString sentText = field->getValueKey(FormString::utf16),
-                                 text = isXFA ? sentText : RewriteValue(*own, *field, sentText);
+                                 text = isXFA ? sentText : valueFor(*own, *field, sentText);
                 if (text == sentText)
                     SetGivenValue(*own, field->getEntry("V"_atom));
                 else
