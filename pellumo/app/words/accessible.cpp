@@ -402,7 +402,7 @@ struct DescribedPage {
     std::int32_t rotation = 0;
     std::vector<CosObj> sources; // the annotations of the fields
     std::vector<DescribedLink> links;
-    std::vector<FixedRect> covered; // by links and buttons: what stands there is theirs
+    std::vector<FixedRect> covered; // by links, buttons and boxes: what stands there is theirs
 };
 
 TabStop::Kind kindOf(CPDField* field)
@@ -441,7 +441,7 @@ DescribedPage describePage(
             std::ranges::copy(described.links.back().places, std::back_inserter(described.covered));
             continue;
         }
-        if (typeOf(field->second) == FieldType::button)
+        if (kindOf(field->second) != TabStop::Kind::field)
             described.covered.push_back(model::getAnnotRect(annotation));
         // Where a form leads from field to field, a text that goes on on the next page is one.
         if (!stops.empty() && typeOf(field->second) == FieldType::text
@@ -523,17 +523,19 @@ bool isItemNumber(const std::string& text)
     std::int32_t first = 0;
     UChar32 character = 0;
     U8_NEXT_OR_FFFD(text.data(), first, static_cast<std::int32_t>(text.size()), character);
-    if (!u_isalnum(character))
-        return text.size() == static_cast<std::size_t>(first);
+    if (!u_isalnum(character)) {
+        const bool isUnit = character == '%' || u_charType(character) == U_CURRENCY_SYMBOL;
+        return !isUnit && text.size() == static_cast<std::size_t>(first);
+    }
     const std::size_t end
         = std::max<std::size_t>(std::min(text.find_first_not_of("0123456789"), text.size()), 1);
     return text.size() == end + 1 && (text.back() == '.' || text.back() == ')');
 }
 
 // The number or bullet of a list's item may stand well apart from it. Each goes to the text on its
-// right, and leaves an empty one right before that.
-std::vector<std::string> withItemNumbers(
-    const std::vector<view::ShownText>& texts, std::vector<FixedRect>& places)
+// right, and leaves an empty one right before that. A field between them is what it numbers.
+std::vector<std::string> withItemNumbers(const std::vector<view::ShownText>& texts,
+    std::vector<FixedRect>& places, const std::vector<TabStop>& stops)
 {
     std::vector<std::string> all;
     for (const view::ShownText& text : texts)
@@ -544,10 +546,16 @@ std::vector<std::string> withItemNumbers(
         const Fixed middle = places[i].bottom / 2 + places[i].top / 2;
         std::size_t item = i;
         for (std::size_t k = 0; k < all.size(); ++k)
-            if (places[k].left >= places[i].right && middle > places[k].bottom
-                && middle < places[k].top && (item == i || places[k].left < places[item].left))
+            if (places[k].left >= places[i].right
+                && places[k].left - places[i].right < 4 * heightOf(places[i])
+                && middle > places[k].bottom && middle < places[k].top
+                && (item == i || places[k].left < places[item].left))
                 item = k;
-        if (item == i)
+        const bool isBeforeField = std::ranges::any_of(stops, [&](const TabStop& stop) {
+            return middle > stop.place.bottom && middle < stop.place.top
+                && stop.place.left >= places[i].right && stop.place.right <= places[item].left;
+        });
+        if (item == i || isBeforeField)
             continue;
         all[item].insert(0, std::exchange(all[i], {}) + " ");
         places[i] = places[item];
@@ -593,7 +601,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         seen.push_back(turn(text.place, page.rotation, isFromRight));
         drawn.push_back(text.drawn);
     }
-    std::vector<std::string> words = withItemNumbers(texts, seen);
+    std::vector<std::string> words = withItemNumbers(texts, seen, page.stops);
     std::vector<std::size_t> links; // behind the texts: of which link each place is
     for (std::size_t i = 0; i < page.links.size(); ++i)
         for (const FixedRect& place : page.links[i].places) {
@@ -601,7 +609,8 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             drawn.push_back(0);
             links.push_back(i);
         }
-    std::vector<PageLine> lines = readLines(seen, drawn);
+    std::vector<PageLine> lines = readLines(seen, drawn, page.stops);
+    arrangeStops(page.stops, lines);
     const std::vector<TextPlace> places = placeTexts(page.stops, lines);
 
     // A sentence that a link cuts into pieces may run the other way than its page.
@@ -631,7 +640,8 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
     std::size_t number = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto& [parts, last] = between[places[i]];
-        const CosObj labelled = places[i].isLabel ? page.sources[places[i].stop] : nullptr;
+        const CosObj labelled
+            = places[i].isLabel ? page.sources[page.stops[places[i].stop].number] : nullptr;
         bool goesOn = !parts.empty() && (places[i].isAfter || !places[i].isLabel)
             && (lines[last].row == lines[i].row
                 || (!isInTable(last) && !isInTable(i) && !isItem(wordsOf(i))
@@ -666,11 +676,12 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         for (; next != between.end() && next->first < end; ++next)
             std::ranges::move(next->second.parts, std::back_inserter(all));
     };
-    for (std::size_t i = 0; i < page.items.size(); ++i) {
+    for (std::size_t i = 0; i < page.stops.size(); ++i) {
+        const auto& [number, kind, place] = page.stops[i];
         addUntil({i, true, true});
-        all.push_back({std::move(page.items[i]), page.stops[i].place, page.sources[i]});
+        all.push_back({std::move(page.items[number]), place, page.sources[number]});
     }
-    addUntil({page.items.size() + 1});
+    addUntil({page.stops.size() + 1});
     return all;
 }
 

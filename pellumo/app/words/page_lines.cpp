@@ -1,5 +1,7 @@
 #include "pellumo/app/words/page_lines.h"
 
+#include "pellumo/app/words/field_labels.h"
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -72,10 +74,13 @@ struct Drawn {
 
 class Reader {
 public:
-    Reader(std::vector<PageLine> lines, const std::vector<std::uint32_t>& drawn)
-        : lines_{std::move(lines)}
+    Reader(std::vector<PageLine> lines, const std::vector<std::uint32_t>& drawn,
+        const std::vector<TabStop>& stops)
+        : stops_{stops}
+        , lines_{std::move(lines)}
         , drawn_(lines_.size())
     {
+        findLabels(lines_, stops);
         std::vector<std::pair<std::uint32_t, std::size_t>> order;
         for (std::size_t i = 0; i < lines_.size(); ++i)
             for (const std::size_t text : lines_[i].texts)
@@ -113,7 +118,7 @@ private:
         constexpr std::size_t deepest = 50;
         const std::vector<Part> bands = cutIntoBands(std::move(part));
         for (std::size_t first = 0; first < bands.size();) {
-            const auto [count, columns] = findHeadedColumns(Bands{bands}.subspan(first));
+            const auto [count, columns, isRow] = findHeadedColumns(Bands{bands}.subspan(first));
             if (columns.size() < 2 || around_.size() == deepest) {
                 readRow(bands[first++]);
                 continue;
@@ -124,7 +129,8 @@ private:
                     inColumn[columnOf(line, columns)].push_back(line);
             std::vector<std::size_t> order(columns.size());
             std::iota(order.begin(), order.end(), 0);
-            std::ranges::sort(order, {}, [&](std::size_t i) { return columns[i].drawn.first; });
+            if (!isRow)
+                std::ranges::sort(order, {}, [&](std::size_t i) { return columns[i].drawn.first; });
             for (const std::size_t i : order) {
                 around_.push_back(++lastColumn_);
                 read(std::move(inColumn[i]));
@@ -153,6 +159,7 @@ private:
     struct Group {
         std::size_t count = 0; // of its bands
         std::vector<Column> columns; // less than two for none
+        bool isRow = false; // which is read from the left, whatever was drawn first
     };
 
     // Also with a row above them, drawn before all, that has a heading for each.
@@ -197,8 +204,64 @@ private:
         Drawn below;
         for (std::size_t i = 1; i < found.count; ++i)
             below.include(drawnOf(bands[i]));
-        const bool isRow = bands[0].size() <= withBand({}, bands[0]).size();
-        return isRow && drawnOf(bands[0]).isBefore(below) ? Group{} : found;
+        const bool isRow = bands[0].size() <= withBand({}, bands[0]).size()
+            && !isBesideFieldOfOther(bands[0], found.columns);
+        return isRow && drawnOf(bands[0]).isBefore(below) ? Group{}
+                                                          : cutRow(bands, std::move(found));
+    }
+
+    // Columns may be those of a table after all: one has texts without fields, apart from each
+    // other, and each on a line with what the others say to it, as questions and their answers.
+    // Then only the first row is left.
+    Group cutRow(Bands bands, Group found) const
+    {
+        const std::vector<Column>& columns = found.columns;
+        if (columns.size() < 2)
+            return found;
+        std::vector<bool> hasFields(columns.size());
+        for (const Part& band : bands.first(found.count))
+            for (const std::size_t line : band)
+                if (lines_[line].labelled)
+                    hasFields[columnOf(line, columns)] = true;
+        if (std::ranges::find(hasFields, true) == hasFields.end())
+            return found;
+        for (std::size_t column = 0; column < columns.size(); ++column) {
+            std::size_t rows = 0, others = 0, next = 0;
+            const PageLine* above = nullptr;
+            for (std::size_t i = 0; i < found.count; ++i)
+                for (const std::size_t line : bands[i]) {
+                    if (columnOf(line, columns) != column)
+                        continue;
+                    const PageLine* const last = std::exchange(above, &lines_[line]);
+                    const bool isRow = !(last && isRightBelow(lines_[line].place, last->place))
+                        && std::ranges::any_of(bands[i], [&](std::size_t other) {
+                               return columnOf(other, columns) != column
+                                   && isBeside(lines_[line].place, lines_[other].place);
+                           });
+                    ++(isRow && !lines_[line].labelled ? rows : others);
+                    if (isRow && i > 0 && next == 0)
+                        next = i;
+                }
+            if (next > 0 && rows > 1 && rows > others)
+                return next == 1 ? Group{} : Group{next, std::move(found.columns), true};
+        }
+        return found;
+    }
+
+    static bool isRightBelow(const FixedRect& place, const FixedRect& above)
+    {
+        return std::abs(double{above.bottom} - place.top) < heightOf(place) / 2;
+    }
+
+    // Whether a field of one column stands beside what begins another one.
+    bool isBesideFieldOfOther(const Part& band, const std::vector<Column>& columns) const
+    {
+        return columns.size() > 1 && std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return std::ranges::any_of(band, [&](std::size_t line) {
+                return isBeside(lines_[line].place, stop.place)
+                    && columnAt(stop.place.left, columns) != columnOf(line, columns);
+            });
+        });
     }
 
     Drawn drawnOf(const Part& part) const
@@ -281,11 +344,16 @@ private:
 
     std::size_t columnOf(std::size_t line, const std::vector<Column>& columns) const
     {
-        const auto next
-            = std::ranges::upper_bound(columns, lines_[line].place.left, {}, &Column::left);
-        return static_cast<std::size_t>(next - columns.begin()) - 1;
+        return columnAt(lines_[line].place.left, columns);
     }
 
+    static std::size_t columnAt(Fixed left, const std::vector<Column>& columns)
+    {
+        const auto next = std::ranges::upper_bound(columns, left, {}, &Column::left);
+        return static_cast<std::size_t>(std::max(next - columns.begin(), std::ptrdiff_t{1})) - 1;
+    }
+
+    const std::vector<TabStop>& stops_;
     std::vector<PageLine> lines_;
     std::vector<Drawn> drawn_; // each of them
     std::vector<PageLine> read_;
@@ -295,16 +363,27 @@ private:
 
 }
 
+double missOf(const FixedRect& text, const FixedRect& stop)
+{
+    const double middle = middleOf(text);
+    return std::max({stop.bottom - middle, middle - stop.top, 0.0});
+}
+
+bool isBeside(const FixedRect& text, const FixedRect& stop)
+{
+    return missOf(text, stop) <= 0.3 * heightOf(text);
+}
+
 bool areApart(const std::vector<std::size_t>& columns, const std::vector<std::size_t>& others)
 {
     const auto [one, other] = std::ranges::mismatch(columns, others);
     return one != columns.end() && other != others.end();
 }
 
-std::vector<PageLine> readLines(
-    const std::vector<FixedRect>& places, const std::vector<std::uint32_t>& drawn)
+std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
+    const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops)
 {
-    return Reader{joinTexts(places), drawn}.run();
+    return Reader{joinTexts(places), drawn, stops}.run();
 }
 
 }

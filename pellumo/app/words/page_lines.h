@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace pellumo {
@@ -11,6 +12,11 @@ namespace pellumo {
 inline double heightOf(const FixedRect& rect)
 {
     return double{rect.top} - rect.bottom;
+}
+
+inline double centerOf(const FixedRect& rect)
+{
+    return (double{rect.left} + rect.right) / 2;
 }
 
 inline double middleOf(const FixedRect& rect)
@@ -23,12 +29,26 @@ inline bool isAboveOrBelow(const FixedRect& one, const FixedRect& other)
     return one.left < other.right && other.left < one.right;
 }
 
+// A field on a page.
+struct TabStop {
+    enum class Kind : std::uint8_t { field, box, button }; // a box is checked
+    std::size_t number = 0; // in the order of Tab
+    Kind kind = Kind::field;
+    FixedRect place;
+};
+
+// How far a text is above or below the line of a stop.
+double missOf(const FixedRect& text, const FixedRect& stop);
+bool isBeside(const FixedRect& text, const FixedRect& stop);
+
 // Texts of a page that stand on one line without a gap, and links between them.
 struct PageLine {
     FixedRect place;
     std::vector<std::size_t> texts; // their numbers, from the left
     std::size_t row = 0; // the same for the parts of a table's row, and for no others
     std::vector<std::size_t> columns; // that it is in, from the outermost; no two have one number
+    std::optional<std::size_t> labelled; // the number of the stop whose label it is
+    bool isBehindLabelled = false;
 };
 
 // Whether they are in columns beside each other.
@@ -38,7 +58,7 @@ bool areApart(const std::vector<std::size_t>& columns, const std::vector<std::si
 // by row, as tables are, unless it was drawn column by column. `drawn` has the place of each text
 // in the order of drawing, and 0 where nobody knows. All other places are as the page is seen, and
 // from left to right.
-std::vector<PageLine> readLines(
-    const std::vector<FixedRect>& places, const std::vector<std::uint32_t>& drawn);
+std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
+    const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops);
 
 }

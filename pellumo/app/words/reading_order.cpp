@@ -2,375 +2,133 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <optional>
-#include <ranges>
+#include <utility>
 
 namespace pellumo {
 namespace {
 
-using Kind = TabStop::Kind;
-
-double centerOf(const FixedRect& rect)
+bool isBefore(const FixedRect& text, const FixedRect& stop)
 {
-    return (double{rect.left} + rect.right) / 2;
+    return isBeside(text, stop) ? centerOf(text) < centerOf(stop)
+                                : middleOf(text) > stop.top && text.left < stop.right;
 }
 
-// How far a text is above or below the line of a stop.
-double missOf(const FixedRect& text, const FixedRect& stop)
+// How many lines are read before each stop, by its number: up to its label, or to what stands on
+// its left, or, where it has neither, to what is above it.
+std::vector<std::size_t> findPlaces(
+    const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
 {
-    const double middle = middleOf(text);
-    return std::max({stop.bottom - middle, middle - stop.top, 0.0});
+    std::vector<const PageLine*> labels(stops.size());
+    for (const PageLine& line : lines)
+        if (line.labelled)
+            labels[*line.labelled] = &line;
+    std::vector<std::size_t> places(stops.size());
+    for (const TabStop& stop : stops) {
+        const PageLine* const label = labels[stop.number];
+        std::size_t i = lines.size();
+        if (label && label->isBehindLabelled)
+            i = static_cast<std::size_t>(label - lines.data());
+        else
+            while (i > 0 && &lines[i - 1] != label
+                && !(label ? !areApart(lines[i - 1].columns, label->columns)
+                            && isBeside(lines[i - 1].place, stop.place)
+                            && centerOf(lines[i - 1].place) < centerOf(stop.place)
+                           : isBefore(lines[i - 1].place, stop.place)))
+                --i;
+        places[stop.number] = i;
+    }
+    return places;
 }
 
-bool isBeside(const FixedRect& text, const FixedRect& stop)
+// Whether a line is the next one of a text.
+bool goesOn(const PageLine& line, const PageLine& next)
 {
-    return missOf(text, stop) <= 0.3 * heightOf(text);
+    const double height = heightOf(next.place);
+    return !areApart(line.columns, next.columns)
+        && std::abs(double{line.place.bottom} - next.place.top) < height / 2
+        && std::abs(double{line.place.left} - next.place.left) < height;
 }
 
-class Placing {
-public:
-    Placing(const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
-        : stops_{stops}
-        , lines_{lines}
-        , next_(lines.size())
-        , stacks_(stops.size())
-    {
-        for (const TabStop& stop : stops)
-            labels_.push_back(findLabel(stop));
-        findNextStops();
-        findStacks();
-    }
+// Of a label on the left of its stop that has several lines.
+const PageLine* findOtherLine(const std::vector<PageLine>& lines, std::size_t line,
+    const std::vector<TabStop>& stops, const std::vector<std::size_t>& indexes)
+{
+    for (const std::size_t other : {line - 1, line + 1})
+        if (other < lines.size() && lines[other].labelled && !lines[other].isBehindLabelled
+            && (other < line ? goesOn(lines[other], lines[line])
+                             : goesOn(lines[line], lines[other]))
+            && isBeside(lines[line].place, stops[indexes[*lines[other].labelled]].place))
+            return &lines[other];
+    return nullptr;
+}
 
-    std::vector<TextPlace> run() const
-    {
-        std::vector<TextPlace> places;
-        for (std::size_t i = 0; i < lines_.size(); ++i) {
-            const std::optional<TextPlace> labelled = findLabelled(i);
-            if (labelled)
-                places.push_back(*labelled);
-            else if (i > 0 && places[i - 1].isAfter && goesOn(lines_[i - 1], lines_[i]))
-                places.push_back(places[i - 1]);
-            else
-                places.push_back({next_[i]});
-        }
-        return places;
-    }
+}
 
-private:
-    // Those that are in no other column than a line.
-    auto stopsNear(const PageLine& line) const
-    {
-        return std::views::filter(stops_, [this, &line](const TabStop& stop) {
-            const auto index = static_cast<std::size_t>(&stop - stops_.data());
-            return !areApart(columnsOf(index), line.columns);
-        });
+void arrangeStops(std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
+{
+    // Each has the number of the part of the page that it is in. Columns cut the parts.
+    std::vector<std::size_t> parts;
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        parts.push_back(i > 0 && lines[i].columns == lines[i - 1].columns ? parts.back() : i);
+    const std::vector<std::size_t> places = findPlaces(stops, lines);
+    std::vector<std::pair<std::size_t, TabStop>> order;
+    for (const TabStop& stop : stops) {
+        const std::size_t place = places[stop.number];
+        const bool isFirst
+            = place == 0 || (place < lines.size() && lines[place].labelled == stop.number);
+        order.emplace_back(lines.empty() ? 0 : parts[isFirst ? place : place - 1], stop);
     }
+    std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
+    std::ranges::transform(order, stops.begin(), [](const auto& one) { return one.second; });
 
-    // A stop is in the column of its label.
-    const std::vector<std::size_t>& columnsOf(std::size_t stop) const
-    {
-        static const std::vector<std::size_t> none;
-        return labels_[stop] ? labels_[stop]->columns : none;
-    }
-
-    // The nearest text that may be one.
-    const PageLine* findLabel(const TabStop& stop) const
-    {
-        const PageLine* found = nullptr;
-        double nearest = std::numeric_limits<double>::max();
-        for (const PageLine& line : lines_) {
-            const double toLeft = double{stop.place.left} - line.place.right;
-            const double toRight = double{line.place.left} - stop.place.right;
-            double distance = double{line.place.bottom} - stop.place.top;
-            if (isBeside(line.place, stop.place))
-                distance = stop.kind == Kind::box ? std::max(toLeft, toRight) : toLeft;
-            else if (!isAboveOrBelow(line.place, stop.place))
-                continue;
-            if (distance > -heightOf(line.place) && distance < nearest) {
-                nearest = distance;
-                found = &line;
-            }
-        }
-        return found;
-    }
-
-    // Which stops people come to behind each line. A box comes right before the label on its right,
-    // which may be the first text of a column.
-    void findNextStops()
-    {
-        const std::size_t end = std::ranges::max(stops_, {}, &TabStop::number).number + 1;
-        std::vector<std::size_t> behind(lines_.size(), end);
-        for (std::size_t stop = 0; stop < stops_.size(); ++stop) {
-            const PageLine* const label = labels_[stop];
-            const bool isBeforeLabel = label && stops_[stop].kind == Kind::box
-                && label->place.left >= centerOf(stops_[stop].place);
-            for (std::size_t i = lines_.size(); i-- > 0;)
-                if (isBeforeLabel ? &lines_[i] < label
-                                  : !areApart(columnsOf(stop), lines_[i].columns)
-                            && isBefore(lines_[i].place, stops_[stop].place)) {
-                    behind[i] = std::min(behind[i], stops_[stop].number);
-                    break;
-                }
-        }
-        // Tab may go through a row from its other end.
-        for (std::size_t i = lines_.size(), next = end; i-- > 0;) {
-            const bool isInRow = i + 1 < lines_.size() && lines_[i].row == lines_[i + 1].row;
-            if (behind[i] != end)
-                next = isInRow ? std::min(next, behind[i]) : behind[i];
-            next_[i] = next;
-        }
-    }
-
-    static bool isBefore(const FixedRect& text, const FixedRect& stop)
-    {
-        return isBeside(text, stop) ? centerOf(text) < centerOf(stop)
-                                    : middleOf(text) > stop.top && text.left < stop.right;
-    }
-
-    // Fields above each other with texts between them, and those beside them.
-    struct Stack {
-        std::size_t number = 0; // the same for all of its fields
-        int captionsAbove = 0, captionsBelow = 0; // if each text next to a field were one
-        bool hasTextBetween = false;
+    // The fields of Hebrew forms may stand in the file from the left.
+    const auto isBackwards = [](const TabStop& one, const TabStop& next) {
+        return next.place.right <= one.place.left && missOf(one.place, next.place) == 0;
     };
-    struct Neighbours {
-        const TabStop* above = nullptr;
-        const TabStop* below = nullptr;
-    };
-
-    void findStacks()
-    {
-        const auto join = [&](const TabStop& one, const TabStop& other) {
-            const std::size_t joined = stackOf(one).number, number = stackOf(other).number;
-            if (joined != number)
-                for (Stack& stack : stacks_)
-                    if (stack.number == number)
-                        stack.number = joined;
-        };
-        for (std::size_t i = 0; i < stacks_.size(); ++i)
-            stacks_[i].number = i;
-        for (const PageLine& line : lines_) {
-            const Neighbours& found
-                = neighbours_.emplace_back(findNeighbour(line, true), findNeighbour(line, false));
-            if (found.above && found.below)
-                join(*found.above, *found.below);
-        }
-        for (const TabStop& stop : stops_)
-            for (const TabStop& other : stops_)
-                if (stop.kind == Kind::field && other.kind == Kind::field
-                    && missOf(stop.place, other.place) == 0)
-                    join(stop, other);
-        for (const auto& [above, below] : neighbours_) {
-            if (above)
-                ++stacks_[stackOf(*above).number].captionsBelow;
-            if (below)
-                ++stacks_[stackOf(*below).number].captionsAbove;
-            if (above && below)
-                stacks_[stackOf(*above).number].hasTextBetween = true;
-        }
+    for (auto row = stops.begin(); row != stops.end();) {
+        auto end = std::next(row);
+        while (end != stops.end() && isBackwards(*std::prev(end), *end))
+            ++end;
+        std::reverse(row, end);
+        row = end;
     }
-
-    const Stack& stackOf(const TabStop& stop) const
-    {
-        return stacks_[static_cast<std::size_t>(&stop - stops_.data())];
-    }
-
-    // The field next to a text, above or below it, that begins where that begins, or has it in its
-    // middle.
-    const TabStop* findNeighbour(const PageLine& line, bool isAbove) const
-    {
-        const FixedRect& text = line.place;
-        const double height = heightOf(text);
-        const auto gapTo = [&](const FixedRect& place) {
-            return isAbove ? double{place.bottom} - text.top : double{text.bottom} - place.top;
-        };
-        const TabStop* found = nullptr;
-        double nearest = 2 * height;
-        for (const TabStop& stop : stopsNear(line))
-            if (const double gap = gapTo(stop.place); stop.kind == Kind::field && gap > -height / 2
-                && gap < nearest && isAligned(text, stop.place)) {
-                nearest = gap;
-                found = &stop;
-            }
-        const bool isOtherBetween = std::ranges::any_of(lines_, [&](const PageLine& other) {
-            const double gap = gapTo(other.place);
-            return gap > -height / 2 && gap < nearest && isAboveOrBelow(other.place, text);
-        });
-        return isOtherBetween ? nullptr : found;
-    }
-
-    static bool isAligned(const FixedRect& text, const FixedRect& field)
-    {
-        const double height = heightOf(text);
-        return std::abs(double{text.left} - field.left) < height
-            || std::abs(centerOf(text) - centerOf(field)) < height;
-    }
-
-    // More than 0 where the fields around a text have their captions above them, less where they
-    // have them below, and 0 where nothing tells.
-    int sideOfCaptions(const Neighbours& around) const
-    {
-        const TabStop* const stop = around.above ? around.above : around.below;
-        if (!stop)
-            return 0;
-        const Stack& stack = stacks_[stackOf(*stop).number];
-        return stack.hasTextBetween ? stack.captionsAbove - stack.captionsBelow : 0;
-    }
-
-    std::optional<TextPlace> findLabelled(std::size_t index) const
-    {
-        const PageLine& line = lines_[index];
-        const FixedRect& text = line.place;
-        const double height = heightOf(text);
-        const TabStop* const before = findBeside(line, false); // which the text is before
-        const TabStop* const after = findBeside(line, true);
-        const double toBefore = before ? double{before->place.left} - text.right : 0;
-        const double toAfter = after ? double{text.left} - after->place.right : 0;
-        if (after && (!before || toAfter <= toBefore)) {
-            const bool isBox = after->kind == Kind::box;
-            const double nearEnough = isBox ? 4 : 0.5; // where units stand
-            // Between two fields, only what is clearly nearer to the first one is its unit.
-            const bool isNearer = isBox || !before || 2 * toAfter <= toBefore;
-            if (toAfter < nearEnough * height && isNearer)
-                return TextPlace{after->number, true, true};
-        }
-        const bool isLabel = before && !isTextBetween(line, before->place);
-        if (before && toBefore <= 2 * height)
-            return TextPlace{before->number, false, isLabel};
-        const Neighbours& around = neighbours_[index];
-        const int side = sideOfCaptions(around);
-        if (side < 0 && around.above)
-            return TextPlace{around.above->number, true, true};
-        if (side > 0 && around.below)
-            return TextPlace{around.below->number, false, true};
-        if (const TabStop* const above = side > 0 ? nullptr : findCaptioned(line))
-            return TextPlace{above->number, true, true};
-        if (const TabStop* const below = findBelow(line); below && !isHeadOfTable(line, *below))
-            return TextPlace{below->number, false, true};
-        if (isLabel)
-            return TextPlace{before->number, false, true};
-        if (after && toAfter < 2 * height)
-            return TextPlace{after->number, true, true};
-        return std::nullopt;
-    }
-
-    // The nearest stop on the line of a text, on its left or its right.
-    const TabStop* findBeside(const PageLine& line, bool isOnLeft) const
-    {
-        const FixedRect& text = line.place;
-        const TabStop* found = nullptr;
-        double best = std::numeric_limits<double>::max();
-        for (const TabStop& stop : stopsNear(line)) {
-            const bool isInside = text.left >= stop.place.left && text.right <= stop.place.right;
-            const bool isAfter = !isInside && centerOf(text) > centerOf(stop.place);
-            if (!isBeside(text, stop.place) || isAfter != isOnLeft)
-                continue;
-            const double distance = std::max(isAfter ? double{text.left} - stop.place.right
-                                                     : double{stop.place.left} - text.right,
-                0.0);
-            // Lines may be so close that the next one is in reach, too.
-            if (const double all = distance + 100 * missOf(text, stop.place); all < best) {
-                best = all;
-                found = &stop;
-            }
-        }
-        return found;
-    }
-
-    bool isTextBetween(const PageLine& text, const FixedRect& stop) const
-    {
-        return std::ranges::any_of(lines_, [&](const PageLine& other) {
-            return missOf(other.place, stop) == 0 && other.place.left >= text.place.right
-                && other.place.right <= stop.left;
-        });
-    }
-
-    // The field right below a text that begins where that begins, or is in its middle.
-    const TabStop* findBelow(const PageLine& line) const
-    {
-        const FixedRect& text = line.place;
-        const double height = heightOf(text);
-        for (const TabStop& stop : stopsNear(line)) {
-            const double gap = double{text.bottom} - stop.place.top;
-            if (stop.kind == Kind::field && gap > -height / 2 && gap < height
-                && missOf(text, stop.place) > 0 && isAligned(text, stop.place))
-                return &stop;
-        }
-        return nullptr;
-    }
-
-    // Whether a text above a field heads a column of a table, whose rows say themselves what each
-    // field is for.
-    bool isHeadOfTable(const PageLine& line, const TabStop& below) const
-    {
-        const auto isInRow = [&](const PageLine& other) { return other.row == line.row; };
-        return std::ranges::any_of(lines_ | std::views::filter(isInRow),
-                   [&](const PageLine& other) { return !findBelow(other); })
-            && std::ranges::any_of(lines_, [&](const PageLine& other) {
-                   return missOf(other.place, below.place) == 0
-                       && other.place.right <= below.place.left
-                       && !areApart(other.columns, line.columns);
-               });
-    }
-
-    // The field right above a text, where all fields of that row have such a text, and it isn't as
-    // near to one below.
-    const TabStop* findCaptioned(const PageLine& line) const
-    {
-        const FixedRect& text = line.place;
-        const auto gapBelow = [&](const FixedRect& place, const FixedRect& caption) {
-            return isAboveOrBelow(place, caption) && middleOf(caption) < place.bottom
-                ? double{place.bottom} - caption.top
-                : std::numeric_limits<double>::max();
-        };
-        const double height = heightOf(text), reach = 1.5 * height;
-        const TabStop* above = nullptr;
-        double gap = reach;
-        for (const TabStop& stop : stopsNear(line))
-            if (const double own = gapBelow(stop.place, text);
-                stop.kind == Kind::field && own < gap) {
-                gap = own;
-                above = &stop;
-            }
-        if (!above)
-            return nullptr;
-        for (const TabStop& stop : stopsNear(line)) {
-            if (isAboveOrBelow(stop.place, text) && middleOf(text) > stop.place.top
-                && double{text.bottom} - stop.place.top <= gap + height / 4)
-                return nullptr;
-            if (missOf(above->place, stop.place) == 0
-                && std::ranges::none_of(lines_, [&](const PageLine& other) {
-                       return gapBelow(stop.place, other.place) < reach;
-                   }))
-                return nullptr;
-        }
-        return above;
-    }
-
-    // Whether a line is the next one of a text.
-    static bool goesOn(const PageLine& line, const PageLine& next)
-    {
-        const double height = heightOf(next.place);
-        return line.columns == next.columns
-            && std::abs(double{line.place.bottom} - next.place.top) < height / 2
-            && std::abs(double{line.place.left} - next.place.left) < height;
-    }
-
-    const std::vector<TabStop>& stops_;
-    const std::vector<PageLine>& lines_;
-    std::vector<const PageLine*> labels_; // of each stop; null for none
-    std::vector<std::size_t> next_; // the number of the stop that follows each line
-    std::vector<Neighbours> neighbours_; // of each line
-    std::vector<Stack> stacks_; // of each stop; what it counts has the one with its number
-};
-
 }
 
 std::vector<TextPlace> placeTexts(
     const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
 {
-    return stops.empty() ? std::vector<TextPlace>(lines.size()) : Placing{stops, lines}.run();
+    const std::vector<std::size_t> places = findPlaces(stops, lines);
+    std::vector<std::size_t> indexes(stops.size()); // by their numbers
+    std::vector<std::size_t> behind(lines.size() + 1, stops.size());
+    for (std::size_t i = 0; i < stops.size(); ++i) {
+        indexes[stops[i].number] = i;
+        std::size_t& first = behind[places[stops[i].number]];
+        first = std::min(first, i);
+    }
+    std::vector<std::size_t> next(lines.size()); // the stop that follows each line
+    for (std::size_t i = lines.size(), following = stops.size(); i-- > 0;)
+        following = next[i] = behind[i + 1] == stops.size() ? following : behind[i + 1];
+
+    std::vector<TextPlace> found;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const FixedRect& text = lines[i].place;
+        const auto unit = std::ranges::find_if(stops, [&](const TabStop& stop) {
+            const double gap = double{text.left} - stop.place.right;
+            return isBeside(text, stop.place) && std::abs(gap) < 0.5 * heightOf(text);
+        });
+        if (lines[i].labelled)
+            found.push_back({indexes[*lines[i].labelled], lines[i].isBehindLabelled, true});
+        else if (const PageLine* const label = findOtherLine(lines, i, stops, indexes))
+            found.push_back({indexes[*label->labelled], false, true});
+        else if (unit != stops.end())
+            found.push_back({static_cast<std::size_t>(unit - stops.begin()), true, true});
+        else if (i > 0 && found[i - 1].isAfter && goesOn(lines[i - 1], lines[i]))
+            found.push_back(found[i - 1]);
+        else
+            found.push_back({next[i]});
+    }
+    return found;
 }
 
 }

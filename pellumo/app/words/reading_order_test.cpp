@@ -14,7 +14,9 @@ namespace {
 // A page in letters: [f] is a field, (b) a box, and the rest are texts. The next line is below, and
 // a blank one is a wide space. It is drawn, and tabbed through, row by row, but what is on the
 // right of a | comes behind all that is on its left, there and on the lines right below with one.
-std::string read(const std::vector<std::string>& page)
+// Tab may also go through all lines from one side to the other.
+enum class Tabs { asDrawn, fromLeft, fromRight };
+std::string read(const std::vector<std::string>& page, Tabs tabs = Tabs::asDrawn)
 {
     constexpr Fixed width = 6 * fixedOne, height = 10 * fixedOne;
     struct Item {
@@ -46,33 +48,41 @@ std::string read(const std::vector<std::string>& page)
             items[{firstRow, start > bar, row, start}] = {place, words};
         }
     }
-    std::vector<TabStop> stops;
+    std::vector<Item> fields;
     std::vector<FixedRect> places;
-    std::vector<std::string> names, texts;
+    std::vector<std::string> texts;
     for (const auto& [order, item] : items)
         if (item.words.front() == '[' || item.words.front() == '(') {
-            stops.push_back({names.size(),
-                item.words.front() == '[' ? TabStop::Kind::field : TabStop::Kind::box, item.place});
-            names.push_back(item.words);
+            fields.push_back(item);
         } else {
             places.push_back(item.place);
             texts.push_back(item.words);
         }
+    if (tabs != Tabs::asDrawn)
+        std::ranges::sort(fields, {}, [&](const Item& item) {
+            const Fixed left = item.place.left;
+            return std::pair{-item.place.top, tabs == Tabs::fromLeft ? left : -left};
+        });
+    std::vector<TabStop> stops;
+    for (const Item& item : fields)
+        stops.push_back({stops.size(),
+            item.words.front() == '[' ? TabStop::Kind::field : TabStop::Kind::box, item.place});
     std::vector<std::uint32_t> drawn(texts.size());
     std::iota(drawn.begin(), drawn.end(), 1);
     std::multimap<TextPlace, std::string> told;
-    const std::vector<PageLine> lines = readLines(places, drawn);
+    const std::vector<PageLine> lines = readLines(places, drawn, stops);
+    arrangeStops(stops, lines);
     const std::vector<TextPlace> found = placeTexts(stops, lines);
     for (std::size_t i = 0; i < lines.size(); ++i)
         for (const std::size_t text : lines[i].texts)
             told.emplace(found[i], texts[text]);
     std::string all;
     auto next = told.begin();
-    for (std::size_t i = 0; i <= names.size(); ++i) {
+    for (std::size_t i = 0; i <= stops.size(); ++i) {
         for (; next != told.end() && next->first < TextPlace{i, true, true}; ++next)
             all += next->second + ' ';
-        if (i < names.size())
-            all += names[i] + ' ';
+        if (i < stops.size())
+            all += fields[stops[i].number].words + ' ';
     }
     return all;
 }
@@ -110,8 +120,24 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Tent 30 euros [1  ] Stake 2 euros [2  ] Thank you. "},
             {{"Course          Pieces", "Rowing    30    [1  ]", "Sailing   45    [2  ]"},
                 "Course Pieces Rowing 30 [1  ] Sailing 45 [2  ] "},
+            {{"Town        Phone", "", "[1      ]   [2      ]", "Born        Street", "",
+                 "[3      ]   [4      ]", "", "Pets?  (5) Yes"},
+                "Town [1      ] Phone [2      ] Born [3      ] Street [4      ] Pets? (5) Yes "},
+            {{"Order", "", "[1      ]  [2      ]", "Name       Town", "", "Are you insured?",
+                 "(3) Yes", "", "Trade              [4      ]"},
+                "Order [1      ] Name [2      ] Town Are you insured? (3) Yes Trade [4      ] "},
         })
         EXPECT_EQ(read(page), expected);
+}
+
+TEST(ReadingOrder, TakesTheOrderOfTabOnlyWithinColumnsAndFromTheLeft)
+{
+    const std::vector<std::string> questions{
+        "Do you smoke?   | Do you drive?", "(1) Yes         | (2) Yes", "(3) No          | (4) No"};
+    EXPECT_EQ(read(questions, Tabs::fromLeft),
+        "Do you smoke? (1) Yes (3) No Do you drive? (2) Yes (4) No ");
+    EXPECT_EQ(read({"Name  [1  ]   Town  [2  ]", "Car?  (3) Yes   (4) No"}, Tabs::fromRight),
+        "Name [1  ] Town [2  ] Car? (3) Yes (4) No ");
 }
 
 TEST(ReadingOrder, KeepsFieldsInTheirColumns)
@@ -138,6 +164,9 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
             {{"Health", "", "Do you smoke?     | (1) yes", "                  | (2) no", "",
                  "Are you pregnant? | (3) yes", "                  | (4) no"},
                 "Health Do you smoke? (1) yes (2) no Are you pregnant? (3) yes (4) no "},
+            {{"Do you smoke?     | (1) yes", "                  | (2) no", "                  |",
+                 "Are you pregnant? | (3) yes", "                  | (4) no"},
+                "Do you smoke? (1) yes (2) no Are you pregnant? (3) yes (4) no "},
         })
         EXPECT_EQ(read(page), expected);
 }

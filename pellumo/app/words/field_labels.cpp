@@ -1,0 +1,225 @@
+#include "pellumo/app/words/field_labels.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+using Kind = TabStop::Kind;
+
+enum Side : std::size_t { left, above, below, right };
+
+// A text that may be the label of a field. The less the costs, the more people take it for one.
+struct Candidate {
+    const PageLine* line = nullptr;
+    double distance = std::numeric_limits<double>::max();
+    double cost = 0;
+};
+using Candidates = std::array<Candidate, 4>;
+
+class Labelling {
+public:
+    Labelling(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+        : lines_{lines}
+        , stops_{stops}
+    {
+        for (const PageLine& line : lines)
+            owners_.push_back(std::ranges::find_if(
+                stops, [&](const TabStop& stop) { return belongsTo(line.place, stop); }));
+        for (const TabStop& stop : stops)
+            candidates_.push_back(findCandidates(stop));
+    }
+
+    using Labels = std::vector<std::optional<std::pair<std::size_t, Side>>>; // of each line
+
+    // Twice: fields beside each other have their labels all above or all below.
+    Labels run()
+    {
+        std::vector<int> isAbove(stops_.size()); // less than 0 below
+        for (const auto& label : assign())
+            if (label && (label->second == above || label->second == below))
+                isAbove[label->first] = label->second == above ? 1 : -1;
+        for (std::size_t i = 0; i < stops_.size(); ++i) {
+            int others = 0;
+            for (std::size_t k = 0; k < stops_.size(); ++k)
+                if (k != i && missOf(stops_[k].place, stops_[i].place) == 0)
+                    others += isAbove[k];
+            if (others != 0)
+                candidates_[i][others > 0 ? below : above].cost += 0.1;
+        }
+        return assign();
+    }
+
+private:
+    // Fields bid for the texts around them, and who is outbid looks for the next best.
+    Labels assign() const
+    {
+        std::vector<double> prices(lines_.size());
+        constexpr double none = 0.7, step = 0.002;
+        std::vector<std::size_t> waiting;
+        for (std::size_t stop = stops_.size(); stop-- > 0;)
+            waiting.push_back(stop);
+        Labels found(lines_.size());
+        while (!waiting.empty()) {
+            const std::size_t stop = waiting.back();
+            waiting.pop_back();
+            double best = none, next = none;
+            std::optional<Side> side;
+            for (const Side each : {left, above, below, right})
+                if (const Candidate& one = candidates_[stop][each]; one.line) {
+                    const double all = one.cost + prices[indexOf(one.line)];
+                    if (all < best) {
+                        next = best;
+                        best = all;
+                        side = each;
+                    } else {
+                        next = std::min(next, all);
+                    }
+                }
+            if (!side)
+                continue;
+            const std::size_t line = indexOf(candidates_[stop][*side].line);
+            prices[line] += next - best + step;
+            if (found[line])
+                waiting.push_back(found[line]->first);
+            found[line] = {stop, *side};
+        }
+        return found;
+    }
+
+    std::size_t indexOf(const PageLine* line) const
+    {
+        return static_cast<std::size_t>(line - lines_.data());
+    }
+
+    // Whether a text stands so close to a stop that it hardly is the caption of a field above or
+    // below: on its line, or as a question above its first answer.
+    static bool belongsTo(const FixedRect& text, const TabStop& stop)
+    {
+        const FixedRect& place = stop.place;
+        const double height = heightOf(text);
+        if (isBeside(text, place)) {
+            const bool isUnit = stop.kind == Kind::field && centerOf(text) > centerOf(place);
+            const double gap
+                = std::max(double{place.left} - text.right, double{text.left} - place.right);
+            return gap > -height / 2 && gap < (isUnit ? 0.5 : 1.5) * height;
+        }
+        const double below = double{text.bottom} - place.top;
+        return stop.kind == Kind::box && below > -height / 2 && below < height
+            && std::abs(double{text.left} - place.left) < 2 * height;
+    }
+
+    Candidates findCandidates(const TabStop& stop) const
+    {
+        const FixedRect& place = stop.place;
+        Candidates found;
+        const auto offer = [&](Side side, const PageLine& line, double distance, double cost) {
+            if (distance < found[side].distance)
+                found[side] = {&line, distance, cost};
+        };
+        for (const PageLine& line : lines_) {
+            const FixedRect& text = line.place;
+            const double height = std::max(heightOf(text), 1.0);
+            const auto owner = owners_[indexOf(&line)];
+            const double ofOther = owner != stops_.end() && &*owner != &stop ? 0.2 : 0;
+            if (isBeside(text, place)) {
+                // Lines may be so close that the next one is in reach, too.
+                const double miss = heightOf(place) < 2 * height
+                    ? std::abs(middleOf(text) - middleOf(place))
+                    : missOf(text, place);
+                const bool isInside = text.left >= place.left && text.right <= place.right;
+                const double toLeft = double{place.left} - text.right;
+                const double toRight = double{text.left} - place.right;
+                if (isInside || centerOf(text) < centerOf(place))
+                    offer(left, line, std::max(toLeft, 0.0) + 10 * miss,
+                        0.1 + std::min(0.005 * std::max(toLeft, 0.0) / height, 0.1) + ofOther);
+                else if (stop.kind == Kind::box && toRight < 4 * height)
+                    offer(right, line, toRight + 10 * miss,
+                        0.05 + 0.02 * std::max(toRight, 0.0) / height);
+                continue;
+            }
+            if (stop.kind == Kind::box || !isAboveOrBelow(text, place))
+                continue;
+            const double toSide = std::abs(double{text.left} - place.left);
+            const double aside = text.right - text.left <= place.right - place.left
+                ? std::min(toSide, std::abs(centerOf(text) - centerOf(place)))
+                : toSide;
+            const double unit = std::clamp(heightOf(place), 1.0, height);
+            const double more = (aside < unit ? 0 : 0.3 + 0.02 * aside / unit) + ofOther;
+            const double toAbove = double{text.bottom} - place.top;
+            const double toBelow = double{place.bottom} - text.top;
+            if (middleOf(text) > place.top && toAbove < 2 * unit)
+                offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more);
+            else if (middleOf(text) < place.bottom && toBelow < 2 * unit)
+                offer(below, line, toBelow + aside,
+                    0.03 + 0.1 * std::max(toBelow, 0.0) / unit + more);
+        }
+        if (found[left].line && found[left].distance < 4 * heightOf(found[left].line->place)
+            && isFieldNext(place, below))
+            found[above].cost += 0.2;
+        if (isFieldNext(place, above))
+            found[below].cost += 0.1;
+        for (const Side side : {left, above, below, right})
+            if (found[side].line && isOtherBetween(stop, found[side].line->place, side))
+                found[side] = {};
+        return found;
+    }
+
+    // Whether another field is nearer to one, above or below it, than any text: in columns of
+    // tables, whose rows say what each field is for.
+    bool isFieldNext(const FixedRect& place, Side side) const
+    {
+        const auto gapTo = [&](const FixedRect& other) {
+            const double gap = side == above ? double{other.bottom} - place.top
+                                             : double{place.bottom} - other.top;
+            return isAboveOrBelow(other, place) && gap > -heightOf(other) / 2
+                ? gap
+                : std::numeric_limits<double>::max();
+        };
+        double toField = std::numeric_limits<double>::max(), toText = toField;
+        for (const TabStop& stop : stops_)
+            if (stop.kind == Kind::field)
+                toField = std::min(toField, gapTo(stop.place));
+        for (const PageLine& line : lines_)
+            toText = std::min(toText, gapTo(line.place));
+        return toField < toText;
+    }
+
+    bool isOtherBetween(const TabStop& stop, const FixedRect& text, Side side) const
+    {
+        const auto isBetween = [](double place, double one, double other) {
+            return place > std::min(one, other) && place < std::max(one, other);
+        };
+        return std::ranges::any_of(stops_, [&](const TabStop& other) {
+            return side == left || side == right ? missOf(other.place, stop.place) == 0
+                    && isBetween(centerOf(other.place), centerOf(text), centerOf(stop.place))
+                                                 : isAboveOrBelow(other.place, stop.place)
+                    && isBetween(middleOf(other.place), middleOf(text), middleOf(stop.place));
+        });
+    }
+
+    const std::vector<PageLine>& lines_;
+    const std::vector<TabStop>& stops_;
+    std::vector<Candidates> candidates_; // of each stop
+    std::vector<std::vector<TabStop>::const_iterator> owners_; // of each line; the end for none
+};
+
+}
+
+void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+{
+    const auto found = Labelling{lines, stops}.run();
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (found[i]) {
+            const auto [stop, side] = *found[i];
+            lines[i].labelled = stop;
+            lines[i].isBehindLabelled = side == below || side == right;
+        }
+}
+
+}
