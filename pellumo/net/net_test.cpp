@@ -162,16 +162,15 @@ TEST_F(Net, AServerThatSaysNothingTimesOut)
     ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
     ASSERT_EQ(listen(listener, 1), 0);
     getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
-    const auto transfer = std::make_shared<Transfer>(HTTPRequest{
-        .address = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)), .timeout = 1000});
+    const std::string server = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+    const HTTPRequest request{.address = server, .timeout = 1000};
+    const auto transfer = std::make_shared<Transfer>(request);
     transfer->waitFor(1);
     EXPECT_EQ(transfer->error(), networkTimeout);
 
     // And one that never comes to an end.
-    const auto usual = std::exchange(Transfer::slownessPeriod, std::chrono::milliseconds{1000});
-    const auto dripping = std::make_shared<Transfer>(HTTPRequest{
-        .address = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)), .timeout = 1000});
-    std::thread server{[&] {
+    const auto dripping = std::make_shared<Transfer>(request);
+    std::thread sender{[&] {
         close(accept(listener, nullptr, nullptr)); // the one before
         const int client = accept(listener, nullptr, nullptr);
         send(client, "HTTP/1.1 200 OK\r\n\r\n", 19, MSG_NOSIGNAL);
@@ -182,8 +181,22 @@ TEST_F(Net, AServerThatSaysNothingTimesOut)
     dripping->waitFor(10'000);
     EXPECT_EQ(dripping->error(), networkTimeout);
     dripping->abort();
-    server.join();
-    Transfer::slownessPeriod = usual;
+    sender.join();
+
+    // Or leads on and on.
+    const auto led = std::make_shared<Transfer>(request);
+    std::thread leading{[&] {
+        for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client)) {
+            std::this_thread::sleep_for(std::chrono::milliseconds{300});
+            const std::string answer
+                = "HTTP/1.1 302 Found\r\nContent-Length: 0\r\nLocation: " + server + "\r\n\r\n";
+            send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+        }
+    }};
+    led->waitFor(1);
+    EXPECT_EQ(led->error(), networkTimeout);
+    shutdown(listener, SHUT_RDWR);
+    leading.join();
     close(listener);
 }
 

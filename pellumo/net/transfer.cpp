@@ -184,6 +184,7 @@ void Transfer::start()
     curl().multi_remove_handle(multi_, easy_);
     curl().easy_reset(easy_);
     arrived_.clear();
+    movedBefore_ = 0;
     hasEnded_ = false;
     error_ = 0;
     if (!isWebAddress(chain_.back()))
@@ -201,8 +202,6 @@ void Transfer::start()
     set(CURLOPT_HTTPHEADER, headerList_);
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_CONNECTTIMEOUT_MS, long{request_.timeout});
-    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    set(CURLOPT_LOW_SPEED_TIME, (long{request_.timeout} + 999) / 1000);
     set(CURLOPT_SSL_VERIFYPEER, 1L);
     set(CURLOPT_SSL_VERIFYHOST, 2L);
     if (const char* authorities = std::getenv("SSL_CERT_FILE"); authorities && *authorities)
@@ -306,21 +305,33 @@ bool Transfer::mayTryAgain() const
     }
 }
 
-// The library ends those that say nothing. A byte now and then would hold the program for ever.
+// A server may think for a minute before it answers, and longer about a large form: the end of that
+// is still on its way when nothing is seen to move.
+std::chrono::milliseconds Transfer::patience() const
+{
+    constexpr std::size_t bytesForEachMillisecond = 50;
+    const std::chrono::milliseconds forSize{
+        request_.body ? request_.body->size() / bytesForEachMillisecond : 0};
+    return std::min<std::chrono::milliseconds>(
+        std::chrono::milliseconds{std::int64_t{request_.timeout}},
+        std::chrono::minutes{1} + forSize);
+}
+
+// Also when a byte comes now and then, or nothing but redirections.
 bool Transfer::isTooSlow()
 {
     constexpr std::int64_t leastForASecond = 100;
+    const std::chrono::milliseconds period = patience();
     const auto now = std::chrono::steady_clock::now();
-    const auto period
-        = std::max(slownessPeriod, std::chrono::milliseconds{std::int64_t{request_.timeout}});
-    const bool hasBegun = infoOf<curl_off_t>(easy_, CURLINFO_STARTTRANSFER_TIME_T) > 0;
-    if (hasBegun && now - periodStart_ < period)
-        return false;
+    if (const auto pause = now - std::exchange(lookedAt_, now); pause > std::chrono::seconds{1})
+        movedAt_ += pause; // nobody waited, or the person was asked for a login
     const std::int64_t moved = infoOf<curl_off_t>(easy_, CURLINFO_SIZE_DOWNLOAD_T)
         + infoOf<curl_off_t>(easy_, CURLINFO_SIZE_UPLOAD_T);
-    const std::int64_t more = moved - std::exchange(movedBefore_, moved);
-    periodStart_ = now;
-    return hasBegun && more * 1000 < leastForASecond * period.count();
+    if ((moved - movedBefore_) * 1000 < leastForASecond * period.count())
+        return now - movedAt_ >= period;
+    movedBefore_ = moved;
+    movedAt_ = now;
+    return false;
 }
 
 void Transfer::reportProgress()

@@ -63,9 +63,6 @@ public:
     std::optional<std::int64_t> length() const; // as announced, or as it has turned out
     const char* const* addressChain(); // lent; ends with a null
 
-    // A server that has begun to answer fails when so much time brings next to nothing.
-    static inline std::chrono::milliseconds slownessPeriod{120'000};
-
     static bool anyExists();
     static void forgetAllWaiting();
     // For a moment at most. False when nobody waits.
@@ -81,6 +78,7 @@ private:
     void start();
     void stop(std::int32_t error);
     void advance();
+    std::chrono::milliseconds patience() const;
     bool isTooSlow();
     void reportProgress();
     void readHead();
@@ -110,8 +108,10 @@ private:
     std::int64_t announcedLength_ = -1;
     std::int64_t sent_ = -1;
     std::int64_t received_ = 0;
-    std::chrono::steady_clock::time_point periodStart_;
-    std::int64_t movedBefore_ = 0; // that period
+    // When more than a few bytes had last gone or come, and how many of this answer then.
+    std::chrono::steady_clock::time_point movedAt_ = std::chrono::steady_clock::now();
+    std::int64_t movedBefore_ = 0;
+    std::chrono::steady_clock::time_point lookedAt_ = movedAt_;
     std::string arrived_;
     std::size_t taken_ = 0; // of those
 
