@@ -5,6 +5,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/stored_flags.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -86,17 +87,6 @@ void setTriggerActions(CPDField& field, const CAgg& properties)
     }
 }
 
-// As the file has them.
-std::uint32_t storedFlagsOf(CPDField& field)
-{
-    const CosObj entry
-        = IsNull(field.getDict()) ? field.getDict() : Cos.getDictEntry(field.getDict(), "Ff"_atom);
-    std::uint32_t flags = Cos.getObjectType(entry) == CosKind::integer ? Cos.getInteger(entry) : 0;
-    if (field.getMEOptions() & rightToLeftOption)
-        flags |= flagRightToLeft;
-    return flags;
-}
-
 }
 
 CosObj LastingCopy(PDDoc document, CosObj object)
@@ -106,10 +96,20 @@ CosObj LastingCopy(PDDoc document, CosObj object)
                                   : CopyCosObject(PDModel.getCosDoc(document), object, true, false);
 }
 
+std::uint32_t GetStoredFieldFlags(CPDField& field)
+{
+    const CosObj entry
+        = IsNull(field.getDict()) ? field.getDict() : Cos.getDictEntry(field.getDict(), "Ff"_atom);
+    std::uint32_t flags = Cos.getObjectType(entry) == CosKind::integer ? Cos.getInteger(entry) : 0;
+    if (field.getMEOptions() & rightToLeftOption)
+        flags |= flagRightToLeft;
+    return flags;
+}
+
 std::uint32_t CPDField::getFlags()
 {
     const bool isLocked = IsLockedBySignature(*this) || IsLockedInXFAForm(*this);
-    return storedFlagsOf(*this) | (isLocked ? flagReadOnly : 0U);
+    return GetStoredFieldFlags(*this) | (isLocked ? flagReadOnly : 0U);
 }
 
 void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)
@@ -124,7 +124,7 @@ void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)
     if (isForAnnots)
         return forEachWidget([&](CWidget& widget) { widget.setAnnotFlags(bits, operation); });
 
-    const std::uint32_t before = storedFlagsOf(*this);
+    const std::uint32_t before = GetStoredFieldFlags(*this);
     const std::uint32_t after = operation == clearFlags ? before & ~bits
         : operation == addFlags                         ? before | bits
                                                         : bits;
@@ -194,7 +194,7 @@ void CPDField::getProperties(CAgg& properties)
         return;
     }
 
-    if (const std::uint32_t flags = storedFlagsOf(*this))
+    if (const std::uint32_t flags = GetStoredFieldFlags(*this))
         properties.getEntry("Ff"_atom) = static_cast<std::int32_t>(flags);
     if (CosObj defaultValue = getDVKey(); !IsNull(defaultValue))
         properties.getEntry("DV"_atom) = LastingCopy(getDocument(), defaultValue);

@@ -4,6 +4,7 @@
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/stored_flags.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/errors.h"
@@ -45,7 +46,7 @@ void CWidget::getTextAttributes(TextAttributes& attributes)
 {
     ParseDefaultAppearance(getDAEntry(), attributes);
     attributes.font = MapFontAliasToBaseName(attributes.fontResource);
-    if (getField()->getFlags() & flagRightToLeft)
+    if (GetStoredFieldFlags(*getField()) & flagRightToLeft)
         attributes.rightToLeftOptions |= 1;
     attributes.nativeZeroDigit = getField()->getNativeZeroDigit();
     const std::uint32_t alignment = getAlignment();

@@ -3,6 +3,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/stored_flags.h"
 #include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_types.h"
@@ -52,7 +53,7 @@ void CTextField::createWidget(PDAnnot annotation, std::uint32_t index)
 // The path of a file is never kept, so that nobody is made to send a file that he did not choose.
 void CTextField::fieldRegistered()
 {
-    if (!(getFlags() & flagFileSelect))
+    if (!(GetStoredFieldFlags(*this) & flagFileSelect))
         return;
     const DocFlagsGuard openingIsNoChange{getDocument()};
     forgetFile();
