@@ -27,6 +27,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <iostream>
+#include <malloc.h>
 #include <new>
 #include <optional>
 #include <sys/prctl.h>
@@ -179,10 +180,19 @@ void serve(const Request& request)
     user.keepSavedFiles();
 }
 
+// A text of a form is copied dozens of times on its way from a file to its place. Memory that goes
+// back to the system each time comes as new pages again, which takes far longer than the copying.
+void keepFreedMemory()
+{
+    ::mallopt(M_MMAP_THRESHOLD, 1 << 30);
+    ::mallopt(M_TRIM_THRESHOLD, 1 << 29);
+}
+
 }
 
 int main(int count, char** arguments)
 {
+    keepFreedMemory();
     openMissingStreams();
     // A core file would hold what was typed, passwords and logins too.
     ::prctl(PR_SET_DUMPABLE, 0);

@@ -318,10 +318,10 @@ bool FormString::replace(const FormString& what, const FormString& by)
     if (!*this || !what || !by)
         return false;
     const std::string pattern = textIn(what, kind()), replacement = textIn(by, kind());
-    if (pattern.empty())
+    const std::string_view old = bytes();
+    if (pattern.empty() || old.find(pattern) == old.npos)
         return true;
     const Characters characters(*this);
-    const std::string_view old = bytes();
     std::string text;
     int done = 0;
     for (int found; (found = characters.find(pattern, done)) >= 0;
