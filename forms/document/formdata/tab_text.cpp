@@ -204,6 +204,7 @@ std::size_t ImportTabTextRow(
                 misfits.addLost(rows[0][column]);
             }
         }
+        misfits.noteKept(document, names);
         WithoutCalculations(document, [&] {
             SetGivenFields(document, names, [&](CPDField& field, std::size_t place, bool isFinal) {
                 ImportMisfits ofTrial;

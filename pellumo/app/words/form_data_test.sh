@@ -25,7 +25,8 @@ expect 0 '^password	text	$' "$sample" type password hunter2 import "$work/uncove
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
 expect 0 '^notes	text	old$' "$sample" type notes old type name Bob import "$work/data.fdf" fields
-grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "nobody hears which of another person's entries stay"
+kept="nobody hears which of another person's entries stay"
+grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "$kept"
 
 # Other programs find the lines of a text in the XML, and so does the form.
 expect 0 '' "$sample" type notes $'a\nb' export "$work/lines.xml"
@@ -72,7 +73,7 @@ expect 0 '^workshops	list	Sewing a sail, Two-line flying$' "$sample" import "$wo
 
 # Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
 # can't have what is given, which is named.
-for entry in 'none x 1 out:.none\.$' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
+for entry in 'none x 1 out:.none\.' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
     read -r field value status told <<<"$entry"
     printf 'name\t%s\nAnn\t%s\n' "$field" "$value" >"$work/more.txt"
     echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>] /F (filled.pdf)>> >> endobj trailer <</Root 1 0 R>>" \
@@ -83,11 +84,12 @@ for entry in 'none x 1 out:.none\.$' 'agree maybe 1 agree.(maybe)' 'country Atla
         <field name='$field'><value>$value</value></field></fields></xfdf>" >"$work/more.xfdf"
     echo "<fields><name>Ann</name><$field>$value</$field></fields>" >"$work/more.xml"
     for format in txt fdf xfdf xml; do
-        expect "$status" '' "$sample" press agree choose country Japan import "$work/more.$format" fields
+        expect "$status" '' "$sample" press agree choose country Japan type notes old import "$work/more.$format" fields
         for line in 'name	text	Ann' 'agree	checkbox	Yes' 'country	dropdown	Japan'; do
             grep -qx "$line" "$work/out" || fail "$entry in the $format: not '$line'"
         done
         grep -q "$told" "$work/err" || fail "nothing is told of $entry in the $format"
+        grep -q 'keep their values: .*notes (old)' "$work/err" || fail "$kept beside $entry in the $format"
         expect 0 '' "$sample" import "$work/data.$format"
         [ ! -s "$work/err" ] || fail "something is told of the form's own $format"
     done

@@ -28,13 +28,11 @@
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
-#include "forms/xfa/template/fields/field.h"
-#include "forms/util/strings/engine_strings.h"
-
-#include <unordered_set>
 
 namespace {
 
@@ -230,29 +228,15 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
     });
 }
 
-// Data say nothing of what is empty, so that an import over a filled form mixes two people's.
 void FieldMerge::noteKept(const std::vector<FDFFieldEntry>& entries)
 {
-    std::unordered_set<const CPDField*> given;
+    std::vector<FormString> given;
     for (const FDFFieldEntry& entry : entries)
-        if (entry.kidsAreValue || Cos.dictHasKey(entry.dictionary, "V"_atom)
-            || Cos.dictHasKey(entry.dictionary, "RV"_atom))
-            given.insert(findField(entry.fullName));
-    GetAllFields(document_, true)->forEachField(true, [&](CPDField* field) {
-        const Atom type = field->getType();
-        const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
-        const XFANode node = field->getXFANode(true);
-        const bool isCalculated
-            = HasCalculation(field->getDict()) || (node && node->peekElement(XFATag::calculate));
-        const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
-            && !(field->getFlags() & flagReadOnly) && !isCalculated
-            && MakeValueString(value, FormString::pdfText)
-                != MakeValueString(
-                    GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
-        if (isEntered && !given.contains(field))
-            misfits_.addKept(*field);
-        return true;
-    });
+        if (!entry.fullName.isEmpty()
+            && (entry.kidsAreValue || Cos.dictHasKey(entry.dictionary, "V"_atom)
+                || Cos.dictHasKey(entry.dictionary, "RV"_atom)))
+            given.push_back(entry.fullName);
+    misfits_.noteKept(document_, given);
 }
 
 void FieldMerge::applyAttributes(CPDField& field, const FDFFieldEntry& entry)

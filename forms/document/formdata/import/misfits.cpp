@@ -4,8 +4,11 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/alert_boxes.h"
@@ -14,11 +17,13 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <cmath>
+#include <unordered_set>
 
 namespace {
 
@@ -38,6 +43,23 @@ bool isSameTotal(CPDField& field, const FormString& given, const FormString& pre
                            : given.compareChars(present) == 0;
 }
 
+// Empty where there are none.
+CAS::Text sentenceOf(const std::vector<XFAOwnValue>& values, const char* key)
+{
+    if (values.empty())
+        return {};
+    CAS::Text text = MakeUIStringTextByKey(key);
+    text.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
+    return text;
+}
+
+void addSentence(CAS::Text& message, const CAS::Text& sentence)
+{
+    if (!message.isEmpty() && !sentence.isEmpty())
+        message.append(CAS::Text::fromUTF8(" "));
+    message.append(sentence);
+}
+
 }
 
 void ImportMisfits::addRefused(CPDField& field, const FormString& value)
@@ -50,10 +72,28 @@ void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
     uncertain_.push_back({field.getFullName().toText(), value.toText()});
 }
 
-void ImportMisfits::addKept(CPDField& field)
+void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& givenNames)
 {
-    kept_.push_back({field.getFullName().toText(),
-        HidePassword(field, field.getValueKey(FormString::utf16).toText())});
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    std::unordered_set<const CPDField*> given;
+    for (const FormString& name : givenNames)
+        given.insert(FindFieldByName(fields, name));
+    fields->forEachField(true, [&](CPDField* field) {
+        const Atom type = field->getType();
+        const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
+        const XFANode node = field->getXFANode(true);
+        const bool isCalculated
+            = HasCalculation(field->getDict()) || (node && node->peekElement(XFATag::calculate));
+        const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
+            && !(field->getFlags() & flagReadOnly) && !isCalculated
+            && MakeValueString(value, FormString::pdfText)
+                != MakeValueString(
+                    GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
+        if (isEntered && !given.contains(field))
+            kept_.push_back({field->getFullName().toText(),
+                HidePassword(*field, field->getValueKey(FormString::utf16).toText())});
+        return true;
+    });
 }
 
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)
@@ -80,29 +120,25 @@ std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
 
 void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
 {
-    const auto note = [&](const std::vector<XFAOwnValue>& values, const char* key) {
-        if (values.empty())
-            return;
-        CAS::Text text = MakeUIStringTextByKey(key);
-        text.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
-        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok, text.handle());
+    const bool isByPerson = by == ImportedBy::person;
+    const auto show = [&](const CAS::Text& message, CAVAlert::Icon icon) {
+        if (!message.isEmpty())
+            CAVAlert{view}.run(icon, AlertRecord::ok, message.handle());
     };
-    note(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated");
-    if (by == ImportedBy::person)
-        note(uncertain_, "$$$/Dialogs/ImportData/Uncertain");
-    const CAS::Text message = by == ImportedBy::person ? describeLeftOut() : describeRefused();
-    if (!message.isEmpty())
-        CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
-    else if (by == ImportedBy::person) // data that don't fit are looked at anyway
-        note(kept_, "$$$/Dialogs/ImportData/Kept");
+    show(sentenceOf(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated"), CAVAlert::note);
+    if (isByPerson)
+        show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
+    CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
+    const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;
+    if (isByPerson)
+        addSentence(message, sentenceOf(kept_, "$$$/Dialogs/ImportData/Kept"));
+    show(message, icon);
 }
 
 CAS::Text ImportMisfits::describeLeftOut() const
 {
     CAS::Text message = describeLost();
-    if (!message.isEmpty() && !refused_.empty())
-        message.append(CAS::Text::fromUTF8(" "));
-    message.append(describeRefused());
+    addSentence(message, describeRefused());
     return message;
 }
 
@@ -123,9 +159,5 @@ CAS::Text ImportMisfits::describeLost() const
 
 CAS::Text ImportMisfits::describeRefused() const
 {
-    if (refused_.empty())
-        return {};
-    CAS::Text refused = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Refused");
-    refused.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(refused_)));
-    return refused;
+    return sentenceOf(refused_, "$$$/Dialogs/ImportData/Refused");
 }

@@ -21,8 +21,9 @@ public:
     // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
     // which form it is from.
     void addUncertain(CPDField& field, const FormString& value);
-    // Somebody has filled it in before, and the data say nothing of it.
-    void addKept(CPDField& field);
+    // To be called before any value is set, with the names of all fields that get one. Data say
+    // nothing of what is empty, so that an import over a filled form mixes two people's entries.
+    void noteKept(PDDoc document, const std::vector<FormString>& givenNames);
     // To be called before the value is set: the field may be calculated again once all are.
     void addGiven(CPDField& field, const FormString& value);
     // The form keeps its own, which it has once all values are set, and which may be the same.
