@@ -111,7 +111,7 @@ bool xqBcAusPost::isValidChar(char32_t character) const
     return alphabet.find(character) != alphabet.npos;
 }
 
-bool xqBcAusPost::canHoldData() const
+bool xqBcAusPost::hasRoomForData() const
 {
     const std::u32string data = getData();
     const std::size_t barsEach = customerTable_ == CustomerTable::numeric ? 2 : 3;

@@ -147,6 +147,12 @@ bool xqBarcode::areValidChars(std::u32string_view text) const
 
 bool xqBarcode::canHoldData() const
 {
+    constexpr std::size_t mostUnits = 2000; // scanners end at a few hundred
+    return dataField_->getPlainText().length() <= mostUnits && hasRoomForData();
+}
+
+bool xqBarcode::hasRoomForData() const
+{
     return areValidChars(getData());
 }
 

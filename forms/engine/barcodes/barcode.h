@@ -59,8 +59,8 @@ public:
 
     virtual bool isValidChar(char32_t) const { return true; }
     // False where the symbol would say something else than the data: it lacks some of their
-    // characters, or has no room for them.
-    virtual bool canHoldData() const;
+    // characters, or has no room for them. Nor is one drawn that is metres long.
+    bool canHoldData() const;
     // Turns the data into what is encoded. True when no check text is to follow.
     virtual bool filterText(std::u32string& text) const;
     virtual std::u32string computeCheckText(std::u32string_view) const { return {}; }
@@ -101,6 +101,7 @@ protected:
     xqBarcode(bool hasCheck, xqBcTextFlags textFlags, const xqString& data);
     xqBarcode(const xqBarcode& other);
 
+    virtual bool hasRoomForData() const;
     std::u32string getData() const;
     // Without what only groups the characters for the eye, as in "978-3-16" and "SW1A 1AA".
     std::u32string getUngroupedData() const;

@@ -184,7 +184,7 @@ bool xqBc128::isValidChar(char32_t character) const
     return valueIn(codeSet_, character).has_value();
 }
 
-bool xqBc128::canHoldData() const
+bool xqBc128::hasRoomForData() const
 {
     std::u32string data = getData();
     std::erase_if(data, [](char32_t character) { return character == '\r' || character == '\n'; });

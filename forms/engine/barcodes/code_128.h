@@ -9,7 +9,7 @@ public:
     enum class CodeSet { a, b, c };
 
     bool isValidChar(char32_t character) const override;
-    bool canHoldData() const override; // line ends may be lost
+    bool hasRoomForData() const override; // line ends may be lost
     bool filterText(std::u32string& text) const override;
     void stripControlSequences(std::u32string& text) const override;
     xqMeasurement moduleForWidth(const xqMeasurement&, std::uint32_t, double) const override;

@@ -80,7 +80,7 @@ bool xqBcEanUpc::isValidChar(char32_t character) const
     return isASCIIDigit(character);
 }
 
-bool xqBcEanUpc::canHoldData() const
+bool xqBcEanUpc::hasRoomForData() const
 {
     const std::u32string digits = getUngroupedData();
     return digits.size() <= shape_.dataDigits + 1 && areValidChars(digits);

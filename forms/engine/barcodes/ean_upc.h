@@ -6,7 +6,7 @@
 class xqBcEanUpc : public xqBcVarWidth {
 public:
     bool isValidChar(char32_t character) const override;
-    bool canHoldData() const override; // with or without their check digit
+    bool hasRoomForData() const override; // with or without their check digit
     bool filterText(std::u32string& text) const override;
     xqMeasurement moduleForWidth(const xqMeasurement&, std::uint32_t, double) const override;
 

@@ -141,7 +141,7 @@ bool xqBcUSPostImb::isValidChar(char32_t character) const
     return isASCIIDigit(character);
 }
 
-bool xqBcUSPostImb::canHoldData() const
+bool xqBcUSPostImb::hasRoomForData() const
 {
     return isValid(getData());
 }

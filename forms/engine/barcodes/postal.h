@@ -6,7 +6,7 @@
 class xqBcPostal : public xqBcVarHeight {
 public:
     bool isValidChar(char32_t character) const override;
-    bool canHoldData() const override { return areValidChars(getUngroupedData()); }
+    bool hasRoomForData() const override { return areValidChars(getUngroupedData()); }
     bool filterText(std::u32string& text) const override;
     std::u32string computeCheckText(std::u32string_view digits) const override;
     void resetDimensions() final;
@@ -41,7 +41,7 @@ public:
     xqBcRM4scc(const xqBcRM4scc& other);
 
     bool isValidChar(char32_t character) const override;
-    bool canHoldData() const override { return areValidChars(getUngroupedData()); }
+    bool hasRoomForData() const override { return areValidChars(getUngroupedData()); }
     void resetDimensions() override;
 
 private:
@@ -62,7 +62,7 @@ public:
     xqBcAusPost(const xqBcAusPost& other);
 
     bool isValidChar(char32_t character) const override;
-    bool canHoldData() const override;
+    bool hasRoomForData() const override;
     void resetDimensions() override;
 
 private:
@@ -98,7 +98,7 @@ public:
     xqBcUSPostImb(bool hasCheck, const xqString& data, const xqMeasurement& barAndSpaceWidth);
 
     bool isValidChar(char32_t character) const override;
-    bool canHoldData() const override;
+    bool hasRoomForData() const override;
     bool filterText(std::u32string& text) const override; // whether it is valid; changes nothing
     void resetDimensions() override;
 

@@ -260,6 +260,7 @@ TEST_F(SymbologyTest, AValueThatATypeCannotHoldIsToldFromOneThatItPads)
         EXPECT_TRUE(make(request(type, held))->canHoldData()) << type << " " << held;
         EXPECT_FALSE(make(request(type, refused))->canHoldData()) << type << " " << refused;
     }
+    EXPECT_FALSE(make(request("code128", std::string(100'000, '1')))->canHoldData());
 }
 
 TEST_F(SymbologyTest, BarsMakeRoomForTheText)
