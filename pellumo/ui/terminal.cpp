@@ -15,6 +15,21 @@ std::size_t controlLength(std::string_view text)
     return first == 0xC2 && second >= 0x80 && second < 0xA0 ? 2 : 0; // U+0080 to U+009F
 }
 
+// Nobody reads a text of megabytes, and what is to be done often stands at the end.
+std::string withoutMiddle(const std::string& text)
+{
+    constexpr std::size_t longest = 100'000, longestEnd = 1000;
+    if (text.size() <= longest)
+        return text;
+    const auto isWithinCharacter = [&](std::size_t at) { return (text[at] & 0xC0) == 0x80; };
+    std::size_t left = longest - longestEnd, right = text.size() - longestEnd;
+    while (left > 0 && isWithinCharacter(left))
+        --left;
+    while (isWithinCharacter(right))
+        ++right;
+    return text.substr(0, left) + " ... " + text.substr(right);
+}
+
 }
 
 std::string escapeControls(std::string_view text)
@@ -41,7 +56,7 @@ std::string escapeControls(std::string_view text)
 void tellPerson(const std::string& text)
 {
     std::string lines;
-    for (const char c : escapeControls(text))
+    for (const char c : escapeControls(withoutMiddle(text)))
         lines += c == '\n' ? "\n    " : std::string{c};
     std::fprintf(stderr, "pellumo: %s\n", lines.c_str());
 }

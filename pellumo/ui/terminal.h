@@ -10,7 +10,7 @@ namespace pellumo::ui {
 std::string escapeControls(std::string_view text);
 
 // Puts a line on standard error. Further lines of the text are indented: none passes for one of the
-// program's own.
+// program's own. What is very long lacks its middle.
 void tellPerson(const std::string& text);
 
 }

@@ -100,6 +100,8 @@ expect 0 '^a\\x1B\[2Kb\\x9B$' "$sample" script 'app.alert("Hi\u001b[2K\rpellumo:
 printf 'pellumo: Hi\\x1B[2K\n    pellumo: Allow?\n' | cmp -s - "$work/err" || fail 'an alert steers the terminal'
 expect 0 '' "$sample" script 'getField("clear").setAction("MouseUp", "for (let i = 0; i < 5000; ++i) console.println(i)")' press clear
 grep -q 'form says too much' "$work/err" && [ "$(wc -l <"$work/err")" -lt 3000 ] || fail 'a form fills the terminal'
+expect 0 '' "$sample" answer OK script 'app.response("?".repeat(5e6)); 0'
+[ "$(wc -c <"$work/err")" -lt 200000 ] || fail 'a question fills the terminal'
 # A mark that turns the direction of text would hide where the form leads.
 refuses 'reach http://good.example\\u202E\. Do you' "$sample" script 'submitForm("http://good.example\u202e/x")'
 expect 0 '' "$sample" answer Allow script 'app.launchURL("http://good.example\u202e/x")'
