@@ -258,6 +258,15 @@ static const xqStyleListItem* itemAt(
     return item;
 }
 
+// Of the list's item whose own text the place is within; else the place itself.
+static std::size_t findContinuedItemEnd(const xqStyleList& list, std::size_t place)
+{
+    const xqStyleListItem* const item = itemAt(list, place, &list);
+    const std::size_t begin
+        = item ? xqTextPosnBase(const_cast<xqStyleListItem*>(item)).indexInAncestor(&list) : place;
+    return begin < place && itemAt(list, place) == item ? begin + item->getCharCount() : place;
+}
+
 // Of what is written of a list that begins there.
 static std::int32_t firstNumber(const xqStyleList& list, std::size_t start)
 {
@@ -283,13 +292,18 @@ xqMarkupXHTMLElement* xqMarkupXHTMLOut::openStyleElement(const xqStyle& style, s
     ensureBody();
     closeParagraph();
     const auto* const list = castStream<xqStyleList>(block);
+    const bool isUnmarked
+        = continuesLists && list && start > 0 && findContinuedItemEnd(*list, start) > start;
     Element& element = context_.container->addChild(!list ? XHTML::li
-            : list->isOrdered()                           ? XHTML::ol
+            : list->isOrdered() || isUnmarked             ? XHTML::ol // the other has always marks
                                                           : XHTML::ul);
     if (list) {
         if (const std::int32_t first = firstNumber(*list, continuesLists ? start : 0); first != 1)
             element.setAttribute(XHTML::start, xqString().assignLong(first));
-        if (!list->isOrdered() || list->getFormat() != ListFormat::decimal)
+        if (isUnmarked)
+            element.addProperty(
+                XHTML::listStyleType, element.getKeyword(XHTML::listFormats, ListFormat::none));
+        else if (!list->isOrdered() || list->getFormat() != ListFormat::decimal)
             element.addProperty(
                 XHTML::listStyleType, element.getKeyword(XHTML::listFormats, list->getFormat()));
     } else if (const auto number = castStream<xqStyleListItem>(block)->getExplicitNumber()) {
@@ -313,6 +327,15 @@ void xqMarkupXHTMLOut::insertRange(const xqTextNestedStream& source, std::size_t
         source.writeSpan(
             start, start + length, *this, nullptr, length == source.getCharCount(), fieldsAsText);
         return;
+    }
+    // The rest of an item has no marker any more. That is a matter of whole lists.
+    if (const auto* list = castStream<xqStyleList>(style); continuesLists && list && start > 0) {
+        const std::size_t end = findContinuedItemEnd(*list, start);
+        source.clampSpan(start, length);
+        if (end > start && end < start + length) {
+            insertRange(source, start, end - start, fieldsAsText, attr);
+            return insertRange(source, end, start + length - end, fieldsAsText, attr);
+        }
     }
     xqStyleSheet* const sheet = style->getStyleSheet();
     const xqTextAttr* const look = sheet ? sheet->getStyleAttr(*style) : nullptr;

@@ -220,13 +220,14 @@ TEST_F(XHTMLTest, AMarkKeepsItsSize)
 // As on the next page.
 TEST_F(XHTMLTest, ARestOfAListHasItsNumbers)
 {
-    read("<ol start='3'><li>a</li><li>b<ul><li>c</li></ul></li><li>d</li></ol>");
+    read("<ol start='3'><li>a</li><li>b<ul><li>c</li></ul></li><li>de</li><li>f</li></ol>");
     const xqTextAttr look = attrAt(0);
     xqMarkupXHTMLOut writer(nullptr, MeasureUnit::point, &look);
     writer.continuesLists = true;
     const std::size_t end = stream.getCharCount();
     for (const auto& [letter, expected] : {std::pair{'b', "<ol start=\"4\"><li>b<"},
-             {'c', "<ol start=\"5\"><ul><li>c<"}, {'d', "<ol start=\"5\"><li>d<"}}) {
+             {'c', "<ol start=\"5\"><ul><li>c<"}, {'d', "<ol start=\"5\"><li>de<"},
+             {'e', "none\"><li>e</li></ol><ol start=\"6\"><li>f<"}}) {
         std::size_t start = 0;
         while (start < end && !stream.getTextOf(start, end).view().starts_with(letter))
             ++start;
