@@ -415,7 +415,8 @@ for kind in --dynamic --written; do
     make alike "<field name='long' w='170pt' minH='20pt'>$font<ui><textEdit multiLine='1'
 allowRichText='1'/></ui><value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'>
 <p><span style='font-size:18pt'>Dear</span> Ann, this was an old boat</p>
-<p style='text-align:justify'>The boat,<br/>$lines $lines $lines</p></body></exData></value></field>" "$kind"
+<p style='text-align:justify'>The boat,<br/>$lines $lines</p><ol><li>$lines $lines</li></ol>
+<p style='line-height:20pt;margin-bottom:9pt'>$lines $lines $lines</p></body></exData></value></field>" "$kind"
     expect 0 '' "$work/alike.pdf" print "$work/paper.pdf"
     pdftotext -bbox "$work/paper.pdf" - \
         | awk -F'"' '/<page/ { page++ } /<word/ { print page, $2, $8, $9 }' >"$work/words$kind"

@@ -342,9 +342,21 @@ XFATextCuts::XFATextCuts(const xqTextPosn& start, const xqTextPosn& end)
     const auto isWithinParagraph = [](TextItemKind neighbour) {
         return neighbour != TextItemKind::end && neighbour != TextItemKind::paragraph;
     };
+    isBelowText = start.peekPrev() != TextItemKind::end;
     isContinued = isWithinParagraph(start.peekPrev());
     goesOn = isWithinParagraph(end.peekNext());
     isSpread = IsLineStretchedAt(end);
+}
+
+Fixed PutLineAboveXHTML(FormString& xhtml)
+{
+    constexpr char line[] = "<p style=\"margin:0pt;text-indent:0pt;font-size:1pt;line-height:1pt\">"
+                            "<span style=\"xfa-spacerun:yes\">&#160;</span></p>";
+    const xqString text = XQStringFromFormString(xhtml);
+    const std::size_t body = text.find(">").value_or(0) + 1; // behind its tag
+    xhtml = NewFormStringFromXQString(
+        xqString(text.substring(0, body)).append(line).append(text.view().substr(body)));
+    return fixedOne;
 }
 
 void CopyLaidOutRichText(
@@ -375,5 +387,10 @@ void CopyLaidOutRichText(
     }
     if (cuts.isSpread)
         StretchLastLine(*stream);
+    if (cuts.goesOn) {
+        xqTextAttr close; // what stands below comes later
+        close.setMeasure(xqTextAttr::SpaceAfter, {});
+        xqTextRange(stream, textEnd).setTextAttr(close);
+    }
     text = NewFormStringFromXQString(handler.getXHTML());
 }

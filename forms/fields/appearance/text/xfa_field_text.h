@@ -36,10 +36,15 @@ FormString GetXFAInlineCaption(const XFANode& field);
 // What a part of a laid-out text has to do with its neighbours.
 struct XFATextCuts {
     XFATextCuts(const xqTextPosn& start, const xqTextPosn& end);
+    bool isBelowText; // there is any before it
     bool isContinued; // its first paragraph begins in another box
     bool goesOn; // its last one ends there
     bool isSpread; // the last line reaches both sides
 };
+
+// The first line of a text has a height of its own. For one that is no first line, this puts a low
+// one above it, and gives that one's height.
+Fixed PutLineAboveXHTML(FormString& xhtml);
 
 // Prepares text that was taken out of a layout, and the attributes, for being laid out alone.
 void CopyLaidOutRichText(

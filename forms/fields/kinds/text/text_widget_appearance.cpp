@@ -131,7 +131,11 @@ private:
         if (!isMultiline() && !formField_)
             JoinLines(text);
 
-        const Fixed raise = cuts && cuts->isContinued ? findRaise(text) : 0;
+        Fixed raise = 0;
+        if (cuts && cuts->isBelowText && isRichText())
+            raise = PutLineAboveXHTML(text);
+        else if (cuts && cuts->isContinued)
+            raise = findRaise(text);
         margins_.top -= raise;
         FixedRect extent = drawTextOn(appearance_, text);
         extent.top -= raise;

@@ -28,14 +28,14 @@ bool IsLineStretchedAt(const xqTextPosnBase& end)
 void StretchLastLine(xqTextStream& text)
 {
     xqTextPosnBase start(&text, textEnd);
-    char32_t character = 0;
-    const auto before = [&] { return start.peekPrev(TextStep::overNested, &character); };
-    for (TextItemKind kind; (kind = before()) != TextItemKind::end
-         && kind != TextItemKind::paragraph && character != U'\n';)
+    TextItemKind before;
+    char32_t character = 0; // of old texts' marks, too
+    while ((before = start.peekPrev(TextStep::overNested, &character)) != TextItemKind::end
+        && before != TextItemKind::paragraph && character != U'\n')
         start.prev(TextStep::overNested);
 
     // Lines that end by themselves keep their spaces, in a paragraph of their own.
-    if (character == U'\n') {
+    if (before == TextItemKind::text && character == U'\n') {
         const xqTextAttr attr
             = GetContinuedParagraphAttr(start.getAttrAtOrDefault(TextLookup::following));
         start.deleteBackward();
