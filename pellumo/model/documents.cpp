@@ -367,8 +367,10 @@ static PDDoc open(
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
     // Who lets nobody be asked wants to see it as those will who get it.
     document->isOfKnownOwner = authorize && isOfKnownOwner(document->cosDocument);
-    if (cos::hasHoles(document->cosDocument) || cos::hasLostFields(document->cosDocument))
+    if (cos::hasHoles(document->cosDocument))
         document->flags |= docHasHoles;
+    if (cos::hasLostFields(document->cosDocument))
+        document->flags |= docLacksFields;
     const PDDoc opened = addDocument(std::move(document));
     os::EvaluationTime::countAnew();
     hostNotifications().send(HostNotification::didOpenDoc, opened);

@@ -93,6 +93,10 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
     else if (opened && (model::getDocFlags(opened) & docHasHoles))
         ui::showNote("A piece in the middle of this file is missing, and with it what stood there. "
                      "Get the file again, if you can.");
+    else if (opened && (model::getDocFlags(opened) & docLacksFields))
+        ui::showNote("This form lacks fields that its pages show, with their answers, as another "
+                     "program leaves it that takes pages out of a form or joins several. Use the "
+                     "form itself, if you can.");
     return openDocWindow(opened, title);
 }
 

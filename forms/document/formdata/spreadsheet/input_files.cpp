@@ -397,6 +397,8 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             collected.reports.add(aboutFile("CutOff", path));
         else if (PDModel.getDocFlags(input.form()) & docHasHoles)
             collected.reports.add(aboutFile("Holes", path));
+        else if (PDModel.getDocFlags(input.form()) & docLacksFields)
+            collected.reports.add(aboutFile("LostFields", path));
         return;
     }
     case InputKind::fdf:

@@ -709,6 +709,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         reports.add(aboutForm("CutOff", file));
     else if (PDModel.getDocFlags(form.getPDDoc()) & docHasHoles)
         reports.add(aboutForm("Holes", file));
+    else if (PDModel.getDocFlags(form.getPDDoc()) & docLacksFields)
+        reports.add(aboutForm("LostFields", file));
     return AddResult::added;
 }
 
