@@ -646,9 +646,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
     if ((!isFromFolder && !acceptsCollectionOf(form)) || !acceptsFieldsOf(form, response))
         return AddResult::refused;
+    addMissingColumns();
     if (hasOtherFields_ || HasXFAForm(form.getPDDoc()))
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
-    addMissingColumns();
     ReturnedTotals totals;
     if (const std::int32_t error = tryHost([&] {
             totals = storeForm(form, document_, response.name,

@@ -339,7 +339,7 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
 {
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
     std::optional<std::set<std::string>> labels; // of the columns so far
-    std::int32_t order = 0;
+    std::int32_t order = -1; // in front of all fields, and behind the table's own columns
     for (const FieldAdaptor& field : fieldsInPageOrder(form, subtypes)) {
         const CAS::Text name = GetDataName(field);
         SchemaField known{.key = FindColumnKey(name)};
