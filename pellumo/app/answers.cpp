@@ -1,6 +1,7 @@
 #include "pellumo/app/answers.h"
 
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/readable_address.h"
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/net/addresses.h"
@@ -53,7 +54,8 @@ std::optional<ui::AlertAnswer> takeAnswerAbout(const ui::Alert& alert)
         const std::string& label = alert.buttons[i];
         const auto found = std::ranges::find_if(answersAboutOne(), [&](const std::string& each) {
             return strncasecmp(each.c_str(), label.c_str(), label.size()) == 0
-                && each.substr(label.size()) == ' ' + alert.subject;
+                && readableAddress(each.substr(label.size()))
+                == ' ' + readableAddress(alert.subject);
         });
         if (found == answersAboutOne().end())
             continue;

@@ -1,5 +1,6 @@
 #include "pellumo/net/net.h"
 
+#include "pellumo/api/readable_address.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/net/addresses.h"
 #include "pellumo/net/transfer.h"
@@ -48,6 +49,17 @@ TEST_F(Net, OriginsAreThoseThatARequestWouldReach)
     EXPECT_EQ(resolveAddress("http://a/b/c?q", "../d e\r\n"), "http://a/d%20e%0D%0A");
     EXPECT_EQ(resolveAddress("http://a/b?q#x", "#y"), "http://a/b?q#y");
     EXPECT_EQ(resolveAddress("/home/form.pdf", "x"), std::nullopt);
+}
+
+TEST_F(Net, AddressesAreReadInTheLettersOfTheirLanguage)
+{
+    for (const auto& [address, shown] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"smb://files/%E5%85%A5%e4%bc%9a_1/a%20b%2Fc", "smb://files/\u5165\u4F1A_1/a%20b%2Fc"},
+             {"http://%C3%BC.example/%C3%BC%FC%E2%80%AE%C3",
+                 "http://%C3%BC.example/\u00FC%FC%E2%80%AE%C3"},
+             {"/home/%C3%BC", "/home/%C3%BC"},
+         })
+        EXPECT_EQ(readableAddress(address), shown);
 }
 
 TEST_F(Net, ThePersonIsAskedOnceForADocumentAndAnOriginAndApartForScripts)

@@ -1,6 +1,7 @@
 #include "pellumo/net/trust.h"
 
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/readable_address.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
@@ -46,7 +47,7 @@ std::string baseAddressOf(PDDoc document)
 // such a one is found stands beside it.
 std::string shownPlace(const std::string& place)
 {
-    const std::string shown = escapeDirectionMarks(place);
+    const std::string shown = escapeDirectionMarks(readableAddress(place));
     constexpr std::string_view scheme = "://";
     const std::size_t start = place.find(scheme);
     if (start == place.npos || originOf(place) != place

@@ -25,6 +25,7 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/readable_address.h"
 #include "pellumo/api/server_answers.h"
 #include "pellumo/api/workflow_names.h"
 
@@ -427,7 +428,8 @@ bool OfferToConnect(DocFormState& dataSet, bool asksAgain)
     constexpr int yes = 1;
     bool isLastTime = false;
     CAS::Text message = MakeUIStringText(IDS_SHAREDWF_WF_NOT_CONNECTED_ASK);
-    message.replaceCString("%1", CAS::Text::fromUTF8(escapeDirectionMarks(url.utf8())));
+    message.replaceCString(
+        "%1", CAS::Text::fromUTF8(escapeDirectionMarks(readableAddress(url.utf8()))));
     const int answer = AskWithTwoButtons(dataSet.getViewDoc(), message, IDS_YES, IDS_NO,
         questionIcon, &isLastTime, IDS_DONT_ASK_AGAIN);
     if (isLastTime)
