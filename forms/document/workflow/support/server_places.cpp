@@ -231,6 +231,18 @@ bool isEmptyShare(const std::filesystem::path& folder)
         && std::ranges::any_of(os::listMounts(), isRoot);
 }
 
+// Nobody knows of what a server has that doesn't answer.
+bool isMissing(const CAS::Path& item)
+{
+    FileInfo info;
+    const std::int32_t error = tryHost([&] {
+        if (const std::int32_t refusal
+            = PeluSupport.getFileInfo(item.fileSystem(), item.handle(), &info))
+            raiseHostError(refusal);
+    });
+    return error ? error == errFileNotFound : !info.exists;
+}
+
 void markEmptyShare(const std::filesystem::path& folder)
 {
     if (isEmptyShare(folder))
@@ -252,13 +264,7 @@ bool IsServerFolderGone(const std::string& url)
                     around = PathOfServerURL(url.substr(0, url.rfind('/', url.size() - 2) + 1));
     if (!folder.hasPath() || !around.isFolder())
         return false;
-    FileInfo info;
-    const std::int32_t error = tryHost([&] {
-        if (const std::int32_t refusal
-            = PeluSupport.getFileInfo(folder.fileSystem(), folder.handle(), &info))
-            raiseHostError(refusal);
-    });
-    return (error ? error == errFileNotFound : !info.exists)
+    return isMissing(folder)
         && (isWebPath(around) || !isEmptyShare(around.getNameAsText(CAS::PathName::posix).utf8()));
 }
 
@@ -269,7 +275,7 @@ bool RemoveServerFolder(const CAS::Path& folder)
         tryHost([&] {
             // Most servers remove what is in it as well.
             isGone = PeluSupport.removeFolder(folder.fileSystem(), folder.handle()) == 0
-                || !folder.isFolder() || RemoveFolderTree(folder);
+                || isMissing(folder) || RemoveFolderTree(folder);
         });
         return isGone;
     }

@@ -237,6 +237,8 @@ TEST_F(ServersTest, HalfAnAnswerIsNoProblemOnceAllOfItIsThere)
 TEST_F(ServersTest, AFormWhoseServerHasGoneCanStillBeForgotten)
 {
     server.stop();
+    const std::string folder = "/forms/" + workspace.filename().string() + "/";
+    EXPECT_FALSE(RemoveServerFolder(PathOfServerURL(server.url(folder)))); // it may be there
     EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
     answer = no;
     EXPECT_FALSE(RemoveCollection(workflowId));
