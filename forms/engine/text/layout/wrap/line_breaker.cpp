@@ -382,7 +382,7 @@ bool xqTextBreakState::partsUnjoinedLetters(std::size_t index) const
 
 // Whether complex text from there on has the fonts, classes and directions that it has behind the
 // text before it, and the other way round. A strong letter behind a space parts the two.
-bool xqTextBreakState::isShapedAlone(std::size_t index) const
+bool xqTextBreakState::isShapedAlone(std::size_t index)
 {
     const xqTextWrapPoint::Context& context = point_.context;
     if (!context.isComplex || context.hasDirectionControls
@@ -401,15 +401,19 @@ bool xqTextBreakState::isShapedAlone(std::size_t index) const
         || (attr && attr->getEnum(xqTextAttr::RunDirection) != xqTextAttr::neutral))
         return false;
     // What is ambiguous looks back to the last letter of a known width.
-    for (; index < line_.getCharCount() && !hasKnownWidth(line_.getCharacter(index)); ++index) {
-        if (LineBreakClassOf(GetCharProperties(line_.getCharacter(index))) == xqLineBreakClass::AI)
+    std::size_t& next = widthSearchEnd_;
+    for (next = std::max(next, index); next < line_.getCharCount(); ++next) {
+        const char32_t character = line_.getCharacter(next);
+        if (hasKnownWidth(character))
+            break;
+        if (LineBreakClassOf(GetCharProperties(character)) == xqLineBreakClass::AI)
             return false;
     }
     return true;
 }
 
 // Where that character is in the text; unattached unless a block could just as well begin there.
-xqTextPosnBase xqTextBreakState::findResumablePosition(std::size_t index) const
+xqTextPosnBase xqTextBreakState::findResumablePosition(std::size_t index)
 {
     // These look at the whole block, or count from its start.
     if (isInList_ || isTooLongToHyphenate_

@@ -32,8 +32,8 @@ private:
     xqTextWrapPoint::Context readContext(std::size_t end);
     bool isWideInOwnFont(std::size_t index) const;
     bool partsUnjoinedLetters(std::size_t index) const;
-    bool isShapedAlone(std::size_t index) const;
-    xqTextPosnBase findResumablePosition(std::size_t index) const;
+    bool isShapedAlone(std::size_t index);
+    xqTextPosnBase findResumablePosition(std::size_t index);
 
     xqTextWrapLine& line_;
     xqTextWrapState& state_;
@@ -44,6 +44,9 @@ private:
     xqTextAttrRef blockAttr_;
     bool isFirstLine_ = true;
     std::size_t contextEnd_ = 0; // how far the point's context has been read
+    // How far a letter of a known width, or an ambiguous one, has been looked for. A block of Thai
+    // has neither, and each of its lines asks.
+    std::size_t widthSearchEnd_ = 0;
 
     xqTextLineParams params_;
     float firstLineIndent_ = 0;
