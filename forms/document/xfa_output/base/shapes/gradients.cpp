@@ -73,12 +73,13 @@ XFARGB toRGB(const HLS& colour)
 XFARGB GetXFAStippleColour(XFARGB colour, double rate)
 {
     HLS lighter = toHLS(colour);
-    const int steps = rate == 75 ? 1 : rate == 50 ? 2 : rate == 25 ? 3 : 0;
+    const double steps = (100 - std::clamp(rate, 0.0, 100.0)) / 25;
     const int step = (220 - lighter.lightness) / 3 + 1;
-    if (steps != 0) {
-        lighter.lightness += lighter.lightness < 175 ? steps * step + 25 : steps * 10;
+    if (steps > 0) {
+        const double added = lighter.lightness < 175 ? steps * step + 25 : steps * 10;
+        lighter.lightness += static_cast<int>(added);
         if (lighter.lightness > 220)
-            lighter.lightness = 190 + steps * 10;
+            lighter.lightness = static_cast<int>(190 + steps * 10);
     }
     return toRGB(lighter);
 }

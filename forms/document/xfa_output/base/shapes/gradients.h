@@ -2,7 +2,7 @@
 
 #include "forms/document/xfa_output/base/shapes/outline.h"
 
-// A lighter colour for a lower rate, of 25, 50 or 75 percent; for any other, the colour itself.
+// A lighter colour for a lower rate: at 100 percent the colour itself, at 0 nearly white.
 XFARGB GetXFAStippleColour(XFARGB colour, double rate);
 // So many percent of the first. Black for a share that isn't above 0 and up to 100.
 XFARGB BlendXFAColours(XFARGB first, XFARGB second, double percent);

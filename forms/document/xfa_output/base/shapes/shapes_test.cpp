@@ -164,7 +164,8 @@ TEST_F(Shapes, GradientsRunFromOneColourToTheOther)
         "line 4.5,0 to 4.501,9 width 4.5 rgb 128,128,128\n"
         "line 9,0 to 9.001,9 width 4.5 rgb 255,255,255\n");
     EXPECT_EQ(GetXFAStippleColour({}, 25).format().view(), "233,233,233");
-    EXPECT_EQ(GetXFAStippleColour({200, 100, 50}, 60).format().view(), "201,99,50");
+    EXPECT_EQ(GetXFAStippleColour({}, 10).format().view(), "240,240,240");
+    EXPECT_EQ(GetXFAStippleColour({200, 100, 50}, 100).format().view(), "201,99,50");
     EXPECT_EQ(RotateXFAGradient(XFALinearType::toRight, 90), XFALinearType::toTop);
     EXPECT_EQ(RotateXFAGradient(XFALinearType::toTop, 180), XFALinearType::toBottom);
     EXPECT_EQ(RotateXFAGradient(XFALinearType::toRight, 45), XFALinearType::toRight);
