@@ -143,13 +143,14 @@ void xqMarkupXHTMLOut::keepMarkHeight()
     span.setFormat(changes, context_.written, content, {unit_, roundsFontSizes_, false});
 }
 
-// Readers drop an empty paragraph, and a break that ends one.
+// Readers drop an empty paragraph, and but for old texts a break that ends one.
 void xqMarkupXHTMLOut::closeParagraph()
 {
     Element* const open = std::exchange(context_.open, nullptr);
     if (!open)
         return;
-    if (std::exchange(context_.endsWithBreak, false))
+    if (std::exchange(context_.endsWithBreak, false)
+        && !getLegacy()->has(XHTML::spaceSurvivesBlock))
         open->addChild(XHTML::br);
     if (!open->hasChildren() && (open != context_.container || context_.isInline))
         open->addSpaceRun(1);

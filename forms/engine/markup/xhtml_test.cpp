@@ -217,6 +217,14 @@ TEST_F(XHTMLTest, AMarkKeepsItsSize)
         }
 }
 
+TEST_F(XHTMLTest, ABlankLineStaysOne)
+{
+    for (const int version : {207, 208, 300, 306}) {
+        const std::string before = read("<p>a<br/><br/></p><p>b</p>", version);
+        EXPECT_EQ(read(written(), version), before) << version;
+    }
+}
+
 // As on the next page.
 TEST_F(XHTMLTest, ARestOfAListHasItsNumbers)
 {
