@@ -408,7 +408,7 @@ multiLine='1' allowRichText='$rich'><border><edge stroke='lowered'/></border><ma
     done
 done
 
-# Written pages have each word of a formatted text where the live form has it.
+# Written pages have each word of a long text where the live form has it.
 lines=$(seq -s ' ' 90)
 version=2.8
 for kind in --dynamic --written; do
@@ -416,7 +416,9 @@ for kind in --dynamic --written; do
 allowRichText='1'/></ui><value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'>
 <p><span style='font-size:18pt'>Dear</span> Ann, this was an old boat</p>
 <p style='text-align:justify'>The boat,<br/>$lines $lines</p><ol><li>$lines $lines</li></ol>
-<p style='line-height:20pt;margin-bottom:9pt'>$lines $lines $lines</p></body></exData></value></field>" "$kind"
+<p style='line-height:20pt;margin-bottom:9pt'>$lines $lines $lines</p></body></exData></value></field>
+<field name='plain' w='170pt' minH='20pt'>$font<para hAlign='justify' lineHeight='16pt'/><ui><textEdit
+multiLine='1'/></ui><value><text>$lines&#10;$lines $lines</text></value></field>" "$kind"
     expect 0 '' "$work/alike.pdf" print "$work/paper.pdf"
     pdftotext -bbox "$work/paper.pdf" - \
         | awk -F'"' '/<page/ { page++ } /<word/ { print page, $2, $8, $9 }' >"$work/words$kind"

@@ -1,5 +1,6 @@
 #include "forms/fields/kinds/text/text_widget.h"
 
+#include "forms/engine/base/xml_text.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
@@ -11,6 +12,7 @@
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/host/resources/ui_language.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
@@ -25,6 +27,7 @@ public:
         , appearance_(appearance)
         , formField_(formField)
         , flags_(field.getFlags())
+        , isRich_(flags_ & flagRichText)
         , width_(appearance.getBox().right)
         , height_(appearance.getBox().top)
     {
@@ -74,7 +77,7 @@ public:
 
 private:
     bool isMultiline() const { return flags_ & flagMultiline; }
-    bool isRichText() const { return flags_ & flagRichText; }
+    bool isRichText() const { return isRich_; }
     bool isComb() const { return attrs_.hAlign >= TextEditAttrs::combLeft; }
     // The place of the text is then the form's own affair.
     bool usesFormLayout() const { return formField_ && !attrs_.hasLineMetrics; }
@@ -126,44 +129,27 @@ private:
         std::optional<XFATextCuts> cuts = widget_.getTextCuts();
         if (xqTextPosn start, end; !cuts && isLaidOut_ && getXFATextRange(start, end))
             cuts.emplace(start, end);
+        // Only rich text can say how the first and the last line of a part look. A plain one is a
+        // single paragraph.
+        if (cuts && (cuts->isBelowText || cuts->goesOn) && !std::exchange(isRich_, true))
+            text = NewFormStringFromXQString(PlainTextToXHTML(XQStringFromFormString(text), false)
+                                                 .replaceAll("</p><p>", "<br/>"));
         if (cuts)
             CopyLaidOutRichText(*cuts, attrs_, text, isRichText(), widget_.getDocument());
         if (!isMultiline() && !formField_)
             JoinLines(text);
 
-        Fixed raise = 0;
-        if (cuts && cuts->isBelowText && isRichText())
-            raise = PutLineAboveXHTML(text);
-        else if (cuts && cuts->isContinued)
-            raise = findRaise(text);
+        const Fixed raise = cuts && cuts->isBelowText ? PutLineAboveXHTML(text) : 0;
         margins_.top -= raise;
-        FixedRect extent = drawTextOn(appearance_, text);
-        extent.top -= raise;
-        return extent;
-    }
-
-    FixedRect drawTextOn(WidgetAppearanceContext& appearance, const FormString& text)
-    {
         FixedRect extent;
         if (isRichText())
-            appearance.drawRichText(text, attrs_, margins_, isMultiline(), &extent);
+            appearance_.drawRichText(text, attrs_, margins_, isMultiline(), &extent);
         else if (isMultiline())
-            appearance.drawMultiLineText(margins_, attrs_, text, &extent);
+            appearance_.drawMultiLineText(margins_, attrs_, text, &extent);
         else
-            appearance.drawSingleLineText(margins_, attrs_, text, &extent);
+            appearance_.drawSingleLineText(margins_, attrs_, text, &extent);
+        extent.top -= raise;
         return extent;
-    }
-
-    // The first line of a text is higher where its marks need that. In the middle, where this part
-    // comes from, it wasn't, and there is no room for it.
-    Fixed findRaise(const FormString& text)
-    {
-        const PDDoc document = widget_.getDocument();
-        const FixedRect rect = PDModel.getAnnotRect(widget_.getAnnot());
-        WidgetAppearanceContext trial{
-            &rect, widget_.getRotation(), GetFontScratchDoc(document), HasXFAForm(document)};
-        const Fixed excess = drawTextOn(trial, text).top - getHeight();
-        return excess > 0 && excess < attrs_.fontSize / 2 ? excess : 0;
     }
 
     bool getXFATextRange(xqTextPosn& start, xqTextPosn& end) const
@@ -184,6 +170,7 @@ private:
     WidgetAppearanceContext& appearance_;
     const XFANode& formField_;
     const std::uint32_t flags_;
+    bool isRich_;
     const Fixed width_;
     const Fixed height_;
     Fixed inset_ = 0;
