@@ -303,6 +303,15 @@ expect 0 'why' "$work/commented.pdf" press 'form[0].other[0]' fields save "$work
 qpdf --qdf --object-streams=disable "$work/open.pdf" "$work/plain.pdf"
 grep -aq '(Note)' "$work/plain.pdf" || fail 'the comment is lost'
 
+# So does what a script writes, or hides, whenever the form is opened.
+make party "$(field name)<draw name='says' w='170pt' h='20pt'>$font<value><text>-</text></value></draw>\
+<draw name='hello' w='170pt' h='20pt'>$font<value><text>Welcome</text></value></draw>\
+<event activity='initialize'><script contentType='application/x-javascript'>\
+says.value.text.value = 'For ' + name.rawValue; hello.presence = name.rawValue ? 'hidden' : 'visible'</script></event>" --needs-rendering
+expect 0 '' "$work/party.pdf" type 'form[0].name[0]' Ann save "$work/first.pdf"
+expect 0 '' "$work/first.pdf" save "$work/second.pdf"
+[ "$(pages "$work/second.pdf")" = 'Ann For Ann' ] || fail "opened again: $(pages "$work/second.pdf")"
+
 # So does a text that grows where its field may, or shrinks.
 make note "<field name='note' w='170pt' minH='20pt'>$font<ui><textEdit multiLine='1'/></ui></field>\
 $(text end)" --needs-rendering

@@ -9,6 +9,7 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/dialogkit/dialog_base.h"
@@ -22,6 +23,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/layout_time.h"
@@ -59,6 +61,17 @@ std::set<std::optional<MD5Digest>>& slowForms()
 {
     static std::set<std::optional<MD5Digest>> digests;
     return digests;
+}
+
+// The pages that are there were drawn before scripts that run whenever the form is opened wrote,
+// showed or hid something else.
+void followOpeningScripts(piDocumentContext& form)
+{
+    XFAFormModelImpl* const model
+        = form.getDocument() ? GetXFAFormModel(form.getAppModel()) : nullptr;
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (model && layout && model->state().takePageChanges() && HasOwnXFAPages(form.getDocument()))
+        layout->haveContentsChanged = true;
 }
 
 }
@@ -193,6 +206,8 @@ void XFAFormLoading::postLoad(bool isInitial)
                 form_.rendering().requestRelayout(true, false);
                 form_.rendering().renderIntoZazoForm();
             } while (form_.getDocument() && !form_.isInteractiveForm() && moveToNextRecord());
+            if (isInitial)
+                followOpeningScripts(form_);
             wasModifiedByLoading
                 |= form_.getDocument() && (PDModel.getDocFlags(form_.getDocument()) & docModified);
         }

@@ -83,6 +83,16 @@ bool showsOthers(const XFALayoutNodeImpl& node)
     return node.getBoxModel() && node.getBoxModel()->hasResolvedReferences();
 }
 
+// Whoever has filled in the form without its scripts has left what they had written before.
+bool isWrittenByScripts(XFANodeImpl& node)
+{
+    XFANodeImpl* const value
+        = node.isKindOf(classDraw) ? node.getChildByTag(XFATag::value, 0) : nullptr;
+    const XFATag content
+        = GetXFATag(value && !value->isDefault() ? value->peekOneOfChild() : nullptr);
+    return content == XFATag::text || content == XFATag::exData;
+}
+
 // A draw shows other objects in its laid-out text alone.
 xqString textBesideValue(XFANodeImpl& node, XFAFormLayout& layout)
 {
@@ -197,7 +207,8 @@ void TellOfOldXFATexts(piDocumentContext& form)
     for (const XFAKnownPages::Text& text : known.texts) {
         const XFALayoutNode shown = layout->getFirstLayoutNode(*text.node);
         const auto index = shown ? layout->getPageIndex(*shown) : std::nullopt;
-        if (!index || *index >= pages.size() || shown->isSplit() || !showsOthers(*shown))
+        if (!index || *index >= pages.size() || shown->isSplit()
+            || !(showsOthers(*shown) || isWrittenByScripts(*text.node)))
             continue;
         const std::int32_t number = PDModel.pageFromCosObj(pages[*index]);
         const HeldPage page = HeldPage::own(PDModel.acquirePage(document, number));

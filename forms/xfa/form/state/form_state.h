@@ -63,6 +63,9 @@ public:
     std::function<void(XFANodeImpl& pageArea)> pageMadeCallback;
     // The lists that scripts had filled, where none has filled them again and the pages are kept.
     void restoreLists();
+    // Whether scripts that ran since have given the kept pages other texts than they were saved
+    // with, or other parts to show. Tells it once.
+    bool takePageChanges();
     XFAList getDeltas(XFANodeImpl& node);
     XFAObject createDelta(XFANodeImpl& node, const xqString& property);
 
@@ -98,6 +101,7 @@ private:
     void restoreSaved(XFANodeImpl& node);
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
     void restorePageValues(XFANodeImpl& pageArea);
+    void notePageParts(XFANodeImpl& node, XFANodeImpl* saved);
 
     XFAFormModelImpl& form_;
     XFANode savedForm_; // one that fits
@@ -107,6 +111,12 @@ private:
     bool isMerging_ = false; // with the data that the saved form fits
     std::vector<XFANode> leftOut_, writtenAsNull_, addedForSave_;
     std::map<Path, PageValue> pageValues_;
+    struct PagePart {
+        XFANode node;
+        std::optional<xqString> text; // of a draw or a caption
+        std::optional<XFAPresence> presence;
+    };
+    std::vector<PagePart> pageParts_; // as the kept pages have them
 };
 
 // Pairs the parts of a form with those that it was saved with before its data became others. Its

@@ -142,6 +142,21 @@ void restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
     forEachSavedContainer(node, saved, restoreUse);
 }
 
+// The text of a draw, or the caption of anything else.
+XFAContentImpl* peekPageText(XFANodeImpl& node)
+{
+    return castObject<XFAContentImpl>(node.getTag() == XFATag::draw
+            ? PeekXFAChoice(&node, XFATag::value)
+            : PeekXFAChoice(PeekXFAPath(&node, {XFATag::caption}), XFATag::value));
+}
+
+std::optional<XFAPresence> presenceOf(XFANodeImpl& node)
+{
+    return node.isValidAttribute(XFATag::presence)
+        ? std::optional(node.getEnum<XFAPresence>(XFATag::presence))
+        : std::nullopt;
+}
+
 void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
 {
     if (node.getTag() != XFATag::field)
@@ -496,6 +511,8 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
             if (keepsPages)
                 restoreUse(node, *saved);
         }
+        if (keepsPages)
+            notePageParts(node, saved.get());
     }
     // What a script has made mandatory is so again.
     for (const XFANode& container : validated)
@@ -509,6 +526,32 @@ void XFAFormState::restoreLists()
         const XFAModelImpl::Loading quiet(form_);
         restoreItems(*root, *savedForm_);
     }
+}
+
+// Texts aren't restored, unless the form asks for that.
+void XFAFormState::notePageParts(XFANodeImpl& node, XFANodeImpl* saved)
+{
+    XFAContentImpl* text = saved ? peekPageText(*saved) : nullptr;
+    if (!text)
+        text = peekPageText(node);
+    pageParts_.push_back(
+        {&node, text ? std::optional(text->getValue()) : std::nullopt, presenceOf(node)});
+    XFAOccurrences partners(saved ? saved->children().snapshot() : std::vector<XFANode>());
+    for (XFANodeImpl* child : node.children())
+        if (child->isContainer())
+            notePageParts(*child, static_cast<XFANodeImpl*>(partners.next(*child).partner));
+}
+
+bool XFAFormState::takePageChanges()
+{
+    return std::ranges::any_of(std::exchange(pageParts_, {}), [](const PagePart& part) {
+        if (!part.node->getModel())
+            return false;
+        const XFAContent text = peekPageText(*part.node);
+        const bool isWritten = text && !text->isDefault() && part.node->isAncestorOf(*text);
+        return presenceOf(*part.node) != part.presence
+            || (isWritten && text->getValue() != part.text);
+    });
 }
 
 XFAList XFAFormState::getDeltas(XFANodeImpl& node)
