@@ -15,6 +15,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/widget.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -28,7 +29,9 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/whole_save.h"
@@ -171,12 +174,16 @@ void resetFields(PDDoc document, CosObj fields, bool include)
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
 {
     const PDDoc document = PeluView.getPDFDocument(view);
+    const HiddenEntries hidden{document};
     {
         const ValueStep step{view, ValueStep::command};
         ResetFormFields(document, fields, include);
     }
+    if (PeluView.findViewDoc(document) != view) // a script has closed it
+        return;
     if (keepsAnyValue(document, fields, include))
         tellOfKeptValues(view, CAVAlert::warning);
+    hidden.tellOfCleared(view);
 }
 
 void TellWhatClearingLeaves(ViewDoc view, PDDoc document)
@@ -222,6 +229,19 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
         tellOfClearedValuesInFile(view, document);
 }
 
+namespace {
+
+// What is printed alone is out of sight for who fills in the form.
+bool isOnScreen(const FieldAdaptor& field, PDDoc document)
+{
+    CPDField* const own
+        = field.getPDField() ? field.getPDField() : GetBoundField(field.getXFANode());
+    const CWidget* const widget = own ? own->getWidget(0) : nullptr;
+    return field.isVisible(document) && !(widget && (widget->getAnnotFlags() & annotNoView));
+}
+
+}
+
 HiddenEntries::HiddenEntries(PDDoc document)
     : document_{document}
 {
@@ -231,11 +251,15 @@ HiddenEntries::HiddenEntries(PDDoc document)
             const XFANode node = field.getXFANode();
             const bool isCalculated = own ? HasCalculation(own->getDict())
                                           : node && node->peekElement(XFATag::calculate);
-            if (!isCalculated && field.getKind() != FieldAdaptor::Kind::signature
-                && field.isFilled() && !field.isVisible(document))
-                values_.push_back({field.getName().toText(),
-                    own ? HidePassword(*own, own->getValueKey(FormString::utf16).toText())
-                        : NewASTextFromXQString(GetXFARawValueText(*node))});
+            if (isCalculated || field.getKind() == FieldAdaptor::Kind::signature
+                || !field.isFilled() || isOnScreen(field, document))
+                return true;
+            const CAS::Text name = field.getName().toText();
+            entries_.push_back({name,
+                own ? XFAOwnValue{name,
+                    HidePassword(*own, own->getValueKey(FormString::utf16).toText())}
+                    : XFAOwnValue{NewASTextFromXQString(GetXFAKnownName(node)),
+                        NewASTextFromXQString(GetXFARawValueText(*node))}});
             return true;
         });
     });
@@ -243,10 +267,10 @@ HiddenEntries::HiddenEntries(PDDoc document)
 
 void HiddenEntries::tellOfCleared(ViewDoc view) const
 {
-    std::vector<XFAOwnValue> cleared = values_;
-    std::erase_if(cleared, [this](const XFAOwnValue& value) {
-        return FindFieldAdaptor(document_, value.field).isFilled();
-    });
+    std::vector<XFAOwnValue> cleared;
+    for (const Entry& entry : entries_)
+        if (!FindFieldAdaptor(document_, entry.field).isFilled())
+            cleared.push_back(entry.shown);
     if (cleared.empty())
         return;
     CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Reset/Hidden");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
 #include <vector>
@@ -12,7 +13,7 @@
 // Raises errNotPermitted where the document's security refuses a field; those before it stay reset.
 void ResetFormFields(PDDoc document, CosObj fields, bool include);
 
-// For people, who hear what a signature has kept from being reset.
+// For people, who hear what a signature has kept from being reset, and what has gone unseen.
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);
 
 // Tells the person what others can still read in a document that was reset for them without a view:
@@ -29,6 +30,10 @@ public:
     void tellOfCleared(ViewDoc view) const; // afterwards; the view may be that of its original
 
 private:
+    struct Entry {
+        CAS::Text field;
+        XFAOwnValue shown; // as people know it
+    };
     const PDDoc document_;
-    std::vector<XFAOwnValue> values_;
+    std::vector<Entry> entries_;
 };

@@ -34,9 +34,7 @@ void ClearFormCommand(void*)
     if (!view)
         return;
     PeluView.clearSelection(view, true);
-    const HiddenEntries hidden{PeluView.getPDFDocument(view)};
     ResetFormFieldsInView(view, Cos.getNullObject(), true);
-    hidden.tellOfCleared(view);
     TellOfDataWithoutFields(PeluView.getPDFDocument(view));
 }
 

@@ -35,8 +35,11 @@ python3 -c 'import sys, xml.etree.ElementTree as tree; sys.exit(tree.parse(sys.a
 expect 0 '^notes	text	a\\nb' "$sample" import "$work/lines.xml" fields
 
 # What nobody sees goes with the rest when a form is cleared: whoever does that hears of it.
-expect 0 '' "$sample" type notes 20 script 'getField("notes").display = display.hidden; 1' menu 'Clear Form'
-grep -q 'nobody sees.*: notes (20)' "$work/err" || fail 'a hidden value goes without a word'
+for way in 'hidden menu Clear Form' 'noView press clear'; do
+    read -r display word what <<<"$way"
+    expect 0 '' "$sample" type notes 20 script "getField('notes').display = display.$display; 1" "$word" "$what"
+    grep -q 'nobody sees.*: notes (20)' "$work/err" || fail "$way: a hidden value goes without a word"
+done
 
 # The rows that a field has become since are none that these data know.
 expect 0 '' "$sample" pick name place 100,600 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK save "$work/several.pdf"

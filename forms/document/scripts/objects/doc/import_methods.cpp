@@ -1,6 +1,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/formdata/data_commands.h"
+#include "forms/document/formdata/form_reset.h"
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/scripts/objects/doc/data_arguments.h"
@@ -15,6 +16,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
+#include <optional>
 
 // Values that come from outside the fields: their defaults, and files.
 
@@ -131,8 +133,21 @@ void DocMethods::resetForm(ScriptCall& call)
     if (const ViewDoc view = call.findView(); view && HasFieldFocus(view))
         PeluView.clearSelection(view, true);
     const FieldNameList fields{call, names};
-    const ValueStep step{PeluView.findViewDoc(call.document()), ValueStep::command};
-    failOnHostError(tryHost([&] { Forms.resetForm(call.document(), fields.get(), true); }));
+    const PDDoc document = call.document();
+    const ViewDoc view = PeluView.findViewDoc(document);
+    // Who presses a button that clears the form sees the empty fields alone. Scripts that reset
+    // some by their names know what they do.
+    static const ScriptCaller clicks[] = {{"Field"_atom, "Mouse Up"_atom},
+        {"Field"_atom, "Mouse Down"_atom}, {"Link"_atom, "Mouse Up"_atom}, {}};
+    std::optional<HiddenEntries> hidden;
+    if (view && !names && ESHFT.checkCallerRecord(call.context(), clicks, 1))
+        hidden.emplace(document);
+    {
+        const ValueStep step{view, ValueStep::command};
+        failOnHostError(tryHost([&] { Forms.resetForm(document, fields.get(), true); }));
+    }
+    if (hidden && PeluView.findViewDoc(document) == view)
+        hidden->tellOfCleared(view);
 }
 
 void DocMethods::importAnFDF(ScriptCall& call)
