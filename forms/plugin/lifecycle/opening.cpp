@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/opening.h"
 
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/widget_texts.h"
 #include "forms/document/workflow/datasets/form_file.h"
@@ -73,6 +74,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         if (FormNeedsAppearances(PDModel.getCosDoc(document)) && !HasSignedField(document)
             && !(form && form->isInteractiveForm()))
             return CompleteForm(document);
+        WatchSignedForm(document);
         NameCopiesApart(document);
         CompleteCalcOrder(document);
     });

@@ -304,6 +304,27 @@ expect 0 '' "$work/locking.pdf" press agree type member 12345678
 expect 0 '' "$work/locking.pdf" type member 22222222 type member 33333333
 [ "$(grep -c '"notes" is locked by a signature. It keeps' "$work/err")" -eq 1 ] || fail 'nobody hears that a locked total no longer fits'
 
+# A viewer without scripts leaves totals as they were, and dates out. Who goes on with what was signed there hears what
+# the form's scripts make of that, and not what follows his own entry.
+expect 0 '' resources/letter.pdf draw Tx count 1 72,720,200,738 draw Tx total 1 72,690,200,708 draw Tx day 1 72,660,200,678 \
+    draw Sig seal 1 72,500,250,550 save "$work/order.pdf"
+expect 0 '' "$work/order.pdf" script "getField('total').setAction('Calculate', 'event.value = getField(\"count\").value * 3'); 1" \
+    type count 2 save "$work/plain.pdf" \
+    script "addScript('day', 'if (!getField(\"day\").value) getField(\"day\").value = \"today\"'); 1" type day '' save "$work/dated.pdf"
+for form in plain dated; do
+    expect 0 '' --no-scripts "$work/$form.pdf" type count 7 save "$work/$form-old.pdf"
+    # Signing elsewhere runs no scripts either.
+    object=$(mutool show "$work/$form-old.pdf" form | awk '/^ *field/ {number = $2} /(seal)/ {print number}')
+    mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/$form-signed.pdf" "$work/$form-old.pdf" "$object" >"$work/out" 2>&1
+done
+expect 0 '^total	text	24$' "$work/plain-signed.pdf" type count 8 fields
+[ ! -s "$work/err" ] || fail 'a total that follows an entry is said to be another'
+expect 0 '^total	text	21$' "$work/plain-signed.pdf" type day Monday fields
+grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed total gives way without a word'
+expect 0 '^total	text	21$' "$work/dated-signed.pdf" fields
+grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed form opens with another total, without a word'
+grep -q 'empty in its file: day (today)' "$work/err" || fail 'a signed form gets a date, without a word'
+
 # Who has several digital IDs chooses one, and an old one signs nothing.
 mkdir -p "$work/more/pellumo"
 cp -r "$work/pellumo/ids" "$work/more/pellumo"

@@ -1,11 +1,13 @@
 #include "forms/document/scripts/events/calculations.h"
 
+#include "forms/document/formdata/signed_changes.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/events/script_event.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/document/scripts/objects/script_aggregates.h"
 #include "forms/document/scripts/objects/script_members.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
@@ -185,6 +187,63 @@ private:
     std::int32_t clockReads_ = 0; // before the script
 };
 
+// Who signs a form in a viewer without scripts leaves totals as they were. They give way to others
+// with the first entry of somebody else, who hears of those that it has nothing to do with.
+class FirstCalculation {
+public:
+    FirstCalculation(PDDoc document, const CPDField& entry)
+        : document_{document}
+        , changed_{nameOf(entry)}
+    {
+        current = this;
+    }
+    ~FirstCalculation() { current = nullptr; }
+    FirstCalculation(const FirstCalculation&) = delete;
+    FirstCalculation& operator=(const FirstCalculation&) = delete;
+
+    void begin(CPDField& field)
+    {
+        before_ = field.getValueKey(FormString::utf16);
+        followsEntry_ = false;
+    }
+    void noteAsked(const CPDField& field) { followsEntry_ |= changed_.contains(nameOf(field)); }
+    void end(CPDField& field)
+    {
+        if (field.getValueKey(FormString::utf16) == before_)
+            return;
+        if (followsEntry_)
+            changed_.insert(nameOf(field));
+        else
+            changes_.note(field, before_);
+    }
+
+    void tell() const
+    {
+        if (PeluView.findViewDoc(document_))
+            changes_.tell();
+    }
+
+    static inline FirstCalculation* current = nullptr;
+
+private:
+    const PDDoc document_;
+    FieldNames changed_; // the entry, and what follows it
+    SignedFormChanges changes_;
+    FormString before_;
+    bool followsEntry_ = false;
+};
+
+// Since the document was opened. Later ones find nothing old.
+bool isFirstCalculation(PDDoc document)
+{
+    const StScriptContext context{document};
+    const ScriptObject doc = ESHFT.getGlobalObject(context.get());
+    if (ESHFT.getPrivateData(doc, "HasCalculated"))
+        return false;
+    ESHFT.setPrivateData(doc, "HasCalculated", doc);
+    return true;
+}
+
 bool isAnswer(PDDoc document)
 {
     const FormInWorkflow* form = GetFormInWorkflow(document);
@@ -363,6 +422,8 @@ void NoteAskedField(CPDField& field)
 {
     if (AnswerPass::current)
         AnswerPass::current->noteAsked(field);
+    if (FirstCalculation::current)
+        FirstCalculation::current->noteAsked(field);
 }
 
 bool DoesCalculationCount()
@@ -378,8 +439,16 @@ void RunCalculations(PDDoc document, CPDField* changed)
         GetDocScriptState(document, true)->changedMeanwhile.insert(nameOf(*changed));
     if (!hasCalculations(document) || FormWriting::isUnderWay(document))
         return;
-    if (!isAnswer(document))
-        return runAll(document, changed);
+    if (!isAnswer(document)) {
+        std::optional<FirstCalculation> first;
+        if (IsSignedPlainForm(document) && isFirstCalculation(document) && changed
+            && !RunsByItself() && IsSignedByOthers(document))
+            first.emplace(document, *changed);
+        runAll(document, changed);
+        if (first)
+            first->tell();
+        return;
+    }
     AnswerPass pass{document, changed ? std::optional{FieldNames{nameOf(*changed)}} : std::nullopt};
     if (changed)
         pass.corrected = nameOf(*changed);
@@ -454,7 +523,13 @@ void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool s
 
 void RunFieldCalculateEvent(PDDoc document, CPDField& field, const CalculationCause& cause)
 {
+    FirstCalculation* const first = FirstCalculation::current;
+    const FieldGuard guard{field};
+    if (first)
+        first->begin(field);
     tryHost([&] { calculate(document, field, cause); });
+    if (first && guard)
+        first->end(field);
 }
 
 bool RunCalculationsWithCab(PDDoc document, HostCab cabinet)

@@ -96,17 +96,6 @@ bool fitsResult(XFANodeImpl& field, const xqString& result)
     return std::abs(*kept - *wanted) <= std::max(unit, 1e-9 * std::abs(*kept));
 }
 
-// An author's certification is there before anybody has filled in the form.
-bool isSignedByOthers(PDDoc document)
-{
-    int signatures = CoreTool.isDocCertified(document) ? -1 : 0;
-    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
-        signatures += IsFieldSigned(*field);
-        return signatures < 1;
-    });
-    return signatures > 0;
-}
-
 bool hasSignedData(XFAAppModelImpl& form)
 {
     const XFADataModelImpl* data = GetXFADataModel(form);
@@ -205,10 +194,9 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed amounts that this form calculates. They stay as it wrote "
          "them: ",
         std::exchange(corrections_, {}));
-    tell("This signed form now calculates other values. Its file has: ",
-        std::exchange(oldResults_, {}));
-    tell("This signed form fills in by itself what is empty in its file: ",
-        std::exchange(filledSince_, {}));
+    if (!oldResults_.empty() || !filledSince_.empty())
+        TellOfChangesSinceSigning(std::exchange(oldResults_, {}), std::exchange(filledSince_, {}),
+            !SignedRevision::isWholeFile(form_.getDocument()));
 }
 
 namespace {
@@ -526,7 +514,7 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
 void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
 {
     const PDDoc document = form_.getDocument();
-    const bool tellsWhatIsFilled = !before.empty() && isSignedByOthers(document);
+    const bool tellsWhatIsFilled = !before.empty() && IsSignedByOthers(document);
     bool isAnyOld = false;
     for (const auto& [node, value] : before) {
         if (!node->getModel())

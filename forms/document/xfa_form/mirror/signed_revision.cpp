@@ -1,12 +1,17 @@
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -75,4 +80,27 @@ void SignedRevision::open(std::uint32_t end)
     copy.close();
     former_.reset(
         PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, false));
+}
+
+bool IsSignedByOthers(PDDoc document)
+{
+    int signatures = CoreTool.isDocCertified(document) ? -1 : 0;
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        signatures += IsFieldSigned(*field);
+        return signatures < 1;
+    });
+    return signatures > 0;
+}
+
+void TellOfChangesSinceSigning(const std::vector<XFAOwnValue>& replaced,
+    const std::vector<XFAOwnValue>& filled, bool areInCopies)
+{
+    const auto tell = [&](const std::string& what, const std::vector<XFAOwnValue>& which) {
+        if (!which.empty())
+            ShowEngineAlert(xqString(what + ListXFAValues(which, XFAValueLength::full) + "."
+                                + (areInCopies ? "" : " A copy stays as it was signed.")),
+                EngineAlert::note);
+    };
+    tell("This signed form now calculates other values. Its file has: ", replaced);
+    tell("This signed form fills in by itself what is empty in its file: ", filled);
 }

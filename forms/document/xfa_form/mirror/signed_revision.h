@@ -1,10 +1,12 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/util/files/temp_files.h"
 #include "pellumo/api/types.h"
 
 #include <memory>
 #include <type_traits>
+#include <vector>
 
 // The form as its last signer has seen it, whatever others have written behind his signature.
 class SignedRevision {
@@ -29,3 +31,11 @@ private:
     TempFilePath copy_;
     std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> former_; // closed before its file goes
 };
+
+// An author's certification alone is none: it is there before anybody has filled in the form.
+bool IsSignedByOthers(PDDoc document);
+
+// Tells the person that a signed form shows other values than were signed: those that its scripts
+// have replaced, and what they have put where nothing was.
+void TellOfChangesSinceSigning(const std::vector<XFAOwnValue>& replaced,
+    const std::vector<XFAOwnValue>& filled, bool areInCopies);

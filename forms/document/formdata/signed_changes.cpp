@@ -1,0 +1,93 @@
+#include "forms/document/formdata/signed_changes.h"
+
+#include "forms/document/xfa_form/mirror/signed_revision.h"
+#include "forms/fields/access/signature_locks.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/accessibility.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <cmath>
+#include <map>
+#include <optional>
+#include <string>
+#include <utility>
+
+namespace {
+
+// Nothing counts as 0, as in calculations.
+bool isSameValue(const std::string& one, const std::string& other)
+{
+    const auto amountIn = [](const std::string& text) {
+        return text.empty() ? std::optional(0.0) : readNumericText(text);
+    };
+    const auto before = amountIn(one), after = amountIn(other);
+    return one == other
+        || (before && after && std::abs(*before - *after) <= 1e-9 * std::abs(*before));
+}
+
+using Values = std::vector<std::pair<FormString, FormString>>; // with the names of their fields
+
+Values readValues(PDDoc document)
+{
+    Values values;
+    tryHost([&] {
+        GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+            if (field->getType() != "Sig"_atom && field->getType() != "Button"_atom)
+                values.emplace_back(field->getFullName(), field->getValueKey(FormString::utf16));
+            return true;
+        });
+    });
+    return values;
+}
+
+std::map<PDDoc, Values>& watchedForms()
+{
+    static std::map<PDDoc, Values> forms;
+    return forms;
+}
+
+void tellOfOpeningScripts(void* watched)
+{
+    PeluView.unregisterIdleProc(hostCallback<tellOfOpeningScripts>(), watched);
+    const PDDoc document = static_cast<PDDoc>(watched);
+    const Values before = std::move(watchedForms()[document]);
+    watchedForms().erase(document);
+    if (!PeluView.findViewDoc(document)) // it was closed
+        return;
+    SignedFormChanges changes;
+    for (const auto& [name, value] : before)
+        if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
+            changes.note(*field, value);
+    changes.tell();
+}
+
+}
+
+void SignedFormChanges::note(CPDField& field, const FormString& before)
+{
+    const FormString now = field.getValueKey(FormString::utf16);
+    if (isSameValue(before.toText().utf8(), now.toText().utf8()))
+        return;
+    const bool wasEmpty = before.isEmpty();
+    (wasEmpty ? filled_ : replaced_)
+        .push_back({field.getFullName().toText(),
+            HidePassword(field, (wasEmpty ? now : before).toText())});
+}
+
+void SignedFormChanges::tell() const
+{
+    TellOfChangesSinceSigning(replaced_, filled_, true);
+}
+
+void WatchSignedForm(PDDoc document)
+{
+    if (!IsSignedPlainForm(document) || !IsSignedByOthers(document))
+        return;
+    watchedForms()[document] = readValues(document);
+    PeluView.registerIdleProc(hostCallback<tellOfOpeningScripts>(), document, 0);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/util/strings/form_string.h"
+#include "pellumo/api/types.h"
+
+#include <vector>
+
+class CPDField;
+
+// What the scripts of a plain form make of values that somebody has signed: the viewer that he had
+// may run none.
+class SignedFormChanges {
+public:
+    void note(CPDField& field, const FormString& before);
+    void tell() const;
+
+private:
+    std::vector<XFAOwnValue> replaced_, filled_;
+};
+
+// Before the document's own scripts run. Once they have, the person hears of what they change.
+void WatchSignedForm(PDDoc document);
