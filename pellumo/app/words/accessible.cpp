@@ -5,6 +5,7 @@
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/words/described_captions.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/reading_order.h"
 #include "pellumo/app/words/tagged_reading.h"
@@ -798,9 +799,12 @@ AccessibleItem readDocument(const FormUser& user, Reading reading)
     AccessibleItem document = view::readAccessibleDocument(view::getPDFDocument(user.document()));
     const PageView pageView = view::getPageView(user.document());
     const PDAnnot focus = view::getFocusAnnot(pageView);
-    if (!document.object)
+    if (document.object)
+        placeCaptions(document);
+    else
         document = readFields(user.document(), reading);
-    else if (focus && model::isAnnotValid(focus) && model::getAnnotType(focus) == "Link"_atom)
+    if (document.object && focus && model::isAnnotValid(focus)
+        && model::getAnnotType(focus) == "Link"_atom)
         markFocusedLink(document, describeLink(pageView, focus));
     return document;
 }

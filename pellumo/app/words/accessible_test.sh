@@ -69,6 +69,24 @@ done
 resources/test-forms/xfa/to_pdf.py "$work/tip.xdp" "$work/tip.pdf" --dynamic
 expect 0 '^    text		Full name	$' "$work/tip.pdf" accessible
 
+# A caption that is a text of its own is told with its field, whichever of them begins higher.
+cat >"$work/own.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="position" w="300pt" h="300pt">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <draw y="2pt" w="80pt" h="12pt"><value><text>Wages</text></value></draw>
+  <field name="a" x="90pt" w="90pt" h="20pt"><ui><textEdit/></ui></field>
+  <draw y="40pt" w="80pt" h="12pt"><value><text>Name</text></value></draw>
+  <draw x="150pt" y="40pt" w="80pt" h="12pt"><value><text>Town</text></value></draw>
+  <field name="b" y="52pt" w="90pt" h="20pt"><ui><textEdit/></ui></field>
+  <field name="c" x="150pt" y="52pt" w="90pt" h="20pt"><ui><textEdit/></ui></field>
+</subform></template></xfa>
+END
+for option in --dynamic --written --needs-rendering; do
+    resources/test-forms/xfa/to_pdf.py "$work/own.xdp" "$work/own.pdf" "$option"
+    expect 0 '' "$work/own.pdf" accessible
+    [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Wages a Name b Town c' ] || fail "$option: captions are apart from their fields"
+done
+
 # Each arrow key tells the day of an open calendar. Tab takes it, but not one that was only offered.
 cat >"$work/day.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US">
@@ -386,6 +404,28 @@ expect 0 '' "$work/tagged.pdf" accessible
         text		1. By post
     text		Your name
     text field	name	Ann' ] || fail 'tags are not followed'
+
+# Fields that were tagged at the end of their page stand with their labels still, where nothing else tells them apart.
+cat >"$work/late.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 8 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R] /Contents 4 0 R
+  /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier>> >> >> >> endobj
+4 0 obj <</Length 137>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 10 150 Td (Name) Tj EMC /P <</MCID 1>> BDC 0 -30 Td (Town) Tj EMC
+/P <</MCID 2>> BDC 0 -30 Td (Fax) Tj EMC ET
+endstream endobj
+5 0 obj <</Subtype /Widget /Rect [60 145 150 160] /FT /Tx /T (f1) /StructParent 0>> endobj
+6 0 obj <</Subtype /Widget /Rect [60 115 150 130] /FT /Tx /T (f2) /StructParent 1>> endobj
+7 0 obj <</Subtype /Widget /Rect [60 85 150 100] /FT /Tx /T (f3) /TU (Your fax) /StructParent 2>> endobj
+8 0 obj <</K [<</S /P /Pg 3 0 R /K 0>> <</S /P /Pg 3 0 R /K 1>> <</S /P /Pg 3 0 R /K 2>>
+  <</S /Form /Pg 3 0 R /K <</Type /OBJR /Obj 7 0 R>> >> <</S /Form /Pg 3 0 R /K <</Type /OBJR /Obj 5 0 R>> >>
+  <</S /Form /Pg 3 0 R /K <</Type /OBJR /Obj 6 0 R>> >>]>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/late.pdf" accessible
+[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Name f1 Town f2 Fax Your fax' ] || fail 'fields are apart from their labels'
 
 # Pages that were joined to a tagged document have lost their tags, and are told in lines: a row of a table in one,
 # links by their words, where they stand, and columns one after the other.

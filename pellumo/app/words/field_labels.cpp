@@ -135,7 +135,9 @@ private:
                 const bool isInside = text.left >= place.left && text.right <= place.right;
                 const double toLeft = double{place.left} - text.right;
                 const double toRight = double{text.left} - place.right;
-                if (isInside || centerOf(text) < centerOf(place))
+                if (isInside)
+                    offer(left, line, 10 * miss, 0);
+                else if (centerOf(text) < centerOf(place))
                     offer(left, line, std::max(toLeft, 0.0) + 10 * miss,
                         0.1 + std::min(0.005 * std::max(toLeft, 0.0) / height, 0.1) + ofOther);
                 else if (stop.kind == Kind::box && toRight < 4 * height)

@@ -161,9 +161,6 @@ struct Page {
 
     void addLeftOut()
     {
-        std::vector<Node*> next(parts.size()); // that a tag has named
-        for (std::size_t i = parts.size(); i-- > 1;)
-            next[i - 1] = nodes[i] ? nodes[i] : next[i];
         for (std::size_t i = 0; i < parts.size(); ++i)
             if (parts[i].labelled && nodes[i]) {
                 if (parts[i].isBehindLabelled)
@@ -171,12 +168,60 @@ struct Page {
                 else
                     labels[parts[i].labelled] = i;
             }
+        takeOutStrayFields();
+        std::vector<Node*> next(parts.size()); // that a tag has named
+        for (std::size_t i = parts.size(); i-- > 1;)
+            next[i - 1] = nodes[i] ? nodes[i] : next[i];
         for (std::size_t i = 0; i < parts.size(); ++i)
             if (!nodes[i])
                 nodes[i] = &addBetween(i, next[i]);
     }
 
 private:
+    // Some programs tag fields at the end of the page, or in an order of their own. Without a tool
+    // tip, nothing but its label says what a field is for.
+    void takeOutStrayFields()
+    {
+        std::vector<const Node*> order;
+        const auto add = [&](const auto& self, const Node& node) -> void {
+            for (const Node& child : node.children)
+                self(self, child);
+            if (node.children.empty() && !isCell(node.item.role))
+                order.push_back(&node);
+        };
+        add(add, root);
+        std::unordered_map<const Node*, std::size_t> places;
+        for (std::size_t i = 0; i < order.size(); ++i)
+            places[order[i]] = i;
+        for (const auto& [source, label] : labels) {
+            const auto field = sources.find(source);
+            if (field == sources.end() || !nodes[field->second] || hasToolTip(source))
+                continue;
+            Node*& node = nodes[field->second];
+            const std::size_t before = places[parts[label].isBehindLabelled ? node : nodes[label]];
+            const std::size_t behind = places[parts[label].isBehindLabelled ? nodes[label] : node];
+            if (before + 1 == behind)
+                continue;
+            parts[field->second].item = std::move(node->item);
+            node->parent->children.erase(node->place);
+            node = nullptr;
+        }
+    }
+
+    // That says more than the name of the field.
+    static bool hasToolTip(CosObj widget)
+    {
+        constexpr int deepest = 250;
+        for (int i = 0; i < deepest && model::isDictionary(widget); ++i) {
+            const std::string tip = model::toText(model::entryOf(widget, "TU"_atom));
+            const std::string name = model::toText(model::entryOf(widget, "T"_atom));
+            if (!tip.empty() && tip != name.substr(0, name.find('[')))
+                return true;
+            widget = model::entryOf(widget, "Parent"_atom);
+        }
+        return false;
+    }
+
     // Beside its field or label, in the row of a table that it stands in, or behind the part
     // before, as far in as both neighbours are.
     Node& addBetween(std::size_t part, const Node* next)

@@ -27,7 +27,8 @@ struct PagePart {
 
 // Arranges what the pages have to tell as the document's tags do: in their order, with tables,
 // lists and headings. Each page comes in the order in which it is read without tags, and what they
-// leave out stays behind what is before it there.
+// leave out stays behind what is before it there. So does a field without a tool tip that they part
+// from its label.
 std::vector<std::vector<view::AccessibleItem>> arrangeByTags(
     PDDoc document, std::vector<std::vector<PagePart>> pages);
 

@@ -15,6 +15,21 @@
 // The form's lengths start at the top left corner of the page, whatever part of it is shown, and
 // count points; those of the page start at the bottom, in units of its own.
 
+namespace {
+
+DeviceRect toDevice(PageView pageView, const xqMeasureRect& rect)
+{
+    const PDPage page = PeluView.getPageViewPage(pageView);
+    if (!page)
+        return {};
+    const XFAPageSpace space(page);
+    const FixedPoint corner = space.toPage(rect.getTopLeft());
+    const FixedPoint opposite = space.toPage(rect.getBottomRight());
+    return PeluView.pageRectToDevice(pageView, {corner.x, corner.y, opposite.x, opposite.y});
+}
+
+}
+
 XFAPageSpace::XFAPageSpace(PDPage page)
     : unit(PDModel.getPageUserUnit(page))
 {
@@ -71,13 +86,7 @@ DevicePoint piXFADisplay::xfaPointToDevice(PageView pageView, const xqMeasurePoi
 
 DeviceRect piXFADisplay::xfaRectToDevice(PageView pageView, const xqMeasureRect& rect) const
 {
-    const PDPage page = PeluView.getPageViewPage(pageView);
-    if (!page)
-        return {};
-    const XFAPageSpace space(page);
-    const FixedPoint corner = space.toPage(rect.getTopLeft());
-    const FixedPoint opposite = space.toPage(rect.getBottomRight());
-    return PeluView.pageRectToDevice(pageView, {corner.x, corner.y, opposite.x, opposite.y});
+    return toDevice(pageView, rect);
 }
 
 xqMeasureRect piXFADisplay::deviceRectToXFA(PageView pageView, const DeviceRect& rect) const
@@ -95,13 +104,21 @@ xqMeasureRect XFAPageSpace::fromPage(const FixedRect& rect) const
 
 DeviceRect piXFADisplay::getNodeDeviceRect(XFALayoutNodeImpl& node, bool isWidget) const
 {
-    const PageView pageView = getPageView();
-    const std::optional<std::size_t> page = GetLayoutNodePageIndex(*layout_, &node);
-    // The document gets a new page only after that was laid out.
-    if (!pageView || !page || getDocumentPage(*page) >= PDModel.getPageCount(form_.getDocument()))
+    return GetXFANodeDeviceRect(getPageView(), form_.getDocument(), *layout_, node, isWidget);
+}
+
+DeviceRect GetXFANodeDeviceRect(PageView pageView, PDDoc document, XFAFormLayout& layout,
+    XFALayoutNodeImpl& node, bool isWidget)
+{
+    const std::optional<std::size_t> page = GetLayoutNodePageIndex(layout, &node);
+    if (!pageView || !page)
         return {};
-    const CurrentPage current(pageView, getDocumentPage(*page));
-    return xfaRectToDevice(pageView,
+    const std::int32_t number = static_cast<std::int32_t>(*page) + CountPagesBeforeForm(document);
+    // The document gets a new page only after that was laid out.
+    if (number >= PDModel.getPageCount(document))
+        return {};
+    const CurrentPage current(pageView, number);
+    return toDevice(pageView,
         OffsetRect(isWidget ? node.getWidgetExtent() : node.getNominalExtent(),
             node.getAbsolutePosition()));
 }

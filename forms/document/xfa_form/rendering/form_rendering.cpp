@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 
 #include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
+#include "forms/document/xfa_form/display/page_space.h"
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
@@ -81,7 +82,16 @@ public:
         : form_(form)
     {
     }
-    std::optional<DeviceRect> getWidgetDeviceRect(XFALayoutNodeImpl&) override { return {}; }
+    std::optional<DeviceRect> getWidgetDeviceRect(XFALayoutNodeImpl& node) override
+    {
+        const ViewDoc view = PeluView.findViewDoc(form_.getDocument());
+        XFAFormLayout* const layout = form_.rendering().getLayout();
+        if (!view || !layout)
+            return {};
+        const DeviceRect rect = GetXFANodeDeviceRect(
+            PeluView.getPageView(view), form_.getDocument(), *layout, node, true);
+        return rect == DeviceRect() ? std::nullopt : std::optional(rect);
+    }
     bool isEdited(const XFALayoutNodeImpl& node) override
     {
         const ViewDoc view = PeluView.findViewDoc(form_.getDocument());
