@@ -799,10 +799,10 @@ AccessibleItem readDocument(const FormUser& user, Reading reading)
     AccessibleItem document = view::readAccessibleDocument(view::getPDFDocument(user.document()));
     const PageView pageView = view::getPageView(user.document());
     const PDAnnot focus = view::getFocusAnnot(pageView);
-    if (document.object)
-        placeCaptions(document);
-    else
+    if (!document.object)
         document = readFields(user.document(), reading);
+    else if (reading == Reading::everything)
+        placeCaptions(document);
     if (document.object && focus && model::isAnnotValid(focus)
         && model::getAnnotType(focus) == "Link"_atom)
         markFocusedLink(document, describeLink(pageView, focus));
