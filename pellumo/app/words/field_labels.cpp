@@ -135,6 +135,8 @@ private:
                 const bool isInside = text.left >= place.left && text.right <= place.right;
                 const double toLeft = double{place.left} - text.right;
                 const double toRight = double{text.left} - place.right;
+                if (!isInside && std::max(toLeft, toRight) < -height / 2)
+                    continue; // the lines of a text above or below may reach in
                 if (isInside)
                     offer(left, line, 10 * miss, 0);
                 else if (centerOf(text) < centerOf(place))

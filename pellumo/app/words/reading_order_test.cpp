@@ -1,5 +1,7 @@
 #include "pellumo/app/words/reading_order.h"
 
+#include "pellumo/app/words/field_labels.h"
+
 #include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
@@ -196,6 +198,18 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "to 12 Sunday: closed "},
         })
         EXPECT_EQ(read(page), expected);
+}
+
+TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)
+{
+    const auto at = [](int left, int top, int right, int bottom) {
+        return FixedRect{
+            fixedFromInt(left), fixedFromInt(top), fixedFromInt(right), fixedFromInt(bottom)};
+    };
+    std::vector<PageLine> lines{{at(71, 736, 166, 727), {0}}, {at(71, 723, 101, 714), {1}}};
+    findLabels(lines, {{0, TabStop::Kind::box, at(104, 729, 117, 715)}});
+    EXPECT_FALSE(lines[0].labelled);
+    EXPECT_TRUE(lines[1].labelled);
 }
 
 }
