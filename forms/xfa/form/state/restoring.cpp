@@ -536,10 +536,13 @@ void XFAFormState::notePageParts(XFANodeImpl& node, XFANodeImpl* saved)
         text = peekPageText(node);
     pageParts_.push_back(
         {&node, text ? std::optional(text->getValue()) : std::nullopt, presenceOf(node)});
-    XFAOccurrences partners(saved ? saved->children().snapshot() : std::vector<XFANode>());
+    std::optional<XFAOccurrences> partners;
+    if (saved && saved->hasChildren())
+        partners.emplace(saved->children());
     for (XFANodeImpl* child : node.children())
         if (child->isContainer())
-            notePageParts(*child, static_cast<XFANodeImpl*>(partners.next(*child).partner));
+            notePageParts(*child,
+                partners ? static_cast<XFANodeImpl*>(partners->next(*child).partner) : nullptr);
 }
 
 bool XFAFormState::takePageChanges()
