@@ -12,7 +12,6 @@
 #include "forms/document/xfa_form/xfa_reset.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
-#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/widget.h"
@@ -249,9 +248,7 @@ HiddenEntries::HiddenEntries(PDDoc document)
         VisitDocumentFields(document, [&](const FieldAdaptor& field) {
             CPDField* const own = field.getPDField();
             const XFANode node = field.getXFANode();
-            const bool isCalculated = own ? HasCalculation(own->getDict())
-                                          : node && node->peekElement(XFATag::calculate);
-            if (isCalculated || field.getKind() == FieldAdaptor::Kind::signature
+            if (field.isCalculated() || field.getKind() == FieldAdaptor::Kind::signature
                 || !field.isFilled() || isOnScreen(field, document))
                 return true;
             const CAS::Text name = field.getName().toText();

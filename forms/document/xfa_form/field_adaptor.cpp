@@ -6,6 +6,7 @@
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/lc_date_time.h"
 #include "forms/fields/access/widget_access.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
@@ -20,6 +21,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
@@ -184,6 +186,14 @@ bool FieldAdaptor::isReadOnly() const
 {
     return field_ ? field_->getFlags() & flagReadOnly
                   : node_ && GetXFAEffectiveAccess(*node_) == XFAAccess::readOnly;
+}
+
+bool FieldAdaptor::isCalculated() const
+{
+    if (field_)
+        return HasCalculation(field_->getDict());
+    const XFANode group{node_ && getKind() == Kind::radioButton ? node_->getParent() : nullptr};
+    return node_ && (IsXFACalculated(*node_) || (group && IsXFACalculated(*group)));
 }
 
 bool FieldAdaptor::isRequired() const

@@ -54,6 +54,7 @@ public:
     Kind getDetailedKind() const;
     FormString getName() const; // full; null when there is none
     bool isReadOnly() const;
+    bool isCalculated() const; // it, or the group of buttons that it belongs to
     bool isRequired() const;
     bool isExported() const;
     bool isHidden() const; // always false for the document's own fields

@@ -36,7 +36,8 @@ public:
     PDDoc form() const; // with the answers of that copy
     // Without any answers, or with those that `fillIn` puts into its fields.
     PDDoc openAnew(const std::function<void(PDDoc)>& fillIn = {});
-    PDDoc openWith(const CAS::Path& data); // of an XFA form, which has calculated anew
+    // With data of an XFA form, and what `fillIn` puts beside them. It has calculated anew.
+    PDDoc openWith(const CAS::Path& data, const std::function<void(PDDoc)>& fillIn = {});
 
 private:
     std::unique_ptr<BlankForm> blank_;

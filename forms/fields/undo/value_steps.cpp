@@ -12,6 +12,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/cos.h"
 
 #include <algorithm>
@@ -53,7 +54,7 @@ bool isKept(CPDField& field)
         return true;
     const XFAFormOfFields* const form = FindXFAFormOfFields(field.getDocument(), true);
     const XFANode node = form && !form->needsDynamicRender(true) ? field.getXFANode(true) : nullptr;
-    return node && !PeekXFAPath(node, {XFATag::calculate, XFATag::script});
+    return node && !IsXFACalculated(*node);
 }
 
 }

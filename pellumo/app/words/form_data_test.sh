@@ -121,6 +121,18 @@ expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/fil
 expect 0 '^name	text	Bob$' "$sample" answer "$work/bob.pdf" import "$work/many.xml" fields
 refuse 'no answer' import "$work/many.xml"
 
+# A form has its own prices. Whoever fills it from last year's answer hears of those.
+for price in 12.50 14; do
+    expect 0 '' "$sample" script "var f = getField('member'); f.value = f.defaultValue = '$price'; f.readonly = true" \
+        save "$work/$price.pdf"
+done
+for format in fdf txt xml; do
+    expect 0 '' "$work/12.50.pdf" export "$work/price.$format" import "$work/price.$format"
+    [ ! -s "$work/err" ] || fail "the $format: a price is told to the form that has it"
+    expect 0 '^member	text	12.50$' "$work/14.pdf" import "$work/price.$format" fields
+    grep -q 'can fill in these fields.*: member (12.50)\.' "$work/err" || fail "the $format: nobody hears of the former price"
+done
+
 # What the form refuses, also without a word, is told as `type` tells it.
 expect 0 '' "$sample" script 'getField("name").setAction("Validate", "event.rc = event.value != \"Bob\"");
     getField("notes").setAction("Calculate", "event.value = 1");

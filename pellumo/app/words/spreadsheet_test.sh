@@ -241,9 +241,10 @@ done
 sed 's,>3</price,>3.25</price,' "$work/bill.xml" >"$work/rows.xml"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/rows.csv" "$work/whole.pdf" "$work/rows.xml"; } 2>/dev/null
 grep -q '"2,5";.*"3,25"' "$work/rows.csv" || fail "an added row has other numbers: $(cat "$work/rows.csv")"
-# What lies in rows that the form lacks would not count in the totals of FDF.
-merge 0 "$work/rows.csv" "$work"/{whole.pdf,less.fdf}
-tells "totals of 'less.fdf' stay.*row.1..count.0. (2)"
+# Nor does the form need the rows of FDF to calculate its totals.
+LC_ALL=C sed 's,/V (9),,' "$work/less.fdf" >"$work/rows.fdf"
+merge 0 "$work/rows.csv" "$work"/{whole.pdf,rows.fdf}
+grep -q 'rows.fdf.*"10","16".*"Pears","2","6"' "$work/rows.csv" || fail "an added row has no total: $(cat "$work/rows.csv")"
 # An amount that somebody has written by hand counts in the total.
 sed 's/ access="readOnly"//; s/price \* count/if (HasValue(price)) then price * count else 0 endif/; s,<price>3</price><count>2</count>,,
     s,<decimal/>,<decimal fracDigits="-1"/>,' \
@@ -293,7 +294,7 @@ EOF
         <field name='days[0]'><value>Mon</value><value>Wed, late</value></field></field>"
 } >"$work/ticket.xfdf"
 echo '<f><count>3</count><days><value>Mon</value><value>Wed, late</value></days></f>' >"$work/ticket.xml"
-for way in '' --needs-rendering; do
+for way in '' --needs-rendering --dynamic; do
     python3 "$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf" $way
     merge 0 "$work/ticket.csv" "$work"/ticket.{pdf,xfdf,xml}
     [ "$(tr '\r' '\n' <"$work/ticket.csv" | grep -c 'ticket.x.*,"3","7","2","Mon","Wed, late","42"')" = 2 ] ||

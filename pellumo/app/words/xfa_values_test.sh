@@ -330,4 +330,14 @@ for kind in '' --needs-rendering --dynamic; do
     expect 0 '^f.0..sum.0.	text	1230$' "$work/hours.pdf" "${typed[@]}" write 12.3 key Tab fields
 done
 
+# A live form has its own prices, too. Whoever fills it from last year's answer hears of those.
+for price in 12 14; do
+    form "$price" "<field name='n' w='80pt' h='20pt'/><field name='price' access='readOnly' w='80pt' h='20pt'><ui><numericEdit/></ui>
+        <value><decimal>$price</decimal></value></field>" '' --dynamic
+done
+expect 0 '' "$work/12.pdf" type 'f[0].n[0]' 1 export "$work/12.xml" import "$work/12.xml"
+[ ! -s "$work/err" ] || fail 'a price is told to the form that has it'
+expect 0 '	12$' "$work/14.pdf" import "$work/12.xml" fields
+grep -q 'can fill in these fields.*: price (12)\.' "$work/err" || fail 'nobody hears of the former price'
+
 finish

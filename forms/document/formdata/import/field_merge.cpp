@@ -319,7 +319,7 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     const XFANode node = field.getXFANode(true);
     if (const bool isRefused = TakeXFARefusal(node); !isCut && !isRefused)
         return;
-    if (node && node->peekElement(XFATag::calculate))
+    if (node && IsCalculated(field))
         misfits_.addTotal(field, text);
     else if (!setAmount(node, text))
         misfits_.addRefused(field, text);

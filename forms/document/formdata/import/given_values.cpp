@@ -1,6 +1,7 @@
 #include "forms/document/formdata/import/given_values.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
@@ -117,6 +118,12 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
 
 }
 
+bool IsCalculated(CPDField& field)
+{
+    const XFANode node = field.getXFANode(true);
+    return (node ? FieldAdaptor{node} : FieldAdaptor{field}).isCalculated();
+}
+
 std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormString& text)
 {
     if (!text.isEmpty()
@@ -190,9 +197,8 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
         const bool isChecked = field && !HasXFAForm(document)
             && PDModel.isActionValid(GetTriggerAction(field->getDict(), "V"_atom, true));
         const bool isList = dynamic_cast<CChoiceBasedField*>(field);
-        const XFANode node = field ? field->getXFANode(true) : nullptr;
-        const bool isCalculated = node && node->peekElement(XFATag::calculate);
-        turns.push_back(isChecked ? checked : isCalculated ? calculated : isList ? list : any);
+        const bool isTotal = field && HasXFAForm(document) && IsCalculated(*field);
+        turns.push_back(isChecked ? checked : isTotal ? calculated : isList ? list : any);
     }
     const bool areChecked = std::ranges::find(turns, checked) != turns.end();
     std::map<std::size_t, std::vector<FormString>> taken;

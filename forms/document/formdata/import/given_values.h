@@ -13,6 +13,9 @@ class CPDField;
 // Values that come from outside, as data or from scripts. A field that has states or items to
 // choose from keeps its answer where it knows no such value.
 
+// Whether the form calculates it, or what it shows of an XFA form.
+bool IsCalculated(CPDField& field);
+
 // What the buttons are to be set to for a text: the text itself when it is a state or an export
 // value of one of them, and "Off" for words that say so. Nothing for any other.
 std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormString& text);

@@ -1,5 +1,7 @@
 #include "forms/document/formdata/import/misfits.h"
 
+#include "forms/document/formdata/import/given_values.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/xfa_form.h"
@@ -7,6 +9,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/accessibility.h"
@@ -18,6 +21,7 @@
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
@@ -27,18 +31,20 @@
 
 namespace {
 
-CAS::Text amountOf(CPDField& field, const FormString& text)
+FormString amountOf(CPDField& field, const FormString& text)
 {
-    if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
-        return NewASTextFromXQString(ReadXFATypedAmount(*own, XQStringFromFormString(text)));
-    return ValueForScripts(field, text).toText();
+    XFAFieldImpl* const own = AsXFAField(field.getXFANode(true));
+    if (!own)
+        return ValueForScripts(field, text);
+    const xqString amount = ReadXFATypedAmount(*own, XQStringFromFormString(text));
+    return amount.isEmpty() ? text : NewFormStringFromXQString(amount);
 }
 
 // Other programs may have rounded it, or written it in another way.
-bool isSameTotal(CPDField& field, const FormString& given, const FormString& present)
+bool isSameValue(const FormString& given, const FormString& present)
 {
-    const auto first = readNumericText(amountOf(field, given).utf8()),
-               second = readNumericText(amountOf(field, present).utf8());
+    const auto first = readNumericText(given.toText().utf8()),
+               second = readNumericText(present.toText().utf8());
     return first && second ? std::abs(*first - *second) <= 1e-9 * std::abs(*first)
                            : given.compareChars(present) == 0;
 }
@@ -58,6 +64,28 @@ void addSentence(CAS::Text& message, const CAS::Text& sentence)
     if (!message.isEmpty() && !sentence.isEmpty())
         message.append(CAS::Text::fromUTF8(" "));
     message.append(sentence);
+}
+
+FormString valueOf(CPDField& field)
+{
+    const XFANode node = field.getXFANode(true);
+    return node ? NewFormStringFromXQString(GetXFARawValueText(*node))
+                : ValueForScripts(field, field.getValueKey(FormString::utf16));
+}
+
+// What its author has put where nobody can write, such as a price; empty for any other field. That
+// is its default. Numbers may have none, and stand there all the same.
+FormString fixedValueOf(CPDField& field)
+{
+    if (const XFANode node = field.getXFANode(true))
+        return NewFormStringFromXQString(GetXFAFixedValue(*node));
+    if (!(field.getFlags() & flagReadOnly) || IsCalculated(field))
+        return {};
+    const FormString standard
+        = MakeValueString(GetInheritedEntry(field.getDict(), "DV"_atom), FormString::utf16);
+    return !standard.isEmpty()                         ? ValueForScripts(field, standard)
+        : GetTypedFormat(field) == TypedFormat::number ? valueOf(field)
+                                                       : standard;
 }
 
 }
@@ -81,11 +109,8 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
     fields->forEachField(true, [&](CPDField* field) {
         const Atom type = field->getType();
         const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
-        const XFANode node = field->getXFANode(true);
-        const bool isCalculated
-            = HasCalculation(field->getDict()) || (node && node->peekElement(XFATag::calculate));
         const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
-            && !(field->getFlags() & flagReadOnly) && !isCalculated
+            && !(field->getFlags() & flagReadOnly) && !IsCalculated(*field)
             && MakeValueString(value, FormString::pdfText)
                 != MakeValueString(
                     GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
@@ -98,6 +123,8 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
 
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)
 {
+    if (const FormString own = fixedValueOf(field); !own.isEmpty())
+        fixed_.push_back({field.getDocument(), field.getFullName(), own, valueOf(field)});
     if (field.getType() == "Tx"_atom && !value.isEmpty() && !HasXFAForm(field.getDocument())
         && HasCalculation(field.getDict()))
         addTotal(field, value);
@@ -112,9 +139,22 @@ std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
 {
     std::vector<XFAOwnValue> list;
     for (const auto& [document, name, value] : totals_)
-        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name);
-            field && !isSameTotal(*field, value, field->getValueKey(FormString::utf16)))
+        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name); field
+            && !isSameValue(
+                amountOf(*field, value), amountOf(*field, field->getValueKey(FormString::utf16))))
             list.push_back({name.toText(), HidePassword(*field, value.toText())});
+    return list;
+}
+
+std::vector<XFAOwnValue> ImportMisfits::listOtherFixed() const
+{
+    std::vector<XFAOwnValue> list;
+    for (const auto& [document, name, own, before] : fixed_)
+        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name)) {
+            const FormString now = valueOf(*field);
+            if (!isSameValue(own, now) && !isSameValue(before, now))
+                list.push_back({name.toText(), HidePassword(*field, now.toText())});
+        }
     return list;
 }
 
@@ -126,8 +166,10 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
             CAVAlert{view}.run(icon, AlertRecord::ok, message.handle());
     };
     show(sentenceOf(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated"), CAVAlert::note);
-    if (isByPerson)
+    if (isByPerson) {
+        show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
+    }
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;
     if (isByPerson)

@@ -41,11 +41,17 @@ private:
         PDDoc document;
         FormString field, value;
     };
+    struct FixedValue {
+        PDDoc document;
+        FormString field, own, before;
+    };
     std::vector<XFAOwnValue> listRecalculated() const;
+    std::vector<XFAOwnValue> listOtherFixed() const;
     CAS::Text describeRefused() const;
     CAS::Text describeLost() const;
 
     std::vector<XFAOwnValue> refused_, uncertain_, kept_;
     std::vector<CAS::Text> lost_;
     std::vector<GivenTotal> totals_;
+    std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
 };

@@ -270,6 +270,26 @@ std::vector<CAS::Text> SplitChoices(const CAS::Text& list)
     return texts;
 }
 
+std::vector<CAS::Text> SplitItems(
+    std::u16string_view list, const std::vector<std::u16string>& items)
+{
+    constexpr std::u16string_view between = u",\r";
+    std::vector<CAS::Text> choices;
+    for (std::u16string_view rest = list;;) {
+        std::size_t length = 0;
+        for (const std::u16string& item : items)
+            if (rest.starts_with(item)
+                && (rest.size() == item.size() || between.find(rest[item.size()]) != between.npos))
+                length = std::max(length, item.size());
+        if (length == 0)
+            length = std::min(rest.find_first_of(between), rest.size());
+        choices.emplace_back().setFromUnicode(rest.substr(0, length));
+        if (length == rest.size())
+            return choices;
+        rest.remove_prefix(length + 1);
+    }
+}
+
 void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, OrderedTextSet& leftOut)
 {
     for (std::int32_t index = 0, pages = PDModel.getPageCount(document); index < pages; ++index) {

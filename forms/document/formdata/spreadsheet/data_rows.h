@@ -63,6 +63,10 @@ CAS::Text InFirstRows(const CAS::Text& name);
 std::string EscapeChoice(std::string choice);
 // At each comma that has no backslash in front of it, which goes.
 std::vector<CAS::Text> SplitChoices(const CAS::Text& list);
+// The same where nothing marks those inside an item: the list's own items tell. Line ends may stand
+// between them, too.
+std::vector<CAS::Text> SplitItems(
+    std::u16string_view list, const std::vector<std::u16string>& items);
 
 // They append the names that the form's columns have, in the order of its pages or of its merged
 // model. Push buttons and barcodes are no columns.

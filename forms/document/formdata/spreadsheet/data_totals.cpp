@@ -53,31 +53,6 @@ FieldTexts readTexts(PDDoc form)
     return texts;
 }
 
-// Commas or line ends stand between several choices, and commas may be in one of them.
-std::vector<FormString> readChoices(CChoiceBasedField& list, const CAS::Text& value)
-{
-    const std::vector<ChoiceOption> items = list.buildOptionList(FormString::pdfText).options;
-    std::vector<FormString> choices;
-    for (std::u16string_view rest = value.units();;) {
-        std::size_t length = 0;
-        for (const ChoiceOption& item : items) {
-            const std::u16string key{item.key().units()};
-            if (rest.starts_with(key)
-                && (rest.size() == key.size() || rest[key.size()] == u','
-                    || rest[key.size()] == u'\r'))
-                length = std::max(length, key.size());
-        }
-        if (length == 0)
-            length = std::min(rest.find_first_of(u",\r"), rest.size());
-        CAS::Text choice;
-        choice.setFromUnicode(rest.substr(0, length));
-        choices.push_back(FormString::fromText(choice.handle()));
-        if (length == rest.size())
-            return choices;
-        rest.remove_prefix(length + 1);
-    }
-}
-
 // A form that calculates for data.
 struct DataForm {
     explicit DataForm(WholeForm& whole)
@@ -262,8 +237,15 @@ std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const Field
             CAS::Text value;
             value.setFromUnicode(UnquoteCell(cell->second.units()));
             texts = {FormString::fromText(value.handle())};
-            if (field->getType() == "ListBox"_atom)
-                texts = readChoices(static_cast<CChoiceBasedField&>(*field), value);
+            if (field->getType() == "ListBox"_atom) {
+                auto& list = static_cast<CChoiceBasedField&>(*field);
+                std::vector<std::u16string> items;
+                for (const ChoiceOption& item : list.buildOptionList(FormString::pdfText).options)
+                    items.emplace_back(item.key().units());
+                texts.clear();
+                for (const CAS::Text& choice : SplitItems(value.units(), items))
+                    texts.push_back(FormString::fromText(choice.handle()));
+            }
         }
         tryHost([&] { SetGivenTexts(*field, texts); });
         return true;

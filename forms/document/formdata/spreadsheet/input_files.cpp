@@ -44,6 +44,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/file_holes.h"
@@ -135,11 +136,6 @@ CAS::Text cellOf(XFANodeImpl& field)
     return quoted(NewASTextFromXQString(GetXFARawValueText(field)));
 }
 
-bool isCalculated(const XFANode& field)
-{
-    return PeekXFAPath(field, {XFATag::calculate, XFATag::script}) != nullptr;
-}
-
 // Null for one that has not come to life.
 XFAFormModelImpl* getLiveForm(PDDoc document)
 {
@@ -206,8 +202,7 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
         if (GetXHTMLMarkupAttr().recognise(value)) // cells have no formatting
             value = XQStringFromFormString(
                 PlainTextFromRichText(FormString::fromText(own.value.handle())));
-        setOwnValue(*node, value);
-        if (TakeXFARefusal(node) && !KeepXFAWords(*node, value))
+        if (!SetXFAAnswer(node, value))
             return false;
         forEachCell(*node, [&](const CAS::Text& column, CAS::Text cell) {
             collected.columns.add(column);
@@ -440,10 +435,16 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
 
 }
 
+bool SetXFAAnswer(const XFANode& node, const xqString& answer)
+{
+    setOwnValue(*node, answer);
+    return !TakeXFARefusal(node) || KeepXFAWords(*node, answer);
+}
+
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
 {
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
-        if (!isCalculated(field))
+        if (!IsXFACalculated(*field))
             return;
         columns.add(column);
         row.insert_or_assign(column, cellOf(*field));
@@ -454,7 +455,7 @@ void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& c
 {
     ExportRow& row = collected.rows[rowKey];
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
-        if (isCalculated(field))
+        if (IsXFACalculated(*field))
             return;
         auto cell = row.find(column);
         if (GetXFABoundData(field.get())->getTag() == XFATag::dataGroup) {

@@ -11,6 +11,7 @@
 #include "forms/engine/xml/query/xslt.h"
 #include "forms/fields/above/responses.h"
 #include "forms/host/files/file.h"
+#include "forms/xfa/dom/node/node_ref.h"
 
 #include <memory>
 #include <optional>
@@ -110,6 +111,10 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
 // for what it has calculated. What he has left out is what the form begins with, which counts in
 // its totals.
 void ReadXFAAnswers(PDDoc form, const std::string& rowKey, CollectedFiles& collected);
+
+// As the form reads what somebody has typed or chosen in another viewer. False for words that it
+// can't keep.
+bool SetXFAAnswer(const XFANode& field, const xqString& answer);
 
 // For data whose form is in no file of the export: one on the screen, or where the data name it,
 // tells what it would have told.

@@ -15,11 +15,11 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -289,8 +289,7 @@ void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberCo
         auto* const field = dynamic_cast<XFAFormFieldImpl*>(node.get());
         if (!field
             || !(IsXFANumeric(PeekXFAValueContent(*field))
-                || (PeekXFAPath(node, {XFATag::calculate, XFATag::script})
-                    && isScriptNumber(field->getRawValueText()))))
+                || (IsXFACalculated(*node) && isScriptNumber(field->getRawValueText()))))
             continue;
         XFANodeImpl* const named = names == ColumnNames::ofData ? field->getDataNode()
                                                                 : static_cast<XFANodeImpl*>(field);

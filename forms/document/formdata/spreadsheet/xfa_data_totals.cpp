@@ -3,6 +3,8 @@
 #include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/engine/xml/xml_name.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
@@ -10,12 +12,20 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/files/temp_files.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <functional>
 #include <set>
@@ -101,6 +111,11 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
                 known.fields.insert(WithoutIndices(field->getFullName().units()));
                 return true;
             });
+            // Where the form is drawn live, the document has none.
+            const XFAFormNodes nodes{*model};
+            for (const XFANode& field : nodes.getFields())
+                known.fields.insert(
+                    WithoutIndices(NewASTextFromXQString(field->getSOMExpression(model)).units()));
             CollectXFANumberColumns(*model, ColumnNames::ofData, known.numbers);
             OrderedTextSet totals;
             ReadXFATotals(form, known.emptyTotals, totals);
@@ -130,7 +145,8 @@ bool isSameValue(const CAS::Text& calculated, const CAS::Text& sent)
     return std::abs(*one - *other) <= std::max(0.501 * unit, 1e-9 * std::abs(*one));
 }
 
-void openWithData(TotalsOfCopies& form, const std::string& data)
+void openWithData(
+    TotalsOfCopies& form, const std::string& data, const std::function<void(PDDoc)>& fillIn = {})
 {
     TempFilePath file;
     if (const std::int32_t error = file.createEmpty(CAS::Text::fromBytes("data.xml")))
@@ -139,7 +155,7 @@ void openWithData(TotalsOfCopies& form, const std::string& data)
     output.open(file.path(), fileOpenRead | fileOpenWrite | fileOpenCreate);
     WriteAllBytes(output, data);
     output.close();
-    form.openWith(file.path());
+    form.openWith(file.path(), fillIn);
 }
 
 // Data of one file.
@@ -344,6 +360,93 @@ void completeRow(
     collected.reports.addTotals("Words", fileOf(data), words);
 }
 
+struct DataGroup {
+    std::map<std::string, std::vector<DataGroup>> groups;
+};
+
+std::string textOf(const DataGroup& group)
+{
+    std::string text;
+    for (const auto& [name, rows] : group.groups)
+        for (const DataGroup& row : rows)
+            text += "<" + name + ">" + textOf(row) + "</" + name + ">";
+    return text;
+}
+
+// The groups around the answers alone. Nothing where they can't be those of one form.
+std::string findGroups(const ExportRow& answers, const FieldColumns& columns)
+{
+    constexpr std::size_t mostRows = 2'000;
+    DataGroup root;
+    for (const auto& [field, cell] : answers) {
+        const std::string column = columns.find(field.utf8());
+        DataGroup* group = &root;
+        for (std::size_t start = 0, dot; (dot = column.find('.', start)) != column.npos;
+             start = dot + 1) {
+            const std::string part = column.substr(start, dot - start);
+            const std::string name = part.substr(0, part.find('['));
+            std::size_t index = 0;
+            if (name.size() < part.size())
+                std::from_chars(part.data() + name.size() + 1, part.data() + part.size(), index);
+            if (index >= mostRows || !IsValidXMLName(InternAtom(xqString{name}), false))
+                return {};
+            std::vector<DataGroup>& rows = group->groups[name];
+            rows.resize(std::max(rows.size(), index + 1));
+            group = &rows[index];
+        }
+    }
+    const bool isOneForm = root.groups.size() == 1 && root.groups.begin()->second.size() == 1;
+    return isOneForm ? textOf(root) : std::string{};
+}
+
+void setAnswer(const XFANode& node, const CAS::Text& answer)
+{
+    XFAFieldImpl* const field = AsXFAField(node);
+    XFANodeImpl* const widget = field ? PeekXFAWidget(*field) : nullptr;
+    const bool isBox = GetXFATag(widget) == XFATag::checkButton;
+    const std::optional<xqString> off = isBox ? field->getOffValue() : std::nullopt;
+    if ((isBox && off == xqString{answer.utf8()})
+        || ((isBox || !field) && answer.compare(CAS::Text::fromBytes("Off")) == 0))
+        return SetXFARawValue(*node, off.value_or(xqString{}));
+    if (GetXFATag(widget) != XFATag::choiceList
+        || widget->getEnum<XFAOpen>(XFATag::open) != XFAOpen::multiSelect) {
+        SetXFAAnswer(node, xqString{answer.utf8()});
+        return;
+    }
+    std::vector<std::u16string> items;
+    for (std::int32_t i = 0; i < field->getItemCount(); ++i)
+        items.emplace_back(NewASTextFromXQString(field->getSaveItem(i)).units());
+    std::string chosen;
+    for (const CAS::Text& item : SplitItems(answer.units(), items))
+        chosen += (chosen.empty() ? "" : "\n") + item.utf8();
+    SetXFARawValue(*node, xqString{chosen});
+}
+
+// Forms that are drawn live have no fields that could be filled in, and others none for the rows
+// that people have added: they get those from data. Answers with what has no place even so.
+std::vector<XFAOwnValue> openWithRows(
+    TotalsOfCopies& form, const ExportRow& answers, const FieldColumns& columns)
+{
+    std::vector<XFAOwnValue> withoutPlace;
+    const auto fillIn = [&](PDDoc document) {
+        const piDocumentContext* const context = FindDocumentContext(document, true);
+        XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+        if (!model)
+            raiseHostError(errGeneral);
+        const XFAFormNodes nodes{*model};
+        for (const auto& [field, cell] : answers) {
+            const CAS::Text answer = textOf(answers, field);
+            const XFANode node = answer.isEmpty() ? XFANode{} : nodes.find(field.utf8());
+            if (!answer.isEmpty() && !node)
+                withoutPlace.push_back({field, answer});
+            else if (node && !IsXFACalculated(*node))
+                setAnswer(node, answer);
+        }
+    };
+    openWithData(form, findGroups(answers, columns), fillIn);
+    return withoutPlace;
+}
+
 // FDF and XFDF, as other viewers write them.
 void completeFields(
     const DataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
@@ -357,7 +460,8 @@ void completeFields(
                     !value.isEmpty() && !given.contains(std::u16string{field.units()}))
                     withoutRow.push_back({field, value});
         });
-        return withoutRow;
+        return withoutRow.empty() ? withoutRow
+                                  : openWithRows(form, data.asWritten, collected.fieldColumns);
     };
     completeRow(
         {data.key, true, data.form, columnsOf(data.asWritten), answersIn(data.asWritten, {}), open},

@@ -93,7 +93,7 @@ std::set<CAS::Text, TextOrder> listTotals(
 {
     std::set<CAS::Text, TextOrder> totals;
     for (const FieldAdaptor& field : CollectDataObjects(form))
-        if (IsCalculated(field) && isWanted(field))
+        if (field.isCalculated() && isWanted(field))
             totals.insert(GetDataName(field));
     return totals;
 }

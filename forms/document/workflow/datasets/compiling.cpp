@@ -377,9 +377,13 @@ PDDoc TotalsOfCopies::openAnew(const std::function<void(PDDoc)>& fillIn)
     return blank_->get();
 }
 
-PDDoc TotalsOfCopies::openWith(const CAS::Path& data)
+PDDoc TotalsOfCopies::openWith(const CAS::Path& data, const std::function<void(PDDoc)>& fillIn)
 {
     blank_->fillIn(data, true);
+    if (fillIn) {
+        fillIn(blank_->get());
+        RecalculateReturnedForm(blank_->get(), {});
+    }
     return blank_->get();
 }
 
@@ -482,7 +486,7 @@ void UpdateSignedTotals(PDDoc dataSet, PDDoc response)
     ReturnedTotals totals;
     CalculateByOwnTemplate(dataSet, response, totals, !isSentOutFor(dataSet, response));
     for (const auto& [name, value] : CollectDataValues(response))
-        if (IsCalculated(value.field) && value.field.isReadOnly()) {
+        if (value.field.isCalculated() && value.field.isReadOnly()) {
             const auto other = totals.values.find(name);
             putIntoRow(
                 response, value.field, other == totals.values.end() ? value.text : other->second);

@@ -20,6 +20,7 @@
 #include "forms/util/values/md5.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/pd_model.h"
 
 #include <set>
@@ -180,8 +181,7 @@ std::string stateOfXFAField(const FieldAdaptor& field)
         || GetXFAEffectivePresence(node) != XFAPresence::visible)
         return " is hidden";
     XFANodeImpl* value = node.peekElement(XFATag::value);
-    const bool isCalculated = PeekXFAPath(&node, {XFATag::calculate, XFATag::script})
-        && !(value && value->getFlag(XFATag::override));
+    const bool isCalculated = IsXFACalculated(node) && !(value && value->getFlag(XFATag::override));
     if (HasXFAFieldData(node) || isCalculated || field.isReadOnly() || !field.isFilled()
         || field.getKind() == FieldAdaptor::Kind::password)
         return {};

@@ -6,7 +6,6 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/access/edit_rights.h"
-#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -87,22 +86,11 @@ CAS::Text textOfXFAValue(const FieldAdaptor& adaptor)
 
 }
 
-bool IsCalculated(const FieldAdaptor& field)
-{
-    if (CPDField* own = field.getPDField())
-        return HasCalculation(own->getDict());
-    const XFANode& node = field.getXFANode();
-    const XFANode group{node->getParent()};
-    return PeekXFAPath(node, {XFATag::calculate, XFATag::script})
-        || (field.getKind() == Kind::radioButton
-            && PeekXFAPath(group, {XFATag::calculate, XFATag::script}));
-}
-
 bool IsForPeople(PDDoc document, const FieldAdaptor& field)
 {
     const Kind kind = field.getKind();
     return kind != Kind::pushButton && kind != Kind::signature && kind != Kind::barcode
-        && !field.isReadOnly() && field.isVisible(document) && !IsCalculated(field);
+        && !field.isReadOnly() && field.isVisible(document) && !field.isCalculated();
 }
 
 std::vector<FieldAdaptor> CollectDataObjects(PDDoc document)

@@ -13,7 +13,6 @@ std::vector<FieldAdaptor> CollectDataObjects(PDDoc document);
 // has come to life.
 CAS::Text GetDataName(const FieldAdaptor& field);
 
-bool IsCalculated(const FieldAdaptor& field);
 // Whether people can write into it there, or choose. What else it holds is its author's, or follows
 // from answers.
 bool IsForPeople(PDDoc document, const FieldAdaptor& field);

@@ -86,7 +86,7 @@ TempFilePath CalculateByOwnTemplate(
     const DataValues sent = CollectDataValues(answer);
     for (const auto& [field, value] : CollectDataValues(form.get())) {
         const auto before = sent.find(field);
-        if (before == sent.end() || !IsCalculated(value.field)
+        if (before == sent.end() || !value.field.isCalculated()
             || IsSameTotal(before->second.text, value.text))
             continue;
         totals.values.emplace(field, value.text);

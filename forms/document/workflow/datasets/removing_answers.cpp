@@ -74,7 +74,7 @@ void RemoveAnswers(PDDoc form)
     std::vector<std::pair<XFANode, xqString>> ofXFA;
     VisitDocumentFields(form, [&](const FieldAdaptor& field) {
         if (field.getKind() == Kind::pushButton || field.getKind() == Kind::signature
-            || IsForPeople(form, field) || IsCalculated(field))
+            || IsForPeople(form, field) || field.isCalculated())
             return true;
         if (CPDField* const own = field.getPDField())
             ofFields.emplace_back(

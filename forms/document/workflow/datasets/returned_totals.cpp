@@ -193,7 +193,7 @@ std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer)
     std::vector<XFAOwnValue> totals;
     for (const FieldAdaptor& each : CollectDataObjects(whole)) {
         const CAS::Text name = GetDataName(each);
-        CPDField* const sent = IsCalculated(each)
+        CPDField* const sent = each.isCalculated()
             ? FindFieldByName(GetAllFields(answer, true), FormString::fromText(name.handle()))
             : nullptr;
         if (sent)
@@ -219,7 +219,7 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre tot
 {
     const KeptAnswers asCalculated{answer};
     for (const FieldAdaptor& each : CollectDataObjects(whole)) {
-        if (!IsCalculated(each))
+        if (!each.isCalculated())
             continue;
         const CAS::Text dataName = GetDataName(each);
         const FormString name = FormString::fromText(dataName.handle());
@@ -360,11 +360,11 @@ bool IsTotalOf(PDDoc dataSet, const FieldAdaptor& field)
 {
     CPDField* const own = field.getPDField();
     if (!own || IsCalculatedText(field))
-        return IsCalculated(field);
+        return field.isCalculated();
     if (own->getType() != "Tx"_atom)
         return false;
     const FieldAdaptor whole = FindFieldOfColumn(dataSet, FindColumnKey(GetDataName(field)));
-    return whole && IsCalculated(whole);
+    return whole && whole.isCalculated();
 }
 
 bool IsKeptAsSigned(const FieldAdaptor& field)

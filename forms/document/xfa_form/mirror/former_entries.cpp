@@ -3,7 +3,6 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -11,6 +10,7 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 
 #include <map>
@@ -52,8 +52,7 @@ void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
             ? nullptr
             : now.find(std::string(saved->getSOMExpression(&outdated).view()));
         if (field && field->getTag() == XFATag::field && !HasXFAFieldData(*field)
-            && !IsInXFARow(*field) && !PeekXFAPath(field.get(), {XFATag::calculate, XFATag::script})
-            && IsXFAFieldUnfilled(*field))
+            && !IsInXFARow(*field) && !IsXFACalculated(*field) && IsXFAFieldUnfilled(*field))
             SetXFARawValue(*field, value);
     }
 }

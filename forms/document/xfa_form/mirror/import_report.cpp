@@ -24,9 +24,11 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/known_name.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/numeric_text.h"
 
 #include <cmath>
 
@@ -43,9 +45,10 @@ XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
     return {NewASTextFromXQString(GetXFAKnownName(&field)), NewASTextFromXQString(value)};
 }
 
-bool isReckoned(XFANodeImpl& field)
+bool isSameValue(const xqString& first, const xqString& second) // 12.5 and 12.50
 {
-    return PeekXFAPath(&field, {XFATag::calculate, XFATag::script}) != nullptr;
+    const auto number = readNumericText(first.view());
+    return first == second || (number && number == readNumericText(second.view()));
 }
 
 // Empty for one that its field shows as a whole.
@@ -244,6 +247,15 @@ UnreadValues findUnread(XFAFormModelImpl& form)
 
 }
 
+xqString GetXFAFixedValue(XFANodeImpl& field)
+{
+    auto* const design = castObject<XFAProtoableNodeImpl>(&field);
+    XFANodeImpl* const proto = design ? design->getProto() : nullptr;
+    const bool isFixed = proto && GetXFAEffectiveAccess(*proto) != XFAAccess::open
+        && GetXFAEffectiveAccess(field) != XFAAccess::open && !IsXFACalculated(field);
+    return isFixed ? GetXFARawValueText(*proto) : xqString();
+}
+
 std::vector<XFAOwnValue> FindUnusedXFAValues(PDDoc document)
 {
     std::vector<XFAOwnValue> unused;
@@ -271,7 +283,9 @@ XFAImportReport::XFAImportReport(PDDoc document)
         const xqString value = GetXFARawValueText(*field);
         const XFAOwnValue own{
             NewASTextFromXQString(field->getSOMExpression(form)), NewASTextFromXQString(value)};
-        if (isReckoned(*field)) {
+        if (!GetXFAFixedValue(*field).isEmpty())
+            fixed_.emplace(own.field.utf8(), value);
+        if (IsXFACalculated(*field)) {
             if (!value.isEmpty() && IsXFAResultOverridden(*field))
                 corrections_.emplace(own.field.utf8(), value);
         } else if (!HasXFAFieldData(*field) && !IsInXFARow(*field)) {
@@ -362,6 +376,21 @@ std::vector<XFAOwnValue> XFAImportReport::findReplaced(
     return replaced;
 }
 
+std::vector<XFAOwnValue> XFAImportReport::findOtherFixed(XFAFormModelImpl& form) const
+{
+    std::vector<XFAOwnValue> others;
+    const XFAFormNodes nodes(form);
+    for (const XFANode& field : nodes.getFields()) {
+        const xqString fixed = GetXFAFixedValue(*field), value = GetXFARawValueText(*field);
+        if (fixed.isEmpty() || isSameValue(fixed, value))
+            continue;
+        const auto before = fixed_.find(std::string(field->getSOMExpression(&form).view()));
+        if (before == fixed_.end() || before->second != value)
+            others.push_back(describe(*field, value));
+    }
+    return others;
+}
+
 void XFAImportReport::tell() const
 {
     XFAFormModelImpl* form = formOf(document_);
@@ -378,7 +407,7 @@ void XFAImportReport::tell() const
         if (!data || form->merge().hasFilled(*data)
             || (value ? value->getValue() : GetXFARawValueText(*field)).trimBlank().isEmpty())
             continue;
-        isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
+        isFilled |= !IsXFACalculated(*field) && !IsXFAFieldUnfilled(*field);
         given.insert(field.get());
     }
     // An empty record empties the form.
@@ -396,6 +425,8 @@ void XFAImportReport::tell() const
                 text = before->second;
     std::erase_if(recalculated, [&](const auto& value) { return !value.isLost(); });
     TellOfRecalculatedXFAValues(document_, recalculated);
+    if (!isEmptying)
+        TellXFAValues(document_, findOtherFixed(*form), "$$$/Dialogs/ImportData/OtherFixed");
     unread.tell(document_, true);
     TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Emptied");
     TellXFAValues(document_, findUnused(), "$$$/Dialogs/ImportData/Unused");

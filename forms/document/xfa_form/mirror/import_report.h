@@ -12,6 +12,10 @@
 class XFAFormModelImpl;
 class XFANodeImpl;
 
+// What the author of a form has put where nobody can write, such as a price. Empty for any other
+// field, and for what is calculated.
+xqString GetXFAFixedValue(XFANodeImpl& field);
+
 // Tells the person what became of the data that he has imported into an XFA form, since the pages
 // don't show all of it. Silent where all is well, and for other documents.
 class XFAImportReport {
@@ -46,10 +50,12 @@ private:
     // What the data had nothing for. They have given the other fields their values.
     std::vector<XFAOwnValue> findReplaced(
         XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& given) const;
+    std::vector<XFAOwnValue> findOtherFixed(XFAFormModelImpl& form) const;
 
     std::vector<FilledField> filled_;
     std::vector<XFAOwnValue> unbound_; // by such names
     std::map<std::string, xqString> corrections_; // of calculated amounts, by such names
+    std::map<std::string, xqString> fixed_; // what stood in fields with a fixed value
     std::set<std::string> unusedNames_; // of data that the form had beside its fields
 };
 

@@ -27,6 +27,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/ascii.h"
@@ -103,11 +104,6 @@ std::optional<xqString> ownTextOf(CPDField& field)
     return xqString{items};
 }
 
-bool isCalculated(XFANodeImpl& node)
-{
-    return PeekXFAPath(&node, {XFATag::calculate, XFATag::script}) != nullptr;
-}
-
 XFAOverride calculationMode(XFANodeImpl& node)
 {
     return node.peekElement(XFATag::calculate)->getEnum<XFAOverride>(XFATag::override);
@@ -180,7 +176,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
         || (type == "Tx"_atom && field.getFlags() & flagPassword) || !XFADataBinding::of(&node))
         return;
-    const bool corrects = !isSigned && isCalculated(node);
+    const bool corrects = !isSigned && IsXFACalculated(node);
     if (corrects && !isCorrected(node, field, form))
         return;
     const bool isBound = HasXFAFieldData(node);
@@ -215,7 +211,7 @@ void dropFilledInSince(ValuesByField& asSigned, PDDoc signedForm, const XFAFormN
     const XFAFormNodes signedNodes{*form};
     std::erase_if(asSigned, [&](const auto& own) {
         const XFANode now = nodes.find(own.first), then = signedNodes.find(own.first);
-        return now && then && !isCalculated(*now)
+        return now && then && !IsXFACalculated(*now)
             && GetXFARawValueText(*now) != GetXFARawValueText(*then);
     });
 }
@@ -286,7 +282,7 @@ bool isFilledWithoutRow(CPDField& field, XFAFormModelImpl& form)
         return false;
     XFANodeImpl* const design
         = findDesign(form, XQStringFromFormString(field.getFullName()).view());
-    return design && !isCalculated(*design) && !saysTheSame(*design, field, *own);
+    return design && !IsXFACalculated(*design) && !saysTheSame(*design, field, *own);
 }
 
 void makeFilledRows(PDDoc document, XFAFormModelImpl& form)
@@ -375,7 +371,7 @@ bool XFAStoredValues::hasAnswers()
     return form
         && (!findOwnValues().empty()
             || std::ranges::any_of(XFAFormNodes{*form}.getFields(), [](const XFANode& field) {
-                   return !IsXFAFieldUnfilled(*field) && !isCalculated(*field)
+                   return !IsXFAFieldUnfilled(*field) && !IsXFACalculated(*field)
                        && GetXFAEffectiveAccess(*field) == XFAAccess::open
                        && GetXFAEffectivePresence(*field) == XFAPresence::visible;
                }));

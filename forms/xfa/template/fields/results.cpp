@@ -4,6 +4,11 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 
+bool IsXFACalculated(XFANodeImpl& node)
+{
+    return PeekXFAPath(&node, {XFATag::calculate, XFATag::script}) != nullptr;
+}
+
 void SetXFAResult(XFANodeImpl& node, const xqString& text)
 {
     SetXFARawValue(node, text);
