@@ -230,12 +230,26 @@ done
     && fail 'a refused edit is no failure'
 [ -s "$work/saved.pdf" ] || fail 'nothing is saved beside a refused edit'
 
-# What no data can hold stays when data are imported, and what is reckoned from it follows.
-form aside "<field name='kind'/><field name='n'><value><integer/></value><bind match='none'/></field>
-    <field name='twice'><bind match='none'/><calculate><script>n * 2</script></calculate></field>" '' --dynamic
-echo '<f><kind>x</kind></f>' >"$work/data.xml"
-"$program" "$work/aside.pdf" type 'f[0].n[0]' 21 import "$work/data.xml" fields >"$work/out" 2>"$work/err"
-[ "$? $(cut -f3 "$work/out" | paste -sd ' ')" = '0 x 21 42' ] || fail "data beside others: $(cat "$work/out" "$work/err")"
+# What no data can hold stays when data are imported, and what is reckoned from it follows. It is named, since it may be
+# that of another person; in rows, it goes. No password is told.
+for kind in '' --dynamic; do
+    form aside "<field name='kind'/><field name='n'><value><integer/></value><bind match='none'/></field>
+        <field name='twice'><bind match='none'/><calculate><script>n * 2</script></calculate></field>
+        <field name='pin'><ui><passwordEdit/></ui></field>
+        <subform name='row'><occur max='-1'/><field name='note'><bind match='none'/></field></subform>" '' $kind
+    echo '<f><kind>x</kind></f>' >"$work/data.xml"
+    "$program" "$work/aside.pdf" type 'f[0].n[0]' 21 type 'f[0].pin[0]' 1234 type 'f[0].row[0].note[0]' old \
+        import "$work/data.xml" fields >"$work/out" 2>"$work/err"
+    [ "$? $(grep -v pin "$work/out" | cut -f3 | sort | paste -sd ' ')" = '0  21 42 x' ] || fail "$kind: data beside others"
+    for text in 'is gone: pin (****), note (old).' 'keep their values: n (21).'; do
+        grep -qF "$text" "$work/err" || fail "$kind: not told: $text"
+    done
+done
+# So it does in a form that the data name.
+expect 0 '' "$work/aside.pdf" type 'f[0].n[0]' 21 save "$work/named.pdf"
+echo "<?xml version='1.0'?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><d:datasets xmlns:d='http://www.xfa.org/schema/xfa-data/1.0/'><d:data>
+    <f><kind>x</kind></f></d:data></d:datasets><pdf href='named.pdf' xmlns='http://ns.adobe.com/xdp/pdf/'/></xdp:xdp>" >"$work/naming.xdp"
+expect 0 '	21$' "$work/naming.xdp" fields
 
 # A radio group has its value in the data once, or with each button, and imported data change both.
 buttons='<field name="a"><ui><checkButton/></ui><items><text>yes</text></items></field>

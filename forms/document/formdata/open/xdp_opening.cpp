@@ -102,6 +102,8 @@ struct XDPOpening {
             return;
         const XFAImportReport report(opened); // somebody may have filled that form in
         ImportXDPDataIntoDoc(opened, *file);
+        report.keepUnbound();
+        report.readShownValues();
         report.tell();
     }
 

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_listener.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
@@ -162,7 +163,9 @@ void XFAFieldMirror::syncField(CPDField& field, const XFANode& node, XFAFieldSyn
         return;
     const bool hasValue = field.getType() != "Sig"_atom;
     const bool isUnbound = !HasXFAFieldData(*node);
-    const bool takes = hasValue && isUnbound
+    // With other data, its row may be that of somebody else.
+    const bool isOfOthers = form_.loading().isImporting && IsInXFARow(*node);
+    const bool takes = hasValue && isUnbound && !isOfOthers
         && (way == XFAFieldSync::takeUnbound || way == XFAFieldSync::exchange);
     piFieldValueBridge bridge(form_, field, node);
     if (takes)

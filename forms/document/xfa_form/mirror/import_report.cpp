@@ -42,7 +42,10 @@ XFAFormModelImpl* formOf(PDDoc document)
 
 XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
 {
-    return {NewASTextFromXQString(GetXFAKnownName(&field)), NewASTextFromXQString(value)};
+    const bool isSecret = GetXFATag(PeekXFAWidget(field)) == XFATag::passwordEdit;
+    return {NewASTextFromXQString(GetXFAKnownName(&field)),
+        isSecret ? CAS::Text::fromUTF8(std::string(value.countCodePoints(), '*'))
+                 : NewASTextFromXQString(value)};
 }
 
 bool isSameValue(const xqString& first, const xqString& second) // 12.5 and 12.50
@@ -236,6 +239,16 @@ bool isAnswered(XFANodeImpl& node)
         : !GetXFARawValueText(node).isEmpty();
 }
 
+// Forms keep values of their own in fields that nobody ever sees.
+bool isForPeople(XFANodeImpl& node)
+{
+    const auto isShown
+        = [](XFANodeImpl& each) { return GetXFAEffectivePresence(each) == XFAPresence::visible; };
+    auto* const design = castObject<XFAProtoableNodeImpl>(&node);
+    XFANodeImpl* const proto = design ? design->getProto() : nullptr;
+    return isShown(node) || (proto && isShown(*proto));
+}
+
 UnreadValues findUnread(XFAFormModelImpl& form)
 {
     const XFAFormNodes nodes(form);
@@ -290,11 +303,10 @@ XFAImportReport::XFAImportReport(PDDoc document)
                 corrections_.emplace(own.field.utf8(), value);
         } else if (!HasXFAFieldData(*field) && !IsInXFARow(*field)) {
             if (!value.isEmpty())
-                unbound_.push_back(own);
+                unbound_.push_back({own, isAnswered(*field) && isForPeople(*field)});
         } else if (!castObject<XFAExclGroupImpl>(field->getParent()) // of a button, its group tells
             && isAnswered(*field))
-            filled_.push_back({own, NewASTextFromXQString(GetXFAKnownName(field.get())),
-                NameInAllXFARows(own.field.utf8())});
+            filled_.push_back({own, describe(*field, value), NameInAllXFARows(own.field.utf8())});
     }
     for (const auto& [name, value] : findUnusedValues(*form))
         unusedNames_.insert(name);
@@ -306,10 +318,22 @@ void XFAImportReport::keepUnbound() const
     if (!form)
         return;
     const XFAFormNodes nodes(*form);
-    for (const XFAOwnValue& before : unbound_)
+    for (const auto& [before, isEntry] : unbound_)
         if (const XFANode field = nodes.find(before.field.utf8());
             field && !HasXFAFieldData(*field) && IsXFAFieldUnfilled(*field))
             SetXFARawValue(*field, xqString(before.value.utf8()));
+}
+
+std::vector<XFAOwnValue> XFAImportReport::findKept(XFAFormModelImpl& form) const
+{
+    std::vector<XFAOwnValue> kept;
+    const XFAFormNodes nodes(form);
+    for (const auto& [before, isEntry] : unbound_)
+        if (const XFANode field = isEntry ? nodes.find(before.field.utf8()) : nullptr; field
+            && !castObject<XFAExclGroupImpl>(field->getParent())
+            && GetXFARawValueText(*field) == xqString(before.value.utf8()))
+            kept.push_back(describe(*field, xqString(before.value.utf8())));
+    return kept;
 }
 
 void XFAImportReport::readShownValues() const
@@ -358,7 +382,7 @@ std::vector<XFAOwnValue> XFAImportReport::findReplaced(
     std::set<std::size_t> lost;
     for (const bool isGiven : {false, true})
         for (std::size_t i = 0; i < filled_.size(); ++i) {
-            const auto& [before, shownName, name] = filled_[i];
+            const auto& [before, shown, name] = filled_[i];
             const XFANode field = nodes.find(before.field.utf8());
             const bool isKept = field ? given.contains(field.get())
                     || GetXFARawValueText(*field) == xqString(before.value.utf8())
@@ -372,7 +396,7 @@ std::vector<XFAOwnValue> XFAImportReport::findReplaced(
         }
     std::vector<XFAOwnValue> replaced;
     for (const std::size_t i : lost)
-        replaced.push_back({filled_[i].shownName, filled_[i].value.value});
+        replaced.push_back(filled_[i].shown);
     return replaced;
 }
 
@@ -429,6 +453,7 @@ void XFAImportReport::tell() const
         TellXFAValues(document_, findOtherFixed(*form), "$$$/Dialogs/ImportData/OtherFixed");
     unread.tell(document_, true);
     TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Emptied");
+    TellXFAValues(document_, findKept(*form), "$$$/Dialogs/ImportData/Kept");
     TellXFAValues(document_, findUnused(), "$$$/Dialogs/ImportData/Unused");
 }
 

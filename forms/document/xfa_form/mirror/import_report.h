@@ -34,7 +34,7 @@ public:
     // button or item stay as they are. So do texts that are too long for their fields, which is a
     // warning. What the form has no field for stays in its data. Fields of which the data say
     // nothing are as in a new form now, or gone with their rows, and calculated amounts that
-    // somebody had corrected are calculated again.
+    // somebody had corrected are calculated again. Entries that stay are named, too.
     void tell() const;
     // Of all that, those for which the form has no field.
     std::vector<XFAOwnValue> findUnused() const;
@@ -44,7 +44,7 @@ private:
     XFAReplacedValues replaced_;
     struct FilledField {
         XFAOwnValue value; // by the name that the field has in the form
-        CAS::Text shownName;
+        XFAOwnValue shown; // to the person, who needs no password there
         std::string nameInAllRows;
     };
     // What the data had nothing for. They have given the other fields their values.
@@ -53,7 +53,14 @@ private:
     std::vector<XFAOwnValue> findOtherFixed(XFAFormModelImpl& form) const;
 
     std::vector<FilledField> filled_;
-    std::vector<XFAOwnValue> unbound_; // by such names
+    // Entries of people that no data can replace, so that they stay beside those of others.
+    std::vector<XFAOwnValue> findKept(XFAFormModelImpl& form) const;
+
+    struct UnboundField {
+        XFAOwnValue value; // by such a name
+        bool isEntry; // and no value that the form keeps for itself
+    };
+    std::vector<UnboundField> unbound_;
     std::map<std::string, xqString> corrections_; // of calculated amounts, by such names
     std::map<std::string, xqString> fixed_; // what stood in fields with a fixed value
     std::set<std::string> unusedNames_; // of data that the form had beside its fields
