@@ -251,6 +251,18 @@ echo "<?xml version='1.0'?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><d:data
     <f><kind>x</kind></f></d:data></d:datasets><pdf href='named.pdf' xmlns='http://ns.adobe.com/xdp/pdf/'/></xdp:xdp>" >"$work/naming.xdp"
 expect 0 '	21$' "$work/naming.xdp" fields
 
+# What a check box has shown before the data were exported is in sight once they fill it in again. What the form keeps
+# for itself isn't.
+for kind in --written --dynamic; do
+    form more "<field name='more'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
+        <event activity='change'><script>xfa.resolveNode(\"\$form..part[0]\").presence = \"visible\"</script></event></field>
+        <subform name='part' presence='hidden'><field name='who'/></subform>
+        <subform name='own' presence='hidden'><field name='code'/></subform>" '' $kind
+    echo '<f><more>1</more><part><who>Ann</who></part><own><code>c</code></own></f>' >"$work/data.xml"
+    expect 0 '^visible,hidden$' "$work/more.pdf" import "$work/data.xml" \
+        script '[xfa.form.f.part.presence, xfa.form.f.own.presence].join()'
+done
+
 # A radio group has its value in the data once, or with each button, and imported data change both.
 buttons='<field name="a"><ui><checkButton/></ui><items><text>yes</text></items></field>
     <field name="b"><ui><checkButton/></ui><items><text>no</text></items></field></exclGroup>'

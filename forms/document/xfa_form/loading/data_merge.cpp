@@ -425,6 +425,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         KeepFormerXFAParts(model, *outdated);
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
+    if (isImporting && isWatched && !keepsAnswers)
+        ShowFilledXFAParts(model);
     fields.collectChangedItemFields();
     model.state().pageMadeCallback = nullptr;
     if (isOpening)

@@ -2,11 +2,23 @@
 
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/field_data.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/ascii.h"
+
+#include <functional>
+#include <set>
+#include <string>
+#include <string_view>
 
 namespace {
 
@@ -16,6 +28,51 @@ bool isInSight(CPDField& field)
         if (!(PDModel.getAnnotFlags(field.getWidget(i)->getAnnot()) & annotHidden))
             return true;
     return false;
+}
+
+// What stands before a property of it: the last name of "xfa.resolveNode('a.part[0]')".
+std::string_view lastNameIn(std::string_view expression)
+{
+    const auto isInName
+        = [](char unit) { return isASCIILetterOrDigit(unit) || unit == '_' || (unit & 0x80) != 0; };
+    while (!expression.empty() && !isInName(expression.back())) {
+        const std::size_t index
+            = expression.back() == ']' ? expression.rfind('[') : expression.npos;
+        expression = expression.substr(0, index != expression.npos ? index : expression.size() - 1);
+    }
+    std::size_t start = expression.size();
+    while (start > 0 && isInName(expression[start - 1]))
+        --start;
+    return expression.substr(start);
+}
+
+// The names of the parts that the form's scripts show and hide.
+std::set<std::string, std::less<>> findSwitchedParts(XFAFormModelImpl& form)
+{
+    constexpr std::string_view property = ".presence";
+    std::set<std::string, std::less<>> names;
+    const xqElementImpl* const root
+        = FirstChildElementNamed(form.getAppModel()->getXMLElement(), "template"_xa);
+    for (const xqNodeImpl* node = root; node; node = node->getNextInTree(root)) {
+        if (!node->getParentNode() || node->getParentNode()->getLocalName() != "script"_xa)
+            continue;
+        const xqString value = node->getNodeValue();
+        const std::string_view script = value.view();
+        for (std::size_t at = 0; (at = script.find(property, at)) != script.npos; ++at)
+            names.emplace(lastNameIn(script.substr(0, at)));
+    }
+    return names;
+}
+
+bool isFilledIn(XFANodeImpl& part)
+{
+    return !VisitFormFields(&part, [](XFANodeImpl& node) {
+        auto* const field = castObject<XFAFieldImpl>(&node);
+        const bool isOff
+            = field && !field->isOn() && GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton;
+        return isOff || !HasXFAFieldData(node) || IsXFAFieldUnfilled(node)
+            || PeekXFAPath(&node, {XFATag::calculate, XFATag::script});
+    });
 }
 
 }
@@ -37,4 +94,26 @@ void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form)
                 node->setEnum(XFAPresence::visible, XFATag::presence);
         return true;
     });
+}
+
+void ShowFilledXFAParts(XFAFormModelImpl& form)
+{
+    const std::set<std::string, std::less<>> switched = findSwitchedParts(form);
+    if (switched.empty())
+        return;
+    const XFAModelImpl::Loading quiet(form);
+    const std::function<void(XFANodeImpl&)> show = [&](XFANodeImpl& container) {
+        for (const XFANode& child : container.children().snapshot()) {
+            if (!child->isContainer())
+                continue;
+            if (switched.contains(child->getName().view())
+                && child->isValidAttribute(XFATag::presence)
+                && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
+                && isFilledIn(*child))
+                child->setEnum(XFAPresence::visible, XFATag::presence);
+            show(*child);
+        }
+    };
+    if (XFANodeImpl* const root = form.getFormRoot())
+        show(*root);
 }
