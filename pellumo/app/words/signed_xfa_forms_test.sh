@@ -395,7 +395,7 @@ END
 sign "$work/order.pdf" 'f[0].seal[0]' default type 'f[0].count[0]' 2
 expect 0 '' --no-scripts "$work/order.pdf" type 'f[0].count[0]' 7 save "$work/back.pdf"
 expect 0 'total.0.	text	21$' "$work/back.pdf" fields save "$work/kept.pdf"
-grep -q 'calculates other values.*total (6)' "$work/err" || fail 'nobody hears of the total that stood in the signed file'
+grep -q 'calculates other values.*total (6), deal (small)' "$work/err" || fail 'nobody hears of the total that stood in the signed file'
 pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form has an old total'
 # Or puts back what stood there before.
 expect 0 '' "$work/order.pdf" type 'f[0].count[0]' 4 save "$work/back.pdf"

@@ -512,11 +512,17 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
 
 // Who has filled in a signed form without its scripts has left the results of before, and they may
 // put today's date where somebody has signed without any. A copy gets the amounts as they are now;
-// dates and texts that somebody has signed stay in it.
+// dates and texts that somebody has signed stay in it. A form that its author has certified blank
+// is to be filled in, and has no date yet that anybody relies on.
 void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
 {
     const PDDoc document = form_.getDocument();
     const bool tellsWhatIsFilled = !before.empty() && IsSignedByOthers(document);
+    const bool hasAnswers = std::ranges::any_of(before, [](const auto& each) {
+        const auto& [node, value] = each;
+        return node->getModel() && !value.isEmpty() && !node->peekElement(XFATag::calculate)
+            && IsSameXFAText(value, GetXFARawValueText(*node)) && !IsXFAFieldUnfilled(*node);
+    });
     bool isAnyOld = false;
     for (const auto& [node, value] : before) {
         if (!node->getModel())
@@ -529,7 +535,7 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
         const bool isOld = !fitsResult(*node, value);
         const bool isOther = !IsSameXFAText(value, now);
         isAnyOld |= isOld || (isOther && !tellsWhatIsFilled);
-        if (!value.isEmpty() && (isOld || (isOther && tellsWhatIsFilled)))
+        if (!value.isEmpty() && (isOld || (isOther && (tellsWhatIsFilled || hasAnswers))))
             note(oldResults_, value);
         else if (tellsWhatIsFilled && value.isEmpty() && !now.isEmpty()
             && readNumericText(now.view()) != 0.0)
