@@ -208,6 +208,17 @@ TEST_F(LaidOutContent, LinesFromRightToLeftBeginAtTheRight)
     }
 }
 
+TEST_F(LaidOutContent, ChoicesBesideEachOtherStayOnThePage)
+{
+    const std::string box = cell("x", "w='80pt' h='10pt'");
+    for (const char* version : {"3.2", "3.6"})
+        EXPECT_EQ(
+            leavesOf(
+                "<exclGroup layout='lr-tb' w='180pt'>" + box + box + box + "</exclGroup>", version),
+            "x 10,10 80x10 x 90,10 80x10 x 10,20 80x10 ")
+            << version;
+}
+
 TEST_F(LaidOutContent, OlderFormsLoseNoLinesOfLongRows)
 {
     const std::string text = textField("name='f' w='70pt'", textOf(60)),

@@ -166,9 +166,8 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
 void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& state)
 {
     heightLimit_ = {};
+    const XFALayoutNode area = state.getContentArea() ? state.getContentArea() : state.getPage();
     if (state.getPage()) {
-        const XFALayoutNode area
-            = state.getContentArea() ? state.getContentArea() : state.getPage();
         heightLimit_ = area->getHeight();
         XFANodeImpl& container = *getNode();
         if (container.isPropertySpecified(XFATag::w))
@@ -178,6 +177,11 @@ void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& st
     }
     container_.clear();
     configure(container_, *node);
+    // A group of an older form has no width yet, whatever it states, but its choices stay on the
+    // page.
+    if (area && getNode()->getTag() == XFATag::exclGroup
+        && node->getContentExtent().getWidth().getValue() <= 0)
+        container_.setWidthRange({}, area->getWidth());
     if (!pieces_.empty())
         pieces_.back()->linkNextPiece(*node);
     pieces_.push_back(node);
