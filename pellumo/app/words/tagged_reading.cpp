@@ -238,7 +238,11 @@ private:
         Node* const cell = findCellBefore(parts[part].place);
         if (const auto found = labels.find(parts[part].source); found != labels.end()) {
             Node& label = *nodes[found->second];
-            if (!cell || !isInside(label, *cell) || !hasEmptyCellBehind(*cell)) {
+            // The heading of its column is in another row.
+            if (!cell || !hasEmptyCellBehind(*cell)
+                || (!isInside(label, *cell)
+                    && (isInside(label, *cell->parent)
+                        || !isInside(label, *cell->parent->parent)))) {
                 const bool isBefore = parts[found->second].isBehindLabelled;
                 return label.parent->insert(
                     isBefore ? label.place : std::next(label.place), std::move(item));
