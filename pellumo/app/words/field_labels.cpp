@@ -33,6 +33,7 @@ public:
                 stops, [&](const TabStop& stop) { return belongsTo(line.place, stop); }));
         for (const TabStop& stop : stops)
             candidates_.push_back(findCandidates(stop));
+        leaveTextsBelowTables();
     }
 
     using Labels = std::vector<std::optional<std::pair<std::size_t, Side>>>; // of each line
@@ -56,6 +57,24 @@ public:
     }
 
 private:
+    // The last row of a table has what follows below its first field alone.
+    void leaveTextsBelowTables()
+    {
+        std::vector<std::size_t> last;
+        for (std::size_t i = 0; i < stops_.size(); ++i)
+            if (stops_[i].kind == Kind::field && isFieldNext(stops_[i].place, above))
+                last.push_back(i);
+        std::vector<std::size_t> alone;
+        for (const std::size_t i : last)
+            if (std::ranges::any_of(last, [&](std::size_t k) {
+                    return missOf(stops_[k].place, stops_[i].place) == 0
+                        && !candidates_[k][below].line;
+                }))
+                alone.push_back(i);
+        for (const std::size_t i : alone)
+            candidates_[i][below] = {};
+    }
+
     // Fields bid for the texts around them, and who is outbid looks for the next best.
     Labels assign() const
     {

@@ -218,6 +218,8 @@ private:
         const std::vector<Column>& columns = found.columns;
         if (columns.size() < 2)
             return found;
+        if (hasAnswersOnly(bands.first(found.count), columns))
+            return {};
         std::vector<bool> hasFields(columns.size());
         for (const Part& band : bands.first(found.count))
             for (const std::size_t line : band)
@@ -246,6 +248,36 @@ private:
                 return next == 1 ? Group{} : Group{next, std::move(found.columns), true};
         }
         return found;
+    }
+
+    // Some programs draw the words of boxes behind all others. A column of them alone is none where
+    // each of its rows begins beside a question.
+    bool hasAnswersOnly(Bands bands, const std::vector<Column>& columns) const
+    {
+        const auto isAnswer = [&](std::size_t line) {
+            return lines_[line].labelled && lines_[line].isBehindLabelled
+                && stops_[*lines_[line].labelled].kind == TabStop::Kind::box;
+        };
+        for (std::size_t column = 1; column < columns.size(); ++column) {
+            const auto isHere = [&](std::size_t line) { return columnOf(line, columns) == column; };
+            const bool areAnswers = std::ranges::all_of(bands, [&](const Part& band) {
+                const auto first = std::ranges::find_if(band, isHere);
+                if (first == band.end())
+                    return true;
+                const PageLine* question = nullptr;
+                for (const std::size_t line : band)
+                    if (isHere(line) && !isAnswer(line))
+                        return false;
+                    else if (columnOf(line, columns) < column
+                        && isBeside(lines_[line].place, lines_[*first].place)
+                        && (!question || question->place.left < lines_[line].place.left))
+                        question = &lines_[line];
+                return question && !question->labelled;
+            });
+            if (areAnswers)
+                return true;
+        }
+        return false;
     }
 
     static bool isRightBelow(const FixedRect& place, const FixedRect& above)

@@ -80,19 +80,21 @@ void arrangeStops(std::vector<TabStop>& stops, const std::vector<PageLine>& line
         order.emplace_back(lines.empty() ? 0 : parts[isFirst ? place : place - 1], stop);
     }
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
-    std::ranges::transform(order, stops.begin(), [](const auto& one) { return one.second; });
 
-    // The fields of Hebrew forms may stand in the file from the left.
-    const auto isBackwards = [](const TabStop& one, const TabStop& next) {
-        return next.place.right <= one.place.left && missOf(one.place, next.place) == 0;
+    // Some programs have the boxes of a row before its fields, and those of Hebrew forms may stand
+    // in the file from the left.
+    const auto isInRow = [](const auto& one, const auto& next) {
+        return one.first == next.first && missOf(one.second.place, next.second.place) == 0;
     };
-    for (auto row = stops.begin(); row != stops.end();) {
+    for (auto row = order.begin(); row != order.end();) {
         auto end = std::next(row);
-        while (end != stops.end() && isBackwards(*std::prev(end), *end))
+        while (end != order.end() && isInRow(*std::prev(end), *end))
             ++end;
-        std::reverse(row, end);
+        std::ranges::stable_sort(
+            row, end, {}, [](const auto& one) { return one.second.place.left; });
         row = end;
     }
+    std::ranges::transform(order, stops.begin(), [](const auto& one) { return one.second; });
 }
 
 std::vector<TextPlace> placeTexts(

@@ -95,6 +95,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
         std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
             {{"Order", "", "Name    [1     ]", "Street  [2     ]", "", "(3) News", "Thanks"},
                 "Order Name [1     ] Street [2     ] (3) News Thanks "},
+            {{"Name       Age", "[1      ]  [2 ]", "[3      ]  [4 ]", "Who pays?", "(5) I do"},
+                "Name [1      ] Age [2 ] [3      ] [4 ] Who pays? (5) I do "},
             {{"Order", "Name                                        [1     ]",
                  "Street                                      [2     ]", "(3) News"},
                 "Order Name [1     ] Street [2     ] (3) News "},
@@ -140,6 +142,10 @@ TEST(ReadingOrder, TakesTheOrderOfTabOnlyWithinColumnsAndFromTheLeft)
         "Do you smoke? (1) Yes (3) No Do you drive? (2) Yes (4) No ");
     EXPECT_EQ(read({"Name  [1  ]   Town  [2  ]", "Car?  (3) Yes   (4) No"}, Tabs::fromRight),
         "Name [1  ] Town [2  ] Car? (3) Yes (4) No ");
+    EXPECT_EQ(read({"Name [1  ]  Smoker   | (2) yes   (3) no", "                     |",
+                       "Town [4  ]  Swimmer  | (5) yes   (6) no"},
+                  Tabs::fromLeft),
+        "Name [1  ] Smoker (2) yes (3) no Town [4  ] Swimmer (5) yes (6) no ");
 }
 
 TEST(ReadingOrder, KeepsFieldsInTheirColumns)
