@@ -70,13 +70,15 @@ for copy in qpdf:count+1:total+1 pdftk:1.count:1.total; do
     grep -q '^total	text	20$' "$work/out" || fail "$file: the first copy calculates with the second"
 done
 expect 0 '^total	text	30$' "$work/pdfunite.pdf" type count 3 fields
-[ ! -s "$work/err" ] || fail 'pdfunite: something is told'
+# It loses the group of the buttons as well, and nothing else.
+[ "$(wc -l <"$work/err")" -eq 1 ] && grep -q 'lacks fields' "$work/err" || fail "pdfunite: $(cat "$work/err")"
 expect 0 '' "$form" type count 3 save "$work/three.pdf"
 pdfunite "$work/two.pdf" "$work/three.pdf" "$work/pdfunite.pdf"
 expect 0 '^total	text	40$' "$work/pdfunite.pdf" type count 4 fields
 grep -q '^total_2	text	30$' "$work/out" || fail 'pdfunite: two answers are taken for one'
-expect 0 '' "$form" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/pdfunite.pdf" click btn1 answer "$work/two.csv" \
-    click OK click btn2
+"$program" "$form" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/pdfunite.pdf" click btn1 answer "$work/two.csv" \
+    click OK click btn2 >"$work/out" 2>"$work/err"
+grep -q 'lacks fields' "$work/err" || fail 'the spreadsheet is silent about lost buttons'
 grep -q total_2 "$work/two.csv" || fail 'the spreadsheet has one of two answers'
 
 finish
