@@ -3,6 +3,8 @@
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/template/containers/container.h"
 
+#include <algorithm>
+
 // A text that goes on in another content area is cut between two lines. Its pieces share one
 // laid-out text, and each knows which part of it to show.
 namespace {
@@ -73,15 +75,15 @@ xqMeasurement XFABoxModelContentImpl::getSplitHeight(const xqMeasurement& height
 XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement& height, bool isForced)
 {
     const xqMeasureRect content = getContentRect();
-    if (isRotated() || height <= xqMeasurement() || height >= height_ || height < content.y0()
-        || height > content.y1())
+    if (isRotated() || height <= xqMeasurement() || height >= height_ || height < content.y0())
         return {};
     ensureText();
     if (!display_)
         return {};
     const xqTextDisplay* const display = &display_->getDisplay();
     const xqMeasureRect shown = getShownRect();
-    const xqMeasurement offset = height - content.y0() + shown.y0();
+    // A caption below the text isn't cut. It takes the last line along.
+    const xqMeasurement offset = std::min(height, content.y1()) - content.y0() + shown.y0();
     Cut cut = findCut(*display, offset);
     if (!isForced) {
         const xqTextPosn& last = env_.splitsTextAsBefore() ? cut.position : positions_->end;

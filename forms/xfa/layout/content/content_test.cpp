@@ -208,6 +208,15 @@ TEST_F(LaidOutContent, LinesFromRightToLeftBeginAtTheRight)
     }
 }
 
+TEST_F(LaidOutContent, ACaptionBelowALongTextGoesOnWithTheLastLines)
+{
+    std::string field = textField("name='f' w='70pt'", textOf(44));
+    field.insert(field.find("<ui>"),
+        "<caption placement='bottom' reserve='30pt'><value><text>below</text></value></caption>");
+    EXPECT_EQ(leavesOf(subform("table", row(field), "columnWidths='70pt'")),
+        "f 10,10 70x240 / f 10,10 70x54 ");
+}
+
 TEST_F(LaidOutContent, ChoicesBesideEachOtherStayOnThePage)
 {
     const std::string box = cell("x", "w='80pt' h='10pt'");
