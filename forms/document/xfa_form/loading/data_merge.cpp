@@ -49,6 +49,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/content.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/known_name.h"
@@ -518,11 +519,12 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
 {
     const PDDoc document = form_.getDocument();
     const bool tellsWhatIsFilled = !before.empty() && IsSignedByOthers(document);
-    const bool hasAnswers = std::ranges::any_of(before, [](const auto& each) {
+    const auto isAnswer = [](const auto& each) {
         const auto& [node, value] = each;
-        return node->getModel() && !value.isEmpty() && !node->peekElement(XFATag::calculate)
+        return node->getModel() && !value.isEmpty() && !IsXFACalculated(*node)
             && IsSameXFAText(value, GetXFARawValueText(*node)) && !IsXFAFieldUnfilled(*node);
-    });
+    };
+    const bool tellsTexts = tellsWhatIsFilled || std::ranges::any_of(before, isAnswer);
     bool isAnyOld = false;
     for (const auto& [node, value] : before) {
         if (!node->getModel())
@@ -535,7 +537,7 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
         const bool isOld = !fitsResult(*node, value);
         const bool isOther = !IsSameXFAText(value, now);
         isAnyOld |= isOld || (isOther && !tellsWhatIsFilled);
-        if (!value.isEmpty() && (isOld || (isOther && (tellsWhatIsFilled || hasAnswers))))
+        if (!value.isEmpty() && (isOld || (isOther && tellsTexts)))
             note(oldResults_, value);
         else if (tellsWhatIsFilled && value.isEmpty() && !now.isEmpty()
             && readNumericText(now.view()) != 0.0)

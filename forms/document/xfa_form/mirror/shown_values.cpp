@@ -94,10 +94,10 @@ std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
         writesCommas |= !stored.isEmpty() && hasDecimalComma(field, value);
         return stored;
     });
-    readEach([&](XFAFieldImpl& field) {
-        const xqString stored = readThousands(field);
-        return stored.isEmpty() || writesCommas || (isTyped && isTyped(field)) ? stored
-                                                                               : xqString();
-    });
+    if (writesCommas || isTyped)
+        readEach([&](XFAFieldImpl& field) {
+            const xqString stored = readThousands(field);
+            return stored.isEmpty() || writesCommas || isTyped(field) ? stored : xqString();
+        });
     return read;
 }

@@ -12,6 +12,7 @@
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/ascii.h"
 
@@ -70,8 +71,7 @@ bool isFilledIn(XFANodeImpl& part)
         auto* const field = castObject<XFAFieldImpl>(&node);
         const bool isOff
             = field && !field->isOn() && GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton;
-        return isOff || !HasXFAFieldData(node) || IsXFAFieldUnfilled(node)
-            || PeekXFAPath(&node, {XFATag::calculate, XFATag::script});
+        return isOff || !HasXFAFieldData(node) || IsXFAFieldUnfilled(node) || IsXFACalculated(node);
     });
 }
 
