@@ -417,7 +417,13 @@ multiLine='1' allowRichText='$rich'><border><edge stroke='lowered'/></border><ma
     done
 done
 
-# Written pages have each word of a long text where the live form has it.
+# Written pages have each word of a long text where the live form has it, in cells of any alignment, too.
+# cell ALIGNMENT RICH WORDS
+cell()
+{
+    echo "<field name='cell'>$font<para vAlign='$1'/><ui><textEdit multiLine='1' allowRichText='$2'/></ui>
+<value><text>$(seq -s ' ' "$3")</text></value></field>"
+}
 lines=$(seq -s ' ' 90)
 version=2.8
 for kind in --dynamic --written; do
@@ -427,7 +433,10 @@ allowRichText='1'/></ui><value><exData contentType='text/html'><body xmlns='http
 <p style='text-align:justify'>The boat,<br/>$lines $lines</p><ol><li>$lines $lines</li></ol>
 <p style='line-height:20pt;margin-bottom:9pt'>$lines $lines $lines</p></body></exData></value></field>
 <field name='plain' w='170pt' minH='20pt'>$font<para hAlign='justify' lineHeight='16pt'/><ui><textEdit
-multiLine='1'/></ui><value><text>$lines&#10;$lines $lines</text></value></field>" "$kind"
+multiLine='1'/></ui><value><text>$lines&#10;$lines $lines</text></value></field>
+<subform layout='table' columnWidths='60pt 55pt 55pt'>$(for words in 3 40 90; do
+        echo "<subform layout='row'>$(cell top 0 99)$(cell middle 0 $words)$(cell bottom 1 $words)</subform>"
+    done)</subform>" "$kind"
     expect 0 '' "$work/alike.pdf" print "$work/paper.pdf"
     pdftotext -bbox "$work/paper.pdf" - \
         | awk -F'"' '/<page/ { page++ } /<word/ { print page, $2, $8, $9 }' >"$work/words$kind"

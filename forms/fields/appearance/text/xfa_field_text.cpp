@@ -346,6 +346,7 @@ XFATextCuts::XFATextCuts(const xqTextPosn& start, const xqTextPosn& end)
     isContinued = isWithinParagraph(start.peekPrev());
     goesOn = isWithinParagraph(end.peekNext());
     isSpread = IsLineStretchedAt(end);
+    isPlaced = isContinued || goesOn;
 }
 
 Fixed PutLineAboveXHTML(FormString& xhtml)
@@ -362,7 +363,7 @@ Fixed PutLineAboveXHTML(FormString& xhtml)
 void CopyLaidOutRichText(
     const XFATextCuts& cuts, TextEditAttrs& attrs, FormString& text, bool rich, PDDoc document)
 {
-    if (cuts.isContinued || cuts.goesOn)
+    if (cuts.isPlaced)
         attrs.vAlign = TextEditAttrs::top;
     if (!rich) {
         if (!cuts.isContinued)
@@ -378,6 +379,8 @@ void CopyLaidOutRichText(
     xqTextStream* const stream = &handler.getStream();
     handler.applyStyle(attrs, true);
     handler.setText(XQStringFromFormString(text));
+    if (cuts.isPlaced) // its paragraphs say something else
+        handler.setVerticalAlignment(xqTextAttr::VerticalAlign::top);
     if (cuts.isContinued) {
         xqTextRange first(stream, 0, 0);
         first.selectParagraph();

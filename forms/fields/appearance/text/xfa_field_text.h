@@ -40,6 +40,7 @@ struct XFATextCuts {
     bool isContinued; // its first paragraph begins in another box
     bool goesOn; // its last one ends there
     bool isSpread; // the last line reaches both sides
+    bool isPlaced; // it begins at the top of its room, where else the whole one may stand
 };
 
 // The first line of a text has a height of its own. For one that is no first line, this puts a low

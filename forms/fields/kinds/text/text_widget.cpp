@@ -15,18 +15,6 @@
 #include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/pd_model.h"
 
-namespace {
-
-// Where a text goes on from one widget to the next, a layout gives each its part.
-bool isPart(const XFABoxModel& box)
-{
-    xqTextPosn start, end;
-    return box.getTextRange(start, end)
-        && (start.peekPrev() != TextItemKind::end || end.peekNext() != TextItemKind::end);
-}
-
-}
-
 CTextWidget::CTextWidget(CTextField& field, PDAnnot annotation, std::uint32_t index)
     : CWidget(annotation, index)
     , field_(field)
@@ -134,10 +122,12 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
     const XFAFormOfFields* context = FindXFAFormOfFields(getDocument());
     if (context && context->needsDynamicRender(true)) {
         const XFABoxModel box = FindWidgetBoxModel(getDocument(), getLayoutId());
-        if (box.hasText())
+        if (box.hasText()) { // a part of it, where the text goes on in another widget
             value = NewFormStringFromXQString(box.getFormattedText(rich ? "html" : "plain"));
-        if (isPart(box))
+            if (value.isEmpty()) // null would stand for the field's own value
+                value = FormString::plain("");
             return;
+        }
     } else if (IsXFAKindOf(node, classField)) {
         xqString text;
         if (const auto markup = rich ? GetRichTextValue(node) : std::nullopt)

@@ -10,10 +10,12 @@
 #include "forms/fields/appearance/widget_appearance.h"
 #include "forms/fields/kinds/barcode/xfa_barcode.h"
 #include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/textedit/gfx/lengths.h"
 #include "forms/host/resources/ui_language.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/content_box.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -127,8 +129,8 @@ private:
     FixedRect drawText(FormString& text)
     {
         std::optional<XFATextCuts> cuts = widget_.getTextCuts();
-        if (xqTextPosn start, end; !cuts && isLaidOut_ && getXFATextRange(start, end))
-            cuts.emplace(start, end);
+        if (!cuts && isLaidOut_)
+            cuts = takeLaidOutPart();
         // Only rich text can say how the first and the last line of a part look. A plain one is a
         // single paragraph.
         if (cuts && (cuts->isBelowText || cuts->goesOn) && !std::exchange(isRich_, true))
@@ -152,10 +154,21 @@ private:
         return extent;
     }
 
-    bool getXFATextRange(xqTextPosn& start, xqTextPosn& end) const
+    // A part of a text stands where the whole one has it.
+    std::optional<XFATextCuts> takeLaidOutPart()
     {
-        return FindWidgetBoxModel(widget_.getDocument(), widget_.getLayoutId())
-            .getTextRange(start, end);
+        const XFABoxModel box = FindWidgetBoxModel(widget_.getDocument(), widget_.getLayoutId());
+        xqTextPosn start, end;
+        if (!box.getTextRange(start, end))
+            return std::nullopt;
+        auto* const content = box.as<XFABoxModelContentImpl>();
+        XFATextCuts cuts(start, end);
+        if (content->isSplitPiece()) {
+            cuts.isPlaced = true;
+            if (attrs_.vAlign != TextEditAttrs::top)
+                margins_.top += MeasurementToFixed(content->getTextTop());
+        }
+        return cuts;
     }
 
     bool isLarger(const FixedRect& extent, const FixedRect& box) const
@@ -216,7 +229,8 @@ CTextWidget::DrawnText CTextWidget::drawTextAppearance(
         TextPass{*this, field_, appearance, formField}.drawBarcode(value);
     else if (!value.isEmpty())
         drawn.overflows = TextPass{*this, field_, appearance, formField}.draw(std::move(value));
-    else if (isPartOfSeveral()) { // without an appearance, other programs would show the whole text
+    else if (!field_.getValueKey(FormString::pdfText).isEmpty()) {
+        // Without an appearance, other programs would show the whole text of which this is a part.
         appearance.beginVariableText();
         appearance.endVariableText();
     }

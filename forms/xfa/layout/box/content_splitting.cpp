@@ -40,6 +40,13 @@ xqMeasureRect XFABoxModelContentImpl::getShownRect() const
     return piece_.value_or(xqMeasureRect({}, {}, content.getWidth(), content.getHeight()));
 }
 
+xqMeasurement XFABoxModelContentImpl::getTextTop()
+{
+    return piece_ && display_
+        ? std::max(xqMeasurement(), display_->getDisplay().getTextRect(false).y0() - piece_->y0())
+        : xqMeasurement();
+}
+
 bool XFABoxModelContentImpl::isTextAbove(const xqMeasurement& height)
 {
     const xqMeasurement offset = height - getContentRect().y0() - getHeightBelowText();
