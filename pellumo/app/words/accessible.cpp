@@ -678,9 +678,9 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             std::ranges::move(next->second.parts, std::back_inserter(all));
     };
     for (std::size_t i = 0; i < page.stops.size(); ++i) {
-        const auto& [number, kind, place] = page.stops[i];
+        const TabStop& stop = page.stops[i];
         addUntil({i, true, true});
-        all.push_back({std::move(page.items[number]), place, page.sources[number]});
+        all.push_back({std::move(page.items[stop.number]), stop.place, page.sources[stop.number]});
     }
     addUntil({page.stops.size() + 1});
     return all;

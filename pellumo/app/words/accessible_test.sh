@@ -87,6 +87,27 @@ for option in --dynamic --written --needs-rendering; do
     [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Wages a Name b Town c' ] || fail "$option: captions are apart from their fields"
 done
 
+# Fields with captions of their own take no text from others, and boxes stand with their question.
+cat >"$work/asked.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="position" w="300pt" h="300pt">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="a" w="100pt" h="30pt"><ui><textEdit/></ui><caption placement="top" reserve="12pt"><value><text>Name</text></value></caption></field>
+  <field name="b" x="100pt" w="100pt" h="30pt"><ui><textEdit/></ui><caption placement="top" reserve="12pt"><value><text>Town</text></value></caption></field>
+  <draw y="35pt" w="100pt" h="15pt"><value><text>Car?</text></value></draw>
+  <draw x="150pt" y="35pt" w="100pt" h="15pt"><value><text>Boat?</text></value></draw>
+  <field name="c" y="50pt" w="60pt" h="15pt"><ui><checkButton/></ui><caption placement="right" reserve="40pt"><value><text>one</text></value></caption></field>
+  <field name="d" y="65pt" w="60pt" h="15pt"><ui><checkButton/></ui><caption placement="right" reserve="40pt"><value><text>two</text></value></caption></field>
+  <field name="e" x="150pt" y="50pt" w="60pt" h="15pt"><ui><checkButton/></ui><caption placement="right" reserve="40pt"><value><text>old</text></value></caption></field>
+  <field name="f" x="150pt" y="65pt" w="60pt" h="15pt"><ui><checkButton/></ui><caption placement="right" reserve="40pt"><value><text>new</text></value></caption></field>
+</subform></template></xfa>
+END
+for option in --dynamic --written; do
+    resources/test-forms/xfa/to_pdf.py "$work/asked.xdp" "$work/asked.pdf" "$option"
+    expect 0 '' "$work/asked.pdf" accessible
+    [ "$(sed -n 's/^    text		//p' "$work/out" | xargs)" = 'Name Town Car? one two Boat? old new' ] \
+        || fail "$option: boxes are apart from their questions"
+done
+
 # Each arrow key tells the day of an open calendar. Tab takes it, but not one that was only offered.
 cat >"$work/day.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US">

@@ -3,9 +3,11 @@
 #include "pellumo/app/words/field_labels.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <iterator>
 #include <limits>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -24,54 +26,104 @@ FixedRect placeOf(const AccessibleItem& item)
     return {toFixed(place.left), -toFixed(place.top), toFixed(place.right), -toFixed(place.bottom)};
 }
 
-void placeAmong(std::vector<AccessibleItem>& items)
+struct Part {
+    std::vector<AccessibleItem> items; // a text in pieces, or a field with its labels
+    FixedRect place;
+    std::optional<TabStop::Kind> kind; // none for texts
+    bool hasLabel = false;
+};
+
+// The caption that a form gives a field of its own comes right before it, and has its place.
+std::vector<Part> joinPieces(std::vector<AccessibleItem>& items)
 {
-    // A text may come in several pieces, which have one place.
-    std::vector<std::vector<AccessibleItem>> parts;
+    std::vector<Part> parts;
     for (AccessibleItem& item : items) {
-        const bool goesOn = item.role == Desc::staticText && !parts.empty()
-            && parts.back().back().role == Desc::staticText
-            && parts.back().back().location == item.location;
+        const bool goesOn = !parts.empty() && !parts.back().kind && item.location != DeviceRect()
+            && parts.back().items.back().location == item.location;
         if (!goesOn)
-            parts.emplace_back();
-        parts.back().push_back(std::move(item));
+            parts.push_back({{}, placeOf(item)});
+        const bool isBox = item.role == Desc::checkButton || item.role == Desc::radioButton;
+        if (item.role != Desc::staticText) {
+            parts.back().kind = isBox ? TabStop::Kind::box : TabStop::Kind::field;
+            parts.back().hasLabel = goesOn;
+        }
+        parts.back().items.push_back(std::move(item));
     }
+    return parts;
+}
+
+void placeLabels(std::vector<Part>& parts)
+{
     std::vector<PageLine> lines;
     std::vector<TabStop> stops;
     std::vector<std::size_t> partOfStop;
     for (std::size_t i = 0; i < parts.size(); ++i) {
-        const AccessibleItem& item = parts[i].front();
-        if (item.location == DeviceRect())
+        const auto& [items, place, kind, hasLabel] = parts[i];
+        if (items.front().location == DeviceRect())
             continue;
-        if (item.role == Desc::staticText) {
-            lines.push_back({placeOf(item), {i}});
-            continue;
+        if (!kind) {
+            lines.push_back({place, {i}});
+        } else {
+            stops.push_back({stops.size(), *kind, place, hasLabel});
+            partOfStop.push_back(i);
         }
-        const bool isBox = item.role == Desc::checkButton || item.role == Desc::radioButton;
-        stops.push_back(
-            {stops.size(), isBox ? TabStop::Kind::box : TabStop::Kind::field, placeOf(item)});
-        partOfStop.push_back(i);
     }
     findLabels(lines, stops);
-
-    std::vector<std::vector<std::size_t>> before(parts.size()), behind(parts.size());
-    std::vector<bool> isCaption(parts.size());
     for (const PageLine& line : lines)
         if (line.labelled) {
-            const std::size_t field = partOfStop[*line.labelled];
-            (line.isBehindLabelled ? behind : before)[field].push_back(line.texts.front());
-            isCaption[line.texts.front()] = true;
+            std::vector<AccessibleItem>& label = parts[line.texts.front()].items;
+            Part& field = parts[partOfStop[*line.labelled]];
+            field.items.insert(line.isBehindLabelled ? field.items.end() : field.items.begin(),
+                std::move_iterator{label.begin()}, std::move_iterator{label.end()});
+            field.hasLabel = true;
+            label.clear();
         }
-    items.clear();
-    const auto add
-        = [&](std::size_t part) { std::ranges::move(parts[part], std::back_inserter(items)); };
-    for (std::size_t i = 0; i < parts.size(); ++i) {
-        if (isCaption[i])
-            continue;
-        std::ranges::for_each(before[i], add);
-        add(i);
-        std::ranges::for_each(behind[i], add);
+    std::erase_if(parts, [](const Part& part) { return part.items.empty(); });
+}
+
+// Questions beside each other may have their boxes below them. Each is told with its own.
+void placeAnswers(std::vector<Part>& parts)
+{
+    for (auto first = parts.begin(); first != parts.end();) {
+        const double height = heightOf(first->place);
+        const auto boxes = std::find_if(first, parts.end(),
+            [&](const Part& part) { return part.kind || !isBeside(part.place, first->place); });
+        double bottom = first->place.bottom;
+        const auto end = std::find_if(boxes, parts.end(), [&](const Part& part) {
+            const bool isNext = part.kind == TabStop::Kind::box && part.hasLabel
+                && std::abs(bottom - part.place.top) < height + heightOf(part.place);
+            bottom = part.place.bottom;
+            return !isNext || middleOf(part.place) > first->place.bottom;
+        });
+        const bool areAnswered = std::all_of(first, boxes, [&](const Part& question) {
+            return std::any_of(boxes, end, [&](const Part& box) {
+                return std::abs(double{box.place.left} - question.place.left) < height;
+            });
+        });
+        if (boxes - first > 1 && areAnswered) {
+            std::vector<double> columns;
+            for (auto question = first; question != boxes; ++question)
+                columns.push_back(question->place.left - height);
+            std::ranges::sort(columns);
+            std::stable_sort(first, end, [&](const Part& one, const Part& other) {
+                const auto columnOf = [&](const Part& part) {
+                    return std::ranges::upper_bound(columns, double{part.place.left});
+                };
+                return columnOf(one) < columnOf(other);
+            });
+        }
+        first = std::max(end, std::next(first));
     }
+}
+
+void placeAmong(std::vector<AccessibleItem>& items)
+{
+    std::vector<Part> parts = joinPieces(items);
+    placeLabels(parts);
+    placeAnswers(parts);
+    items.clear();
+    for (Part& part : parts)
+        std::ranges::move(part.items, std::back_inserter(items));
 }
 
 }

@@ -22,6 +22,8 @@ struct Candidate {
 };
 using Candidates = std::array<Candidate, 4>;
 
+constexpr double asideCost = 0.3; // of a text above or below that isn't in line with its field
+
 class Labelling {
 public:
     Labelling(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
@@ -32,7 +34,7 @@ public:
             owners_.push_back(std::ranges::find_if(
                 stops, [&](const TabStop& stop) { return belongsTo(line.place, stop); }));
         for (const TabStop& stop : stops)
-            candidates_.push_back(findCandidates(stop));
+            candidates_.push_back(stop.hasLabel ? Candidates{} : findCandidates(stop));
         leaveTextsBelowTables();
     }
 
@@ -57,7 +59,7 @@ public:
     }
 
 private:
-    // The last row of a table has what follows below its first field alone.
+    // What follows below the last row of a table isn't in line with all of its fields.
     void leaveTextsBelowTables()
     {
         std::vector<std::size_t> last;
@@ -67,8 +69,9 @@ private:
         std::vector<std::size_t> alone;
         for (const std::size_t i : last)
             if (std::ranges::any_of(last, [&](std::size_t k) {
+                    const Candidate& label = candidates_[k][below];
                     return missOf(stops_[k].place, stops_[i].place) == 0
-                        && !candidates_[k][below].line;
+                        && (!label.line || label.cost > asideCost);
                 }))
                 alone.push_back(i);
         for (const std::size_t i : alone)
@@ -173,7 +176,7 @@ private:
                 ? std::min(toSide, std::abs(centerOf(text) - centerOf(place)))
                 : toSide;
             const double unit = std::clamp(heightOf(place), 1.0, height);
-            const double more = (aside < unit ? 0 : 0.3 + 0.02 * aside / unit) + ofOther;
+            const double more = (aside < unit ? 0 : asideCost + 0.02 * aside / unit) + ofOther;
             const double toAbove = double{text.bottom} - place.top;
             const double toBelow = double{place.bottom} - text.top;
             if (middleOf(text) > place.top && toAbove < 2 * unit)
