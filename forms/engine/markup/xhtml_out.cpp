@@ -259,22 +259,17 @@ static const xqStyleListItem* itemAt(
     return item;
 }
 
-// Of the list's item whose own text the place is within; else the place itself.
-static std::size_t findContinuedItemEnd(const xqStyleList& list, std::size_t place)
-{
-    const xqStyleListItem* const item = itemAt(list, place, &list);
-    const std::size_t begin
-        = item ? xqTextPosnBase(const_cast<xqStyleListItem*>(item)).indexInAncestor(&list) : place;
-    return begin < place && itemAt(list, place) == item ? begin + item->getCharCount() : place;
-}
-
 // Of what is written of a list that begins there.
 static std::int32_t firstNumber(const xqStyleList& list, std::size_t start)
 {
     const xqStyleListItem* const first
         = start > 0 && list.isOrdered() ? itemAt(list, start, &list) : nullptr;
+    if (!first)
+        return list.getStart();
     // An item that is left out has its number all the same.
-    return first ? list.getNumberOf(*first) + (itemAt(list, start) != first) : list.getStart();
+    const std::size_t begin
+        = xqTextPosnBase(const_cast<xqStyleListItem*>(first)).indexInAncestor(&list);
+    return list.getNumberOf(*first) + (begin < start);
 }
 
 // Null for a style that the dialect has no element for.
@@ -293,18 +288,13 @@ xqMarkupXHTMLElement* xqMarkupXHTMLOut::openStyleElement(const xqStyle& style, s
     ensureBody();
     closeParagraph();
     const auto* const list = castStream<xqStyleList>(block);
-    const bool isUnmarked
-        = continuesLists && list && start > 0 && findContinuedItemEnd(*list, start) > start;
     Element& element = context_.container->addChild(!list ? XHTML::li
-            : list->isOrdered() || isUnmarked             ? XHTML::ol // the other has always marks
+            : list->isOrdered()                           ? XHTML::ol
                                                           : XHTML::ul);
     if (list) {
         if (const std::int32_t first = firstNumber(*list, continuesLists ? start : 0); first != 1)
             element.setAttribute(XHTML::start, xqString().assignLong(first));
-        if (isUnmarked)
-            element.addProperty(
-                XHTML::listStyleType, element.getKeyword(XHTML::listFormats, ListFormat::none));
-        else if (!list->isOrdered() || list->getFormat() != ListFormat::decimal)
+        if (!list->isOrdered() || list->getFormat() != ListFormat::decimal)
             element.addProperty(
                 XHTML::listStyleType, element.getKeyword(XHTML::listFormats, list->getFormat()));
     } else if (const auto number = castStream<xqStyleListItem>(block)->getExplicitNumber()) {
@@ -321,22 +311,14 @@ void xqMarkupXHTMLOut::insertRange(const xqTextNestedStream& source, std::size_t
     const auto* const style = castStream<xqStyle>(&source);
     if (!style)
         return xqMarkupEngineOut::insertRange(source, start, length, fieldsAsText, attr);
-    // An item whose own text is before the range would have an empty line here.
-    if (const auto* own = castStream<xqStyleListItem>(style);
-        continuesLists && start > 0 && own && itemAt(source, start) != own) {
+    // What is left of an item has no marker any more. It stands in the list as that one's own text,
+    // whose first line is like the others.
+    if (continuesLists && start > 0 && castStream<xqStyleListItem>(style)) {
+        closeParagraph();
         source.clampSpan(start, length);
         source.writeSpan(
             start, start + length, *this, nullptr, length == source.getCharCount(), fieldsAsText);
         return;
-    }
-    // The rest of an item has no marker any more. That is a matter of whole lists.
-    if (const auto* list = castStream<xqStyleList>(style); continuesLists && list && start > 0) {
-        const std::size_t end = findContinuedItemEnd(*list, start);
-        source.clampSpan(start, length);
-        if (end > start && end < start + length) {
-            insertRange(source, start, end - start, fieldsAsText, attr);
-            return insertRange(source, end, start + length - end, fieldsAsText, attr);
-        }
     }
     xqStyleSheet* const sheet = style->getStyleSheet();
     const xqTextAttr* const look = sheet ? sheet->getStyleAttr(*style) : nullptr;

@@ -235,7 +235,7 @@ TEST_F(XHTMLTest, ARestOfAListHasItsNumbers)
     const std::size_t end = stream.getCharCount();
     for (const auto& [letter, expected] : {std::pair{'b', "<ol start=\"4\"><li>b<"},
              {'c', "<ol start=\"5\"><ul><li>c<"}, {'d', "<ol start=\"5\"><li>de<"},
-             {'e', "none\"><li>e</li></ol><ol start=\"6\"><li>f<"}}) {
+             {'e', "<ol start=\"6\"><p>e</p><li>f<"}}) {
         std::size_t start = 0;
         while (start < end && !stream.getTextOf(start, end).view().starts_with(letter))
             ++start;

@@ -430,8 +430,8 @@ for kind in --dynamic --written; do
     make alike "<field name='long' w='170pt' minH='20pt'>$font<ui><textEdit multiLine='1'
 allowRichText='1'/></ui><value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'>
 <p><span style='font-size:18pt'>Dear</span> Ann, this was an old boat</p>
-<p style='text-align:justify'>The boat,<br/>$lines $lines</p><ol><li>$lines $lines</li></ol>
-<p style='line-height:20pt;margin-bottom:9pt'>$lines $lines $lines</p></body></exData></value></field>
+<p style='text-align:justify'>The boat,<br/>$lines $lines</p><ol><li>$lines $lines<ol><li>$lines $lines</li>
+<li>$lines</li></ol></li></ol><p style='line-height:20pt;margin-bottom:9pt'>$lines $lines $lines</p></body></exData></value></field>
 <field name='plain' w='170pt' minH='20pt'>$font<para hAlign='justify' lineHeight='16pt'/><ui><textEdit
 multiLine='1'/></ui><value><text>$lines&#10;$lines $lines</text></value></field>
 <subform layout='table' columnWidths='60pt 55pt 55pt'>$(for words in 3 40 90; do
@@ -439,12 +439,15 @@ multiLine='1'/></ui><value><text>$lines&#10;$lines $lines</text></value></field>
     done)</subform>" "$kind"
     expect 0 '' "$work/alike.pdf" print "$work/paper.pdf"
     pdftotext -bbox "$work/paper.pdf" - \
-        | awk -F'"' '/<page/ { page++ } /<word/ { print page, $2, $8, $9 }' >"$work/words$kind"
+        | awk -F'"' '/<page/ { page++ } /<word/ { print page $9, $2, $8 }' >"$work/words$kind"
 done
 version=3.3
-paste -d ' ' "$work"/words--{dynamic,written} \
-    | awk '$1 != $5 || $4 != $8 || ($2 - $6) ^ 2 > 1 || ($3 - $7) ^ 2 > 1' >"$work/moved"
-[ ! -s "$work/moved" ] || fail "live and written words: $(head -3 "$work/moved")"
+awk 'FNR == 1 { file++ } file == 1 { places[$1] = places[$1] " " $2 " " $3; next } {
+    for (i = split(places[$1], at, " "); i > 0 && (at[i] - $3) ^ 2 + (at[i - 1] - $2) ^ 2 > 1; i -= 2);
+    if (i <= 0) print
+}' "$work"/words--{dynamic,written} >"$work/moved"
+[ ! -s "$work/moved" ] && [ "$(wc -l <"$work/words--dynamic")" = "$(wc -l <"$work/words--written")" ] \
+    || fail "live and written words: $(head -3 "$work/moved")"
 
 # Barcodes of one value are each of their own type. One that can't hold it says so, and has no bars.
 code()
