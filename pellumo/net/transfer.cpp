@@ -279,6 +279,7 @@ void Transfer::advance()
         readHead();
     if (mayTryAgain()) {
         --request_.tries;
+        wasRepeated_ = true;
         isAnswered_ = false;
         status_ = 0;
         start();

@@ -58,6 +58,7 @@ public:
     std::int32_t error() const { return error_; } // 0 or a NetworkError
 
     std::int32_t status() const { return status_; } // 0 while there is no answer
+    bool wasRepeated() const { return wasRepeated_; } // the server may have heeded it before
     const std::string& statusText() const { return statusText_; }
     const std::string& contentType() const { return contentType_; }
     std::optional<std::int64_t> length() const; // as announced, or as it has turned out
@@ -100,6 +101,7 @@ private:
 
     bool isAdvancing_ = false; // the idle loop goes on under a dialog that asks for the login
     bool isAnswered_ = false;
+    bool wasRepeated_ = false;
     bool hasEnded_ = false;
     std::int32_t error_ = 0;
     std::int32_t status_ = 0;

@@ -13,13 +13,14 @@ namespace {
 struct Answer {
     std::int32_t status = 0; // 0 when there was none
     std::string body;
+    bool wasRepeated = false;
 };
 
 Answer send(HTTPRequest request, std::size_t longest)
 {
     const auto transfer = std::make_shared<Transfer>(std::move(request));
     transfer->waitFor(longest + 1);
-    Answer answer{transfer->status(), transfer->take(longest + 1)};
+    Answer answer{transfer->status(), transfer->take(longest + 1), transfer->wasRepeated()};
     if (transfer->error() || answer.body.size() > longest)
         answer = {};
     transfer->close();
@@ -27,6 +28,7 @@ Answer send(HTTPRequest request, std::size_t longest)
 }
 
 constexpr std::size_t longestReply = 1 << 20; // to what was sent
+constexpr std::int32_t isGone = 404;
 
 std::int32_t errorOf(std::int32_t status)
 {
@@ -45,6 +47,14 @@ std::int32_t errorOf(std::int32_t status)
     default:
         return status >= 200 && status < 300 ? 0 : errFileWrite;
     }
+}
+
+// A gateway may answer with an error although the server has done what it was asked. The second
+// time that one says so with `isDone`.
+std::int32_t errorOfChange(HTTPRequest request, std::int32_t isDone)
+{
+    const Answer answer = send(std::move(request), longestReply);
+    return answer.wasRepeated && answer.status == isDone ? 0 : errorOf(answer.status);
 }
 
 std::vector<WebItem> listItems(const std::string& address, bool withContents)
@@ -166,13 +176,14 @@ class WebFolders final : public RemoteFolders {
 
     std::int32_t createFolder(const PathRecord& path) const override
     {
-        return errorOf(send(makeOwnRequest(folderAddress(path), "MKCOL"), longestReply).status);
+        constexpr std::int32_t isThere = 405;
+        return errorOfChange(makeOwnRequest(folderAddress(path), "MKCOL"), isThere);
     }
 
     std::int32_t remove(const PathRecord& path, bool isFolder) const override
     {
         const std::string address = isFolder ? folderAddress(path) : path.file.string();
-        return errorOf(send(makeOwnRequest(address, "DELETE"), longestReply).status);
+        return errorOfChange(makeOwnRequest(address, "DELETE"), isGone);
     }
 
     std::vector<Item> list(const PathRecord& folder) const override
@@ -199,7 +210,7 @@ class WebFolders final : public RemoteFolders {
             HTTPRequest request = makeOwnRequest(address, "MOVE");
             request.addHeader("Destination", textOf("target"));
             request.addHeader("Overwrite", "F");
-            return errorOf(send(std::move(request), longestReply).status);
+            return errorOfChange(std::move(request), isGone);
         }
         if (const std::string user = textOf("username"); !user.empty())
             rememberLogin(address, {user, textOf("password")});

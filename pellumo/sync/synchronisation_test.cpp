@@ -308,7 +308,11 @@ TEST_F(SynchronisationTest, WebFoldersAreAFileSystem)
     PeluSupport.endFolderItems(items);
     EXPECT_EQ(PeluSupport.removeFolder(web, folder), 0);
     EXPECT_FALSE(fs::exists(server.folder / "files/new"));
-    for (const Path path : {folder, file, lost, item})
+    const Path behindGateway = at("/gateway"); // which tells of errors that there were none
+    EXPECT_EQ(PeluSupport.createFolder(web, behindGateway, false), 0);
+    EXPECT_EQ(PeluSupport.createFolder(web, behindGateway, false), errFileExists);
+    EXPECT_EQ(PeluSupport.removeFolder(web, behindGateway), 0);
+    for (const Path path : {folder, file, lost, item, behindGateway})
         PeluSupport.releasePath(web, path);
 }
 

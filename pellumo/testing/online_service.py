@@ -7,6 +7,8 @@ What people put there lies in FOLDER/files. All folders and files have an id bes
     /api/dc/ID/share/         takes with whom a file is shared, and keeps it as FOLDER/share.xml
     /api/dc/ID/acl/           the same for an access list, FOLDER/acl.xml, which it gives back too
 
+Behind "/gateway", folders are made and removed, and the answer to that is 502.
+
 Run with a folder it prints its port and its process id, and serves while its parent lives.
 """
 
@@ -99,6 +101,8 @@ class Handler(BaseHTTPRequestHandler):
 
     def answer(self, status, body=b""):
         body = body.encode() if isinstance(body, str) else body
+        if self.path.startswith("/gateway") and status < 300:
+            status = 502
         self.send_response(status)
         self.send_header("Content-Length", len(body))
         self.end_headers()
