@@ -5,9 +5,10 @@
     const { refuseValue, textOf } = library;
     const { Date, util } = scope;
     const { construct } = Reflect;
+    const { random } = Math;
 
-    // What a form makes of the present time would be something else tomorrow. The viewer asks by this
-    // whether a script has read the clock.
+    // What a form makes of the present time would be something else tomorrow, and so would what it
+    // leaves to chance. The viewer asks by this whether a script has read the clock, or drawn a number.
     let clockReads = 0;
     scope.AFClockReads = () => clockReads;
     scope.Date = Date.prototype.constructor = new Proxy(Date, {
@@ -24,6 +25,10 @@
             return date[name];
         },
     });
+    Math.random = () => {
+        ++clockReads;
+        return random();
+    };
 
     const datePictures = ["m/d", "m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "dd-mmm-yy", "yy-mm-dd",
         "mmm-yy", "mmmm-yy", "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"];

@@ -2,6 +2,6 @@
 
 #include <cstdint>
 
-// How often the scripts of XFA forms have asked for the present date or time: what they have made
-// of that would be something else tomorrow.
+// How often the scripts of XFA forms have asked for the present date or time, or for something
+// random: what they have made of that would be something else tomorrow.
 inline std::int32_t xfaClockReads = 0;

@@ -4,6 +4,6 @@
 
 #include <cstdint>
 
-// How often scripts in this context have asked for the present date or time: what they have made of
-// that would be something else tomorrow.
+// How often scripts in this context have asked for the present date or time, or for a random
+// number: what they have made of that would be something else tomorrow.
 std::int32_t CountClockReads(ScriptContext context);

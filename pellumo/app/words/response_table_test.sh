@@ -94,10 +94,10 @@ grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in t
 widget='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g)'
 cat >"$work/fees.pdf" <<END
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R] /CO [9 0 R 5 0 R 7 0 R 8 0 R 10 0 R 11 0 R 12 0 R]>>
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R] /CO [9 0 R 5 0 R 7 0 R 8 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>>
     /Names <</JavaScript <</Names [(fees) <</S /JavaScript /JS (function fee\(n\) { return 10 * n; })>>]>> >> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>> endobj
 4 0 obj <<$widget /Rect [9 39 99 59] /T (count)>> endobj
 5 0 obj <<$widget /Rect [9 69 99 89] /T (total)
     /AA <</C <</S /JavaScript /JS (event.value = fee\(getField\("co" + "unt"\).value\))>>
@@ -114,6 +114,8 @@ cat >"$work/fees.pdf" <<END
     /AA <</C <</S /JavaScript /JS (event.value = getField\("price"\).value * getField\("count"\).value)>> >> >> endobj
 12 0 obj <<$widget /Rect [9 279 99 299] /T (early)
     /AA <</C <</S /JavaScript /JS (event.value = getField\("count"\).value * \(new Date % 1e6 + 1\))>> >> >> endobj
+13 0 obj <<$widget /Rect [199 279 299 299] /T (way)
+    /AA <</C <</S /JavaScript /JS (event.value = getField\("count"\).value > 3 ? "by truck" : "by post")>> >> >> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/fees.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
@@ -121,7 +123,7 @@ expect 0 '' "$work/fees.pdf" menu 'Distribute Form...' click Continue set name J
 cp "$work/fees_responses.pdf" "$work/blank_responses.pdf"
 added=()
 for sent in '3 ' '4 30' ' 120' '6 free'; do
-    printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>> <</T (due) /V (99)>> <</T (early) /V (%s)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
+    printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>> <</T (due) /V (99)>> <</T (way) /V (by post)>> <</T (early) /V (%s)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
         "${sent% *}" "${sent#* }" "${sent#* }" >"$work/fee.fdf"
     TMPDIR=$work pdftk "$work/fees_distributed.pdf" fill_form "$work/fee.fdf" output "$work/fee $sent.pdf"
     added+=(answer "$work/fee $sent.pdf" click addf)
@@ -132,6 +134,7 @@ grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears tha
 grep -q "'fee 6 free.pdf' has .* no numbers.*total (free)" "$work/err" || fail 'nobody hears what does not count in a total'
 # What stays counts in other totals. Nobody writes into a locked one, which may become 0, and a price depends on no answer.
 [ "$(sed -n 2,4p "$work/out" | cut -f 9-11 | paste -sd ' ')" = '15	5	15 20	5	20 60	5	0' ] || fail 'totals do not follow from their row'
+[ "$(tail -n +2 "$work/out" | cut -f 13 | paste -sd ,)" = 'by post,by truck,by post,by truck' ] || fail 'a text does not follow from its row'
 # Nor does an amount take today's price.
 [ "$(tail -n +2 "$work/out" | cut -f 12 | paste -sd ' ')" = ' 30 120 free' ] &&
     grep -q "'fee 3 .pdf' were not calculated.*: early (empty)" "$work/err" || fail 'an answer has the price of another day'
@@ -145,7 +148,7 @@ sed 's/(count)/(note)/' "$work/four.fdf" >"$work/part.fdf" # which lacks what it
 [ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3,7-9 | sort | head -n 4 | paste -sd ' ')" = '"","120","60","5","0" "3","30","15","5","15" "4","40","20","5","20" "4","40","20","5","20"' ] ||
     fail 'the spreadsheet has other totals than the table'
 ! grep -q "'part.fdf' stay" "$work/err" || fail 'a total is doubted where nothing contradicts it'
-grep -q 'part.fdf,[^,]*,"30"' "$work/fees.csv" || fail 'a part of an answer has lost its total'
+grep -q 'part.fdf,[^,]*,"30".*"by post"' "$work/fees.csv" || fail 'a part of an answer has lost its total'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that the spreadsheet has another total'
 
 # A correction changes what is calculated from it, and neither dates that fill themselves in nor other totals.

@@ -81,6 +81,7 @@ cat >"$work/rent.xdp" <<'XDP'
 <pageSet><pageArea><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/></pageArea></pageSet>
 <field name="n" w="99pt" h="20pt"><ui><numericEdit/></ui><value><integer/></value></field>
 <field name="sum" w="99pt" h="20pt" access="readOnly"><ui><numericEdit/></ui><value><integer/></value><calculate><script>2 * n</script></calculate></field>
+<field name="term" w="99pt" h="20pt"><ui><textEdit/></ui><calculate><script>concat(n, " days")</script></calculate></field>
 <field name="seal" w="99pt" h="20pt"><ui><signature><manifest action="include"><ref>f.sum</ref></manifest></signature></ui></field>
 </subform></template></xfa>
 XDP
@@ -91,12 +92,12 @@ expect 0 '' "$work/rent.pdf" menu 'Distribute Form...' click Continue set name R
 qpdf --qdf --object-streams=disable "$work/rent_distributed.pdf" - | LC_ALL=C sed -e 's,/V (3),/V (41),' \
     -e 's,/FT /Sig,& /V <</Type /Sig /Contents <00> /ByteRange [ 0 0 0000000000 0 ]>>,' >"$work/theirs.pdf"
 sed -i "s,0 0 0000000000 0,0 0 $(printf %010d "$(stat -c %s "$work/theirs.pdf")") 0," "$work/theirs.pdf"
-expect 0 '^1	.*	41	82$' "$work/rent_responses.pdf" menu 'Compile Returned Forms...' answer "$work/theirs.pdf" click addf click OK \
+expect 0 '^1	.*	41	82	41 days$' "$work/rent_responses.pdf" menu 'Compile Returned Forms...' answer "$work/theirs.pdf" click addf click OK \
     menu PeluForm:Advanced_CreateSpreadsheet answer "$work/theirs.pdf" click btn1 answer "$work/all.csv" click OK click btn2 rows
 [ "$(grep -c "calculated fields of 'theirs.pdf' again.*: f\[0\].sum\[0\] (6)" "$work/err")" -eq 2 ] && grep -q '"82"' "$work/all.csv" ||
     fail 'a locked total of an XFA form is another one in a spreadsheet, or nobody hears that it is old'
 expect 0 '' "$work/rent_responses.pdf" cell 1 n 42 answer "$work/rent.csv" menu 'Export Responses...' rows open 1 fields
-grep -q '^1	.*	42	84$' "$work/out" && grep -q '"84"' "$work/rent.csv" && grep -q 'sum.0.	text	6$' "$work/out" &&
+grep -q '^1	.*	42	84	42 days$' "$work/out" && grep -q '"84"' "$work/rent.csv" && grep -q 'sum.0.	text	6$' "$work/out" &&
     grep -q "'theirs.pdf' shows.* (84)" "$work/err" || fail 'a correction leaves a locked total of an XFA form as it was'
 
 # Who signs an answer in the response file finds it signed there.

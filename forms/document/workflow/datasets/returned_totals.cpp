@@ -40,15 +40,16 @@ std::optional<double> numberOf(CPDField& field, const CAS::Text& value)
         ValueForScripts(field, FormString::fromText(value.handle())).toText().utf8());
 }
 
-// People write a total by hand where nothing is there that it could be calculated of, unless the
-// form keeps them from it. Scripts also make dates and the like, which have changed since.
+// People write a total by hand where nothing is there that it could be calculated of, or a word in
+// its place ("free"), unless the form keeps them from it.
 bool isOldTotal(CPDField& field, const CAS::Text& sent, const CAS::Text& calculated)
 {
     const std::optional<double> before = numberOf(field, sent),
                                 now = calculated.isEmpty() ? 0 : numberOf(field, calculated);
-    const bool isByForm = field.getFlags() & flagReadOnly;
-    return before && now && (*now != 0 || isByForm)
-        && std::abs(*before - *now) > 1e-9 * std::abs(*now);
+    if (now && (*now == 0 || !before) && !(field.getFlags() & flagReadOnly))
+        return false;
+    return before && now ? std::abs(*before - *now) > 1e-9 * std::abs(*now)
+                         : sent.compare(calculated) != 0;
 }
 
 // An amount that somebody has written where the form calculates none.
@@ -96,12 +97,12 @@ public:
             ofGiven_.insert(total);
     }
     bool hasAllFor(const std::u16string& total) const { return !incomplete_.contains(total); }
-    // An amount that was sent, and that the form can't calculate.
+    // What was sent, and the form can't calculate.
     bool keeps(CPDField& field, const FormString& result)
     {
         const std::u16string name{field.getFullName().units()};
         const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
-        if (!incomplete_.contains(name) || numberOf(field, sent).value_or(0) == 0)
+        if (!incomplete_.contains(name) || sent.isEmpty() || numberOf(field, sent) == 0.0)
             return false;
         // Where nothing is there that it is calculated of, it contradicts nothing.
         if (isOldTotal(field, sent, result.toText()) && ofGiven_.contains(name)

@@ -14,17 +14,18 @@
 
 namespace {
 
-// Not what somebody has written where the form adds up to 0, nor dates and texts, which may be
-// others today.
-bool isTotalOfForm(XFANodeImpl& field, const xqString& sent)
+// Amounts, dates and texts alike, since what depends on the day isn't calculated in an answer. What
+// somebody has written stays where the form adds up to 0, and so does a word in place of an amount.
+bool isResultOfForm(XFANodeImpl& field, const xqString& sent)
 {
+    if (!field.peekElement(XFATag::calculate))
+        return false;
     const xqString result = GetXFARawValueText(field);
     const auto now = readNumericText(result.view());
     const auto before = readNumericText(sent.view());
-    if (!field.peekElement(XFATag::calculate) || !before)
-        return false;
-    const bool isByForm = GetXFAEffectiveAccess(field) == XFAAccess::readOnly && *before != 0;
-    return now ? *now != 0 || *before == 0 || isByForm : isByForm && result.isEmpty();
+    if (GetXFAEffectiveAccess(field) == XFAAccess::readOnly && before != 0.0)
+        return true;
+    return now ? before && (*now != 0 || *before == 0) : !result.isEmpty();
 }
 
 bool isOfForm(XFANodeImpl& field)
@@ -92,7 +93,7 @@ void XFASentAnswers::restore(bool fillsGaps)
     for (const auto& [node, value] : values_) {
         if (!node->getModel() || (fillsGaps && value.isEmpty()))
             continue;
-        if (fillsGaps && areTotalsOld && isTotalOfForm(*node, value))
+        if (fillsGaps && areTotalsOld && isResultOfForm(*node, value))
             answered_.erase(node.get()); // what is restored below may count in it
         else if (GetXFARawValueText(*node).view() != value.view())
             SetXFARawValue(*node, value);

@@ -5,6 +5,7 @@
 #include "forms/engine/formcalc/functions/arguments.h"
 #include "forms/engine/formcalc/number_conversions.h"
 #include "forms/engine/locale/char_classes.h"
+#include "forms/engine/locale/clock_reads.h"
 
 #include <algorithm>
 
@@ -183,6 +184,7 @@ CalcValue Upper(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Uuid(ParserImpl& engine, CalcArguments arguments)
 {
+    ++xfaClockReads; // another one each time
     const bool hasHyphens = integerArgument(engine, arguments, 0) != 0;
     xqString text = xqUUID::random().toString();
     return CalcValue::makeText(hasHyphens ? text : text.replaceAll("-", ""));
