@@ -9,6 +9,7 @@
 #include "pellumo/model/collections.h"
 #include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
+#include "pellumo/security/signature_check.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
@@ -80,6 +81,17 @@ bool unlock(PDDoc document)
     return password && model::unlockDoc(document, *password);
 }
 
+void tellOfBrokenSignatures(PDDoc document)
+{
+    std::string names;
+    for (const std::string& name : security::findBrokenSignatures(document))
+        names += (names.empty() ? "\"" : ", \"") + name + '"';
+    if (!names.empty())
+        ui::showNote("This file has been changed, or saved anew by another program, since it was "
+                     "signed. These signatures are not valid any more: "
+            + names + ".");
+}
+
 ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)
 {
     if (!path)
@@ -97,6 +109,8 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
         ui::showNote("This form lacks fields that its pages show, with their answers, as another "
                      "program leaves it that takes pages out of a form or joins several. Use the "
                      "form itself, if you can.");
+    if (opened)
+        tellOfBrokenSignatures(opened);
     return openDocWindow(opened, title);
 }
 

@@ -54,6 +54,15 @@ for kind in allowNone default; do
     fi
 done
 
+# Whoever opens a signed form hears when it was changed since, or saved anew by another program.
+qpdf "$work/filled.pdf" "$work/anew.pdf" 2>"$work/err"
+LC_ALL=C sed '1s/PDF-1../PDF-1.3/' "$work/filled.pdf" >"$work/forged.pdf"
+for file in filled anew forged; do
+    expect 0 '' "$work/$file.pdf" fields
+    [ $file = filled ] && broken=0 || broken=1
+    [ "$(grep -c 'not valid any more: "seal"' "$work/err")" -eq $broken ] || fail "$file: the signature is said to be what it is not"
+done
+
 # Fields that other programs have filled in and not drawn are drawn as it is signed, which changes nothing of what they say.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/undrawn.pdf"
 qpdf --qdf --object-streams=disable "$work/undrawn.pdf" - | LC_ALL=C sed 's|^  /AP <<|  /XX <<|' | fix-qdf >"$work/plain.pdf"
@@ -321,6 +330,9 @@ expect 0 '^total	text	24$' "$work/plain-signed.pdf" type count 8 fields
 [ ! -s "$work/err" ] || fail 'a total that follows an entry is said to be another'
 expect 0 '^total	text	21$' "$work/plain-signed.pdf" type day Monday fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed total gives way without a word'
+sign "$work/plain-old.pdf" seal default
+expect 0 '^total	text	21$' "$work/plain-old.pdf" type day Monday fields
+grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a certified total gives way without a word'
 expect 0 '^total	text	21$' "$work/dated-signed.pdf" fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed form opens with another total, without a word'
 grep -q 'empty in its file: day (today)' "$work/err" || fail 'a signed form gets a date, without a word'
