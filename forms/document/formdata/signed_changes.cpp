@@ -1,9 +1,11 @@
 #include "forms/document/formdata/signed_changes.h"
 
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/accessibility.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -51,6 +53,18 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
+bool isFilledIn(PDDoc document)
+{
+    bool isBlank = true;
+    tryHost([&] {
+        isBlank = VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+            return !field.isFilled() || field.isCalculated() || field.isReadOnly()
+                || field.getKind() == FieldAdaptor::Kind::signature || !field.isVisible(document);
+        });
+    });
+    return !isBlank;
+}
+
 void tellOfOpeningScripts(void* watched)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfOpeningScripts>(), watched);
@@ -59,7 +73,7 @@ void tellOfOpeningScripts(void* watched)
     watchedForms().erase(document);
     if (!PeluView.findViewDoc(document)) // it was closed
         return;
-    SignedFormChanges changes;
+    SignedFormChanges changes{document};
     for (const auto& [name, value] : before)
         if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
             changes.note(*field, value);
@@ -68,12 +82,19 @@ void tellOfOpeningScripts(void* watched)
 
 }
 
+SignedFormChanges::SignedFormChanges(PDDoc document)
+    : tellsFilled_{IsSignedByOthers(document)}
+{
+}
+
 void SignedFormChanges::note(CPDField& field, const FormString& before)
 {
     const FormString now = field.getValueKey(FormString::utf16);
     if (isSameValue(before.toText().utf8(), now.toText().utf8()))
         return;
     const bool wasEmpty = before.isEmpty();
+    if (wasEmpty && !tellsFilled_)
+        return;
     (wasEmpty ? filled_ : replaced_)
         .push_back({field.getFullName().toText(),
             HidePassword(field, (wasEmpty ? now : before).toText())});
@@ -86,7 +107,10 @@ void SignedFormChanges::tell() const
 
 void WatchSignedForm(PDDoc document)
 {
-    if (!IsSignedPlainForm(document) || !IsSignedByOthers(document))
+    if (!IsSignedPlainForm(document))
+        return;
+    GetDocScriptState(document, true)->wasFilledInWhenSigned = isFilledIn(document);
+    if (!IsSignedByOthers(document)) // no script of a certified form changes it by itself
         return;
     watchedForms()[document] = readValues(document);
     PeluView.registerIdleProc(hostCallback<tellOfOpeningScripts>(), document, 0);

@@ -12,10 +12,14 @@ class CPDField;
 // may run none.
 class SignedFormChanges {
 public:
+    // In a form that its author alone has certified, gaps are there to be filled.
+    explicit SignedFormChanges(PDDoc document);
+
     void note(CPDField& field, const FormString& before);
     void tell() const;
 
 private:
+    const bool tellsFilled_;
     std::vector<XFAOwnValue> replaced_, filled_;
 };
 

@@ -17,6 +17,7 @@ struct DocScriptState {
     bool calculate = true; // as the Doc object's switches of these names say
     bool delay = false;
     std::set<std::u16string> changedMeanwhile; // names of fields, while it calculated nothing
+    bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
 };
 
 // Without `create` null for a document that has none yet.

@@ -194,6 +194,7 @@ public:
     FirstCalculation(PDDoc document, const CPDField& entry)
         : document_{document}
         , changed_{nameOf(entry)}
+        , changes_{document}
     {
         current = this;
     }
@@ -442,7 +443,9 @@ void RunCalculations(PDDoc document, CPDField* changed)
     if (!isAnswer(document)) {
         std::optional<FirstCalculation> first;
         if (IsSignedPlainForm(document) && isFirstCalculation(document) && changed
-            && !RunsByItself() && IsSignedByOthers(document))
+            && !RunsByItself()
+            && (GetDocScriptState(document, true)->wasFilledInWhenSigned
+                || IsSignedByOthers(document)))
             first.emplace(document, *changed);
         runAll(document, changed);
         if (first)
