@@ -262,6 +262,12 @@ HiddenEntries::HiddenEntries(PDDoc document)
     });
 }
 
+void HiddenEntries::leaveOut(const FormString& field)
+{
+    const CAS::Text name = field.toText();
+    std::erase_if(entries_, [&](const Entry& entry) { return entry.field.compare(name) == 0; });
+}
+
 void HiddenEntries::tellOfCleared(ViewDoc view) const
 {
     std::vector<XFAOwnValue> cleared;

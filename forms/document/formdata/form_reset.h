@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/host/values/text.h"
+#include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
 #include <vector>
@@ -27,6 +28,7 @@ void TellOfDataWithoutFields(PDDoc document);
 class HiddenEntries {
 public:
     explicit HiddenEntries(PDDoc document); // before it is cleared
+    void leaveOut(const FormString& field); // whoever names that knows what goes
     void tellOfCleared(ViewDoc view) const; // afterwards; the view may be that of its original
 
 private:

@@ -41,6 +41,14 @@ for way in 'hidden menu Clear Form' 'noView press clear'; do
     grep -q 'nobody sees.*: notes (20)' "$work/err" || fail "$way: a hidden value goes without a word"
 done
 
+# So it is with a part of the form, but not with a field that its button names.
+for part in order order.rate; do
+    expect 0 '' "$sample" draw Tx order.rate 1 9,60 type order.rate 20 draw Button js 1 300,60 \
+        script "getField('order.rate').hidden = true; getField('js').setAction('MouseUp', 'resetForm([\"$part\"])'); 1" press js
+    [ "$(grep -c 'nobody sees.*: order.rate (20)' "$work/err")" -eq "$([ $part = order ] && echo 1 || echo 0)" ] ||
+        fail "$part: a hidden value goes without a word, or with one too many"
+done
+
 # The rows that a field has become since are none that these data know.
 expect 0 '' "$sample" pick name place 100,600 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK save "$work/several.pdf"
 for format in fdf xfdf txt xml; do

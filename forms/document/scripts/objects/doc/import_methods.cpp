@@ -135,13 +135,16 @@ void DocMethods::resetForm(ScriptCall& call)
     const FieldNameList fields{call, names};
     const PDDoc document = call.document();
     const ViewDoc view = PeluView.findViewDoc(document);
-    // Who presses a button that clears the form sees the empty fields alone. Scripts that reset
-    // some by their names know what they do.
+    // Who presses a button that clears the form or a part of it sees the empty fields alone.
+    // Scripts that reset a field by its own name know what they do.
     static const ScriptCaller clicks[] = {{"Field"_atom, "Mouse Up"_atom},
         {"Field"_atom, "Mouse Down"_atom}, {"Link"_atom, "Mouse Up"_atom}, {}};
     std::optional<HiddenEntries> hidden;
-    if (view && !names && ESHFT.checkCallerRecord(call.context(), clicks, 1))
+    if (view && ESHFT.checkCallerRecord(call.context(), clicks, 1)) {
         hidden.emplace(document);
+        for (const FormString& name : names ? *names : std::vector<FormString>{})
+            hidden->leaveOut(name);
+    }
     {
         const ValueStep step{view, ValueStep::command};
         failOnHostError(tryHost([&] { Forms.resetForm(document, fields.get(), true); }));
