@@ -106,8 +106,10 @@ std::string describeTextsSinceSigned(PDDoc document)
     const std::map<std::string, Text> texts = readTexts(document);
     std::string changes;
     std::size_t begin = 0;
-    const auto next = [&] {
-        const std::size_t end = std::min(data.find('\0', begin), data.size());
+    const auto next = [&] { // nothing where a bad download has cut it off
+        const std::size_t end = data.find('\0', begin);
+        if (end == data.npos)
+            return std::exchange(begin, data.size()), std::string{};
         return data.substr(std::exchange(begin, end + 1), end - begin);
     };
     while (begin < data.size()) {

@@ -252,6 +252,28 @@ echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field 
     <field name='b[0]'><value>3 pcs</value></field></field></fields></xfdf>" >"$work/b.xfdf"
 expect 1 'values, or not all of them: f\[0\].b\[0\] (3 pcs)\.$' "$work/noted.pdf" import "$work/b.xfdf" fields
 grep -q '	-5$' "$work/out" || fail 'an amount in brackets is lost'
+# They know nothing of what stands in two places, nor of the form's lists, and leave totals as they were.
+box="<ui><checkButton/></ui><items><text>yes</text></items>"
+form noted "$(for part in top end; do echo "<subform name='$part'><field name='who'><bind match='global'/></field></subform>"; done)
+    <exclGroup name='colour'><field name='r'>$box</field></exclGroup>
+    <field name='days'><ui><choiceList open='multiSelect'/></ui><items><text>Mon</text><text>Tue</text></items></field>
+    <field name='n'><value><decimal/></value></field>
+    <field name='sum'><value><decimal/></value><calculate override='warning'><script>n + 1</script></calculate></field>" ''
+entry() { echo "<field name='$1[0]'><value>$2</value></field>"; }
+theirs() { # WHO AGAIN OTHERS
+    echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='top[0]'>$(entry who "$1")</field>
+        <field name='end[0]'>$(entry who "$2")</field>$3</field></fields></xfdf>"
+}
+theirs Ann '' "$(entry colour pink; entry days Wed)" >"$work/one.xfdf"
+theirs Ann Eve "$(entry colour pink; entry days Wed)" >"$work/two.xfdf"
+theirs Ann Ann "$(entry n 2; entry sum 9)" >"$work/old.xfdf"
+for data in one two; do
+    expect 1 'f\[0\].colour\[0\] (pink), f\[0\].days\[0\] (Wed)' "$work/noted.pdf" type 'f[0].top[0].who[0]' Bob \
+        press 'f[0].colour[0]:yes' choose 'f[0].days[0]' Tue import "$work/$data.xfdf" fields
+    [ "$(grep -c -e '	Ann$' -e '	yes$' -e '	Tue$' "$work/out")" = 4 ] || fail "$(cat "$work/out")"
+done
+grep -q 'end\[0\].who\[0\] (Eve)' "$work/err" || fail 'of two names in one place, one is lost without a word'
+expect 0 'sum\[0\]	text	3$' "$work/noted.pdf" import "$work/old.xfdf" fields
 
 # They ignore how long a text may be, of which the page shows the beginning. Here nobody can type that, whether or not
 # the document's field has that limit, too.

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/document/formdata/import/shared_data.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/xfa_form.h"
@@ -213,12 +214,15 @@ CPDField* FieldMerge::findField(const FormString& fullName) const
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 {
     noteKept(entries);
+    const std::set<const FDFFieldEntry*> outdone = findOutdone(entries);
     std::vector<const FDFFieldEntry*> found;
     std::vector<FormString> names;
     for (const FDFFieldEntry& entry : entries)
         if (CPDField* field = findField(entry.fullName)) {
-            found.push_back(&entry);
-            names.push_back(entry.fullName);
+            if (!outdone.contains(&entry)) {
+                found.push_back(&entry);
+                names.push_back(entry.fullName);
+            }
             applyAttributes(*field, entry);
         } else if (hasValue(entry.dictionary)) {
             misfits_.addLost(entry.fullName);
@@ -226,6 +230,23 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
     SetGivenFields(document_, names, [&](CPDField& field, std::size_t place, bool isFinal) {
         MergeFDFField(field, *found[place], isFinal);
     });
+}
+
+// Those of a form in XFA for the data of which another field says more.
+std::set<const FDFFieldEntry*> FieldMerge::findOutdone(const std::vector<FDFFieldEntry>& entries)
+{
+    std::vector<const FDFFieldEntry*> given;
+    std::vector<FormString> names, values;
+    for (const FDFFieldEntry& entry : entries)
+        if (const CosObj value = Cos.getDictEntry(entry.dictionary, "V"_atom); !IsNull(value)) {
+            given.push_back(&entry);
+            names.push_back(entry.fullName);
+            values.push_back(FormString::fromCosObj(importValue(value)));
+        }
+    std::set<const FDFFieldEntry*> outdone;
+    for (const std::size_t place : FindOutdoneXFAValues(document_, names, values, misfits_))
+        outdone.insert(given[place]);
+    return outdone;
 }
 
 void FieldMerge::noteKept(const std::vector<FDFFieldEntry>& entries)
@@ -311,6 +332,8 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         text = own;
         value = NewTextObject(objects_, text.as(FormString::pdfText));
     }
+    if (HasXFAResult(field))
+        return misfits_.addTotal(field, text);
     misfits_.addGiven(field, text);
     const bool isCut = SetCutValue(*textField,
         [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });

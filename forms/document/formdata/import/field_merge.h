@@ -5,6 +5,7 @@
 #include "forms/document/formdata/import/misfits.h"
 
 #include <functional>
+#include <set>
 #include <vector>
 
 class CPDField;
@@ -54,6 +55,7 @@ private:
         CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries);
     void addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries);
     CPDField* findField(const FormString& fullName) const;
+    std::set<const FDFFieldEntry*> findOutdone(const std::vector<FDFFieldEntry>& entries);
     void noteKept(const std::vector<FDFFieldEntry>& entries);
     void applyAttributes(CPDField& field, const FDFFieldEntry& entry);
     void MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool tellsRefused);

@@ -18,6 +18,10 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -77,6 +81,38 @@ void offerAnswers(CChoiceBasedField& field, const std::vector<FormString>& texts
         field.setOptionList(list);
 }
 
+// What somebody could choose in a form in XFA. Its lists that drop down show any text.
+bool isXFAItem(XFANodeImpl& node, const FormString& text)
+{
+    const xqString value = XQStringFromFormString(text);
+    const auto isOn = [&](const XFAField& button) { return button->getOnValue() == value; };
+    if (auto* const group = castObject<XFAExclGroupImpl>(&node))
+        return std::ranges::any_of(group->getMembers(), isOn);
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    if (!field)
+        return true;
+    if (GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton)
+        return isOn(field) || field->getOffValue() == value || field->getNeutralValue() == value;
+    return !IsXFAListBox(PeekXFAWidget(node)) || !field->lookupDisplayText(value).isEmpty()
+        || !field->getBoundItem(value).isEmpty();
+}
+
+// Takes them out of the texts.
+std::vector<FormString> takeUnknownXFAItems(CPDField& field, std::vector<FormString>& texts)
+{
+    std::vector<FormString> unknown;
+    const XFANode node = KeptAnswers::areBeingSet() ? nullptr : field.getXFANode(true);
+    auto* const buttons = dynamic_cast<CChkBxBasedField*>(&field);
+    std::erase_if(texts, [&](const FormString& text) {
+        const bool isKnown = !node || text.isEmpty() || (buttons && FindButtonValue(*buttons, text))
+            || isXFAItem(*node, text);
+        if (!isKnown)
+            unknown.push_back(text);
+        return !isKnown;
+    });
+    return unknown;
+}
+
 std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<FormString>& texts)
 {
     if (KeptAnswers::areBeingSet() && !(field.getFlags() & flagEdit))
@@ -124,6 +160,12 @@ bool IsCalculated(CPDField& field)
     return (node ? FieldAdaptor{node} : FieldAdaptor{field}).isCalculated();
 }
 
+bool HasXFAResult(CPDField& field)
+{
+    const XFANode node = field.getXFANode(true);
+    return node && IsCalculated(field) && !GetXFARawValueText(*node).isEmpty();
+}
+
 std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormString& text)
 {
     if (!text.isEmpty()
@@ -149,10 +191,14 @@ std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormS
     return std::nullopt;
 }
 
-std::vector<FormString> SetGivenTexts(CPDField& field, const std::vector<FormString>& texts)
+std::vector<FormString> SetGivenTexts(CPDField& field, const std::vector<FormString>& given)
 {
-    if (texts.empty())
+    if (given.empty())
         return SetGivenTexts(field, {FormString::plain("")});
+    std::vector<FormString> texts = given;
+    std::vector<FormString> unknown = takeUnknownXFAItems(field, texts);
+    if (texts.empty())
+        return unknown;
     if (auto* buttons = dynamic_cast<CChkBxBasedField*>(&field))
         return setButtons(*buttons, texts.front()) ? std::vector<FormString>{} : texts;
     auto* choice = dynamic_cast<CChoiceBasedField*>(&field);
@@ -162,7 +208,7 @@ std::vector<FormString> SetGivenTexts(CPDField& field, const std::vector<FormStr
     for (std::size_t i = 1; i < texts.size(); ++i)
         lines.append(FormString::plain("\r")).append(texts[i]);
     field.setValueText(lines);
-    return {};
+    return unknown;
 }
 
 std::vector<FormString> SetGivenValue(CPDField& field, CosObj value)

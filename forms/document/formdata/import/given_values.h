@@ -15,6 +15,8 @@ class CPDField;
 
 // Whether the form calculates it, or what it shows of an XFA form.
 bool IsCalculated(CPDField& field);
+// Whether a form in XFA has calculated it. What stands there in data is a total of before.
+bool HasXFAResult(CPDField& field);
 
 // What the buttons are to be set to for a text: the text itself when it is a state or an export
 // value of one of them, and "Off" for words that say so. Nothing for any other.

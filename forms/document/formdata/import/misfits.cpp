@@ -21,6 +21,7 @@
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/direction_marks.h"
@@ -66,6 +67,17 @@ void addSentence(CAS::Text& message, const CAS::Text& sentence)
     message.append(sentence);
 }
 
+CAS::Text listTexts(CPDField& field) // of a list, of which several may be chosen
+{
+    CAS::Text list;
+    for (const FormString& text : GetTexts(field)) {
+        if (!list.isEmpty())
+            list.append(CAS::Text::fromUTF8(", "));
+        list.append(text.toText());
+    }
+    return list;
+}
+
 FormString valueOf(CPDField& field)
 {
     const XFANode node = field.getXFANode(true);
@@ -104,8 +116,17 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
 {
     CPDFieldTree* const fields = GetAllFields(document, true);
     std::unordered_set<const CPDField*> given;
+    std::unordered_set<const XFADataNodeImpl*> givenData; // that other fields may show, too
+    const auto dataOf = [](CPDField& field) {
+        const XFANode node = field.getXFANode(true);
+        return node ? GetXFABoundData(node.get()) : nullptr;
+    };
     for (const FormString& name : givenNames)
-        given.insert(FindFieldByName(fields, name));
+        if (CPDField* const field = FindFieldByName(fields, name)) {
+            given.insert(field);
+            givenData.insert(dataOf(*field));
+        }
+    givenData.erase(nullptr);
     fields->forEachField(true, [&](CPDField* field) {
         const Atom type = field->getType();
         const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
@@ -114,9 +135,9 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
             && MakeValueString(value, FormString::pdfText)
                 != MakeValueString(
                     GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
-        if (isEntered && !given.contains(field))
-            kept_.push_back({field->getFullName().toText(),
-                HidePassword(*field, field->getValueKey(FormString::utf16).toText())});
+        if (isEntered && !given.contains(field) && !givenData.contains(dataOf(*field)))
+            kept_.push_back(
+                {field->getFullName().toText(), HidePassword(*field, listTexts(*field))});
         return true;
     });
 }
