@@ -6,6 +6,7 @@
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/shared_data.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/xfa_form.h"
@@ -340,7 +341,8 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     if (!guard)
         return;
     const XFANode node = field.getXFANode(true);
-    if (const bool isRefused = TakeXFARefusal(node); !isCut && !isRefused)
+    const bool isTooLong = node && !FindTooLongXFAText(*node).isEmpty();
+    if (const bool isRefused = TakeXFARefusal(node); !isCut && !isRefused && !isTooLong)
         return;
     if (node && IsCalculated(field))
         misfits_.addTotal(field, text);

@@ -54,15 +54,6 @@ bool isSameValue(const xqString& first, const xqString& second) // 12.5 and 12.5
     return first == second || (number && number == readNumericText(second.view()));
 }
 
-// Empty for one that its field shows as a whole.
-xqString findTooLongText(XFANodeImpl& field)
-{
-    auto* const text = castObject<XFATextImpl>(PeekXFAValueContent(field));
-    const int longest = text ? text->getInteger(XFATag::maxChars) : 0;
-    const xqString value = longest > 0 ? text->getValue().trimBlank() : xqString();
-    return std::cmp_greater(value.countCodePoints(), longest) ? value : xqString();
-}
-
 // A box or a group of buttons, of which the value turns none on.
 bool isUnknownState(XFANodeImpl& node, const xqString& value)
 {
@@ -171,7 +162,7 @@ public:
     {
         if (addUnread(node))
             return;
-        if (const xqString text = findTooLongText(node); !text.isEmpty())
+        if (const xqString text = FindTooLongXFAText(node); !text.isEmpty())
             tooLong_.push_back(describe(node, text));
     }
 
@@ -258,6 +249,14 @@ UnreadValues findUnread(XFAFormModelImpl& form)
     return unread;
 }
 
+}
+
+xqString FindTooLongXFAText(XFANodeImpl& field)
+{
+    auto* const text = castObject<XFATextImpl>(PeekXFAValueContent(field));
+    const int longest = text ? text->getInteger(XFATag::maxChars) : 0;
+    const xqString value = longest > 0 ? text->getValue().trimBlank() : xqString();
+    return std::cmp_greater(value.countCodePoints(), longest) ? value : xqString();
 }
 
 xqString GetXFAFixedValue(XFANodeImpl& field)

@@ -15,6 +15,8 @@ class XFANodeImpl;
 // What the author of a form has put where nobody can write, such as a price. Empty for any other
 // field, and for what is calculated.
 xqString GetXFAFixedValue(XFANodeImpl& field);
+// A text of which the field shows the beginning alone; empty for one that it shows as a whole.
+xqString FindTooLongXFAText(XFANodeImpl& field);
 
 // Tells the person what became of the data that he has imported into an XFA form, since the pages
 // don't show all of it. Silent where all is well, and for other documents.
