@@ -108,4 +108,12 @@ TEST_F(FieldTextTest, OnlyTheBeginningOfAParagraphIsIndented)
         EXPECT_EQ(attrs.textIndent != 0, isIndented) << from;
         EXPECT_EQ(attrs.vAlign, align) << from;
     }
+
+    // A line that breaks at a soft hyphen still shows it where the rest is on the next page.
+    FormString list = NewFormStringFromXQString("<body xmlns='http://www.w3.org/1999/xhtml'>"
+                                                "<ul><li>One two\u00AD</li></ul></body>"_xq);
+    TextEditAttrs attrs;
+    CopyLaidOutRichText(
+        {xqTextPosn(&whole, 0), xqTextPosn(&whole, 6)}, attrs, list, true, document);
+    EXPECT_NE(XQStringFromFormString(list).view().find("One two-<"), std::string::npos);
 }

@@ -391,6 +391,15 @@ void CopyLaidOutRichText(
     if (cuts.isSpread)
         StretchLastLine(*stream);
     if (cuts.goesOn) {
+        // A line that breaks at a soft hyphen shows it, and a text that ends there doesn't.
+        constexpr char32_t softHyphen = 0xAD;
+        xqTextPosnBase end(stream, textEnd);
+        char32_t last = 0;
+        if (end.peekPrev(0, &last) == TextItemKind::text && last == softHyphen) {
+            end.prev();
+            end.deleteForward();
+            end.insertChar(U'-');
+        }
         xqTextAttr close; // what stands below comes later
         close.setMeasure(xqTextAttr::SpaceAfter, {});
         xqTextRange(stream, textEnd).setTextAttr(close);

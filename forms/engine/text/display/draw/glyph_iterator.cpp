@@ -22,6 +22,12 @@ const xqTextHighlight* unlessEmpty(const xqTextHighlight* highlight)
     return highlight && !highlight->getRange().isEmpty() ? highlight : nullptr;
 }
 
+// Fonts may have glyphs for it, which readers of the page would take for the end of a word.
+bool isNeverSeen(char32_t c)
+{
+    return IsDirectionControl(c) || c == 0x200B;
+}
+
 bool isWhiteSpace(char32_t c)
 {
     return (c >= 0x2000 && c <= 0x200B)
@@ -151,7 +157,7 @@ bool xqTextDispGlyphRunIterator::next(xqTextDispGlyphInfo& info)
     do {
         if (!advance(info))
             return false;
-    } while (IsDirectionControl(line_.getCharacter(info.displayIndex)));
+    } while (isNeverSeen(line_.getCharacter(info.displayIndex)));
     describe(info);
     return true;
 }

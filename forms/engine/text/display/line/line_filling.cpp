@@ -36,6 +36,21 @@ bool isSpaced(const xqTextDispRun& run)
     return false;
 }
 
+// A soft hyphen shows only where the line breaks at it. False when there was none to hide.
+bool hideSoftHyphens(xqTextDispLine& line)
+{
+    constexpr char32_t softHyphen = 0xAD, zeroWidthSpace = 0x200B;
+    const bool isBrokenAtEnd = !line.flags.endsText && !line.flags.isPiece
+        && line.flags.paragraphEnd == xqTextParagraphEnd::none;
+    bool hidesAny = false;
+    for (std::size_t index = 0; index + isBrokenAtEnd < line.getCharCount(); ++index)
+        if (line.getCharacter(index) == softHyphen) {
+            line.setCharacter(index, zeroWidthSpace, line.getClassWord(index));
+            hidesAny = true;
+        }
+    return hidesAny;
+}
+
 }
 
 bool HasTextDecoration(const xqTextAttr* attr)
@@ -53,6 +68,7 @@ void xqTextDispLine::fillFromScratch(
     if (visibleCount < count && showsWhiteSpace(scratch.getAttrAt(start + visibleCount)))
         visibleCount = count;
 
+    bool isAsMeasured = true;
     if (count == 0) {
         const xqTextDispPosn& end
             = ensureExtras().emptyLinePosition.emplace(getFrame()->getStream(), textEnd);
@@ -62,6 +78,7 @@ void xqTextDispLine::fillFromScratch(
             flags.startsText);
     } else {
         copyCharacters(scratch, start, count);
+        isAsMeasured = !hideSoftHyphens(*this);
         copyMap(scratch, start, count);
         paragraphAttr_ = getAttrAt(0);
         if (params_.alignment == xqTextAttr::HorizontalAlign::radix)
@@ -71,8 +88,8 @@ void xqTextDispLine::fillFromScratch(
     setVisibleEnd(visibleCount);
     addParagraphSpacing();
 
-    const bool reuse
-        = ownContent_.objects.empty() && std::ranges::none_of(ownContent_.runs, isSpaced);
+    const bool reuse = isAsMeasured && ownContent_.objects.empty()
+        && std::ranges::none_of(ownContent_.runs, isSpaced);
     measure(&scratch, start, reuse);
     computeTrailingWidth();
     settleObjects();

@@ -165,8 +165,8 @@ void xqTextDispLineBase::measureRun(const xqTextDispMapItem<xqTextDispRun>& run,
 
         xqTextDispGlyph glyph{.id = xqTextDispGlyph::empty, .orientation = run.getOrientation()};
         float advance = 0;
-        // No font is sought for a zero-width space, which must not show as a missing glyph.
-        if (id || character != 0x200B) {
+        // A zero-width space has no letter spacing either.
+        if (character != 0x200B) {
             if (item)
                 glyph.id = id.value_or(item->getNotdefGlyph());
             advance = isPair ? font.getGlyphWidth(glyph.id)

@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr char32_t softHyphen = 0xAD;
+
 bool hasKnownWidth(char32_t character)
 {
     const xqEastAsianWidth width = EastAsianWidthOf(GetCharProperties(character));
@@ -168,7 +170,10 @@ bool xqTextBreakState::wrapClusters()
     bool keepsMarker = isInList_;
     std::size_t opportunities = 0;
     bool breaksAfter = false;
+    float hyphenWidth = 0; // of a soft one, which has its room only at the line's end
     for (std::size_t next = 0; next < line_.getCharCount();) {
+        pending_.width -= hyphenWidth;
+        tabs_.x -= std::exchange(hyphenWidth, 0);
         const xqTextWrapCluster cluster = getCluster(next);
         if (isBounded_ && (std::exchange(breaksAfter, false) || isOpportunity(next))) {
             if (keepsMarker)
@@ -190,6 +195,7 @@ bool xqTextBreakState::wrapClusters()
             continue;
         }
 
+        const float before = tabs_.x;
         const Step step = tabs_.step(cluster);
         if (step == Step::plain && overflows(cluster)) {
             const bool hasOpportunity
@@ -207,6 +213,8 @@ bool xqTextBreakState::wrapClusters()
 
         pending_.extend(cluster);
         next = cluster.end;
+        if (cluster.character == softHyphen)
+            hyphenWidth = tabs_.x - before;
         if (step == Step::positioned && !legacy_.has(WrapLegacy::noTabCarry) && TabCarrySwitch())
             pending_.width += std::exchange(tabs_.carriedWidth, 0);
         breaksAfter |= step == Step::mayBreak;

@@ -23,6 +23,10 @@ TEST_F(Wrapping, EndsLinesAtTheLastOpportunityThatFits)
              {"aaa b\u00A0ccc", "aaa |b\u00A0ccc"},
              {"aaaaaae\u0301b", "aaaaaae\u0301|b"},
              {"a¶¶b\nc\n", "a | |b |c |"},
+             // Soft hyphens have no width but at the end of a line.
+             {"aa bbb\u00ADcc", "aa bbb\u00AD|cc"},
+             {"aaa bbb\u00ADcc", "aaa |bbb\u200Bcc"},
+             {"a\u00ADb\u00ADc\u00ADd\u00ADe fg", "a\u200Bb\u200Bc\u200Bd\u200Be |fg"},
          })
         EXPECT_EQ(wrapped(text, 7), expected);
 
