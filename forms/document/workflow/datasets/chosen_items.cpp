@@ -47,12 +47,14 @@ const Item* find(const std::vector<Item>& items, CAS::Text Item::*key, const CAS
 // A form in another language has none of the texts, and the same values.
 bool haveOtherValues(const std::vector<Item>& items, const std::vector<Item>& others)
 {
-    std::unordered_map<std::string, const Item*> byText;
-    for (const Item& item : others)
+    std::unordered_map<std::string, const Item*> byText, ofOthers; // the first of equal ones
+    for (const Item& item : items)
         byText.emplace(item.shown.utf8(), &item);
-    return std::ranges::any_of(items, [&](const Item& item) {
-        const auto same = byText.find(item.shown.utf8());
-        return same != byText.end() && same->second->value.compare(item.value) != 0;
+    for (const Item& item : others)
+        ofOthers.emplace(item.shown.utf8(), &item);
+    return std::ranges::any_of(byText, [&](const auto& item) {
+        const auto same = ofOthers.find(item.first);
+        return same != ofOthers.end() && same->second->value.compare(item.second->value) != 0;
     });
 }
 
@@ -89,6 +91,12 @@ CAS::Text ReadChoicesAs(
         list += (list.empty() ? "" : ",") + (kind == Kind::listBox ? EscapeChoice(read) : read);
     }
     return CAS::Text::fromUTF8(list);
+}
+
+bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own)
+{
+    return reader && own && reader.getKind() == own.getKind()
+        && haveOtherValues(itemsOf(own), itemsOf(reader));
 }
 
 CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices)

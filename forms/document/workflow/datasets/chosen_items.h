@@ -9,5 +9,7 @@
 // version of the form: where that has numbered its items anew, what they show counts.
 CAS::Text ReadChoicesAs(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
+// Whether an item of the one list has another value in the other one.
+bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own);
 // As people see them in the list. What is no item stays as it is.
 CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices);

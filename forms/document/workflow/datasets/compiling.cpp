@@ -236,7 +236,7 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
             blank = std::make_unique<BlankForm>(dataSet);
         return *blank;
     };
-    if (CalculatesByItself(dataSet, copy))
+    if (!isOfOtherForm && CalculatesByItself(dataSet, copy))
         return CalculateByOwnScripts(whole(), copy,
             IsCalculatedAsSent(form) ? SentTotals::areCalculated : SentTotals::mayBeOld);
     if (IsCalculatedAsSent(form))
@@ -247,7 +247,7 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
     if (isOfOtherForm)
         if (std::vector<XFAOwnValue> totals = ListTotalsOfLostXFA(copy); !totals.empty())
             return {.ofOtherForm = std::move(totals)};
-    if (LacksCalculationsOf(dataSet, copy) || HasOtherScripts(dataSet, copy)) {
+    if (LacksCalculationsOf(dataSet, copy)) {
         if (isOfOtherForm || !uncertain.empty())
             return {.ofOtherForm = ListSentTotals(dataSet, copy)};
         ReturnedTotals totals = CalculateTotalsIn(whole(), copy);
@@ -274,7 +274,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     TempFilePath copy;
     ReturnedTotals byTemplate;
     if (!isOfOtherForm && HasXFAForm(dataSet) && HasXFAForm(sent))
-        copy = CalculateByOwnTemplate(dataSet, sent, byTemplate, !isSentOutFor(dataSet, sent));
+        copy = CalculateByOwnTemplate(dataSet, sent, byTemplate);
     if (!copy.path().hasPath() || isSigned)
         if (const std::int32_t error = copy.saveDoc(sent, GetFileName(GetPathOfDocument(sent))))
             raiseHostError(error);
@@ -407,17 +407,16 @@ CopyTotals TotalsOfCopies::calculate(PDDoc copy)
 
 bool CalculatesByItself(PDDoc dataSet, PDDoc answer)
 {
-    return !isSentOutFor(dataSet, answer) && HasOtherScripts(dataSet, answer)
-        && !LacksCalculationsOf(dataSet, answer);
+    return CalculatesOtherwise(dataSet, answer) && !LacksCalculationsOf(dataSet, answer);
 }
 
 void TellOtherTotals(PDDoc dataSet, PDDoc response)
 {
-    if (isSentOutFor(dataSet, response) || isOfOtherForm(dataSet, response))
+    if (isOfOtherForm(dataSet, response))
         return;
     ReturnedTotals totals;
     if (HasXFAForm(dataSet) && HasXFAForm(response)) {
-        CalculateByOwnTemplate(dataSet, response, totals, true);
+        CalculateByOwnTemplate(dataSet, response, totals);
     } else if (CalculatesByItself(dataSet, response)) {
         BlankForm whole{dataSet};
         totals = CalculateByOwnScripts(whole, response, SentTotals::areCalculated);
@@ -426,21 +425,6 @@ void TellOtherTotals(PDDoc dataSet, PDDoc response)
     if (const CAS::Text note = noteTotals(others, GetFileName(GetPathOfDocument(response)));
         !note.isEmpty())
         ShowNoteText(nullptr, note);
-}
-
-void TellOwnTotals(PDDoc response)
-{
-    LiftSignatureLocks(response); // who only reads it changes no row
-    const ReturnedTotals totals = CalculateReturnedTotals(response);
-    std::vector<XFAOwnValue> own;
-    for (const XFAOwnValue& total : totals.replaced)
-        if (const auto value = totals.values.find(total.field); value != totals.values.end())
-            own.push_back({total.field, value->second});
-    if (own.empty())
-        return;
-    CAS::Text note = aboutForm("OwnTotals", GetFileName(GetPathOfDocument(response)));
-    note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(own)));
-    ShowNoteText(nullptr, note);
 }
 
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)
@@ -484,7 +468,7 @@ void UpdateSignedTotals(PDDoc dataSet, PDDoc response)
     if (!HasXFAForm(dataSet) || !HasXFAForm(response) || !HasSignedField(response))
         return;
     ReturnedTotals totals;
-    CalculateByOwnTemplate(dataSet, response, totals, !isSentOutFor(dataSet, response));
+    CalculateByOwnTemplate(dataSet, response, totals);
     for (const auto& [name, value] : CollectDataValues(response))
         if (value.field.isCalculated() && value.field.isReadOnly()) {
             const auto other = totals.values.find(name);

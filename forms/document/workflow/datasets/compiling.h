@@ -105,16 +105,12 @@ private:
 void CountSavedResponses(
     const DocFormState& dataSet, const std::vector<RecordedResponse>& responses);
 
-// Whether a plain answer comes from another version of the form, as of last year or in another
-// language. One that was sent out for this data set has no right to other scripts.
+// Whether a plain answer comes from another version of the form: of last year, in another language,
+// or with a price that was mended after it went out. Its person has seen what that one calculates.
 bool CalculatesByItself(PDDoc dataSet, PDDoc answer);
 // Of such an answer, or one with an XFA form, that was corrected in the table: its scripts may have
 // waited for that.
 void TellOtherTotals(PDDoc dataSet, PDDoc response);
-
-// Of one that the data set's form has calculated after a correction, and whose own scripts come to
-// other totals. Nobody saves the response after that.
-void TellOwnTotals(PDDoc response);
 
 // A correction in the table, for a response that lacks its calculations: those of the data set's
 // own form change what follows from it. False when that form refuses the value.

@@ -30,12 +30,14 @@ std::string textOf(xqDocumentImpl& xdp, const xqNodeImpl* node = nullptr)
     return std::string{text.getData()};
 }
 
-// Without those that run when a button is pressed: each copy that goes out has one more of them.
+// What fields have before anybody fills them in may be a price. Scripts that run when a button is
+// pressed say nothing: each copy that goes out has one more of them.
 void addScripts(
     xqDocumentImpl& xdp, const xqElementImpl& parent, std::multiset<std::string>& scripts)
 {
     for (const xqElement& child : GetChildElements(&parent))
-        if (child->getLocalName() == "script"_xa)
+        if (child->getLocalName() == "script"_xa
+            || (child->getLocalName() == "value"_xa && parent.getLocalName() == "field"_xa))
             scripts.insert(textOf(xdp, child.get()));
         else if (child->getLocalName() != "event"_xa
             || child->getAttribute("activity"_xa) != "click"_xa)
@@ -68,8 +70,7 @@ std::multiset<std::string> putTemplate(const xqElementImpl& own, PDDoc answer)
 
 }
 
-TempFilePath CalculateByOwnTemplate(
-    PDDoc dataSet, PDDoc answer, ReturnedTotals& totals, bool mayDiffer)
+TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals& totals)
 {
     const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(dataSet));
     const xqElementImpl* const own = findTemplate(xdp);
@@ -92,11 +93,11 @@ TempFilePath CalculateByOwnTemplate(
         totals.values.emplace(field, value.text);
         totals.replaced.push_back({field, before->second.text});
     }
-    if (mayDiffer && !hasOwnScripts) {
+    if (!hasOwnScripts) {
         totals = {.ofOtherVersion = std::move(totals.replaced)};
         return {};
     }
-    if (!totals.values.empty() || !hasOwnScripts)
+    if (!totals.values.empty())
         if (const std::int32_t error = calculated.saveDoc(form.get(), name))
             raiseHostError(error);
     return calculated;

@@ -4,7 +4,9 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/blank_form.h"
+#include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
@@ -142,20 +144,29 @@ private:
 
 }
 
-bool HasOtherScripts(PDDoc whole, PDDoc answer)
+bool HasSameFields(PDDoc whole, PDDoc answer)
 {
     const std::vector<FieldAdaptor> fields = CollectDataObjects(whole);
-    const auto isInAnswer = [&](const FieldAdaptor& each) {
-        CPDField* const field = each.getPDField();
-        return field && FindFieldByName(GetAllFields(answer, true), field->getFullName());
-    };
-    if (HasXFAForm(whole) || HasXFAForm(answer)
-        || CollectDataObjects(answer).size() != fields.size()
-        || !std::ranges::all_of(fields, isInAnswer))
-        return false; // of another version
-    const FormScripts own = ReadFormScripts(whole), sent = ReadFormScripts(answer);
+    return !HasXFAForm(whole) && !HasXFAForm(answer)
+        && CollectDataObjects(answer).size() == fields.size()
+        && std::ranges::all_of(fields, [&](const FieldAdaptor& each) {
+               CPDField* const field = each.getPDField();
+               return field && FindFieldByName(GetAllFields(answer, true), field->getFullName());
+           });
+}
+
+bool CalculatesOtherwise(PDDoc whole, PDDoc answer)
+{
+    if (HasXFAForm(whole) || HasXFAForm(answer))
+        return false;
+    const FormScripts own = ReadFormScripts(whole);
+    FormScripts sent = ReadFormScripts(answer);
+    sent.ofDocument.erase({returnScript.begin(), returnScript.end()}); // a signed one keeps it
     return sent.ofFields != own.ofFields || sent.atOpening != own.atOpening
-        || !std::ranges::includes(own.ofDocument, sent.ofDocument);
+        || !std::ranges::includes(own.ofDocument, sent.ofDocument)
+        || std::ranges::any_of(CollectDataObjects(answer), [&](const FieldAdaptor& list) {
+               return HasOtherCodes(FindFieldAdaptor(whole, GetDataName(list)), list);
+           });
 }
 
 bool IsSameTotal(const CAS::Text& first, const CAS::Text& second)

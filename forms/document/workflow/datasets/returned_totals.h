@@ -31,9 +31,10 @@ enum class SentTotals { mayBeOld, areCalculated };
 ReturnedTotals CalculateReturnedTotals(
     PDDoc form, const FieldNames* given = nullptr, SentTotals sentTotals = SentTotals::mayBeOld);
 
-// Whether somebody has changed the scripts of a plain form with the same fields: they may say
-// anything of its totals. `whole` is the form that was sent out.
-bool HasOtherScripts(PDDoc whole, PDDoc answer);
+bool HasSameFields(PDDoc whole, PDDoc answer); // of plain forms
+// Whether a plain form has other scripts than `whole`, or lists whose items stand for other values,
+// which may be prices.
+bool CalculatesOtherwise(PDDoc whole, PDDoc answer);
 // Some viewers leave out what they don't know when they save: the scripts of a form, or its XFA
 // part. `whole` is the same form with its calculations.
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer);

@@ -13,6 +13,7 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
@@ -160,15 +161,17 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         return false;
     }
     TakeFreeTotalsOfTable(form.get(), name);
-    const bool hasOtherScripts
-        = HasOtherScripts(dataSet, form.get()) && !CalculatesByItself(dataSet, form.get());
+    const bool hasSameFields = HasSameFields(dataSet, form.get());
+    // A signature may lock what the answer's own scripts would change.
+    const bool isCalculatedHere = LacksCalculationsOf(dataSet, form.get())
+        || (hasSameFields && HasSignedField(form.get())
+            && !CalculatesOtherwise(dataSet, form.get()));
     const bool isLocked = field.getPDField() && IsLockedBySignature(*field.getPDField());
-    if (!isLocked && (hasOtherScripts || LacksCalculationsOf(dataSet, form.get()))
-        && !CorrectByForm(dataSet, form.get(), name, value))
+    if (!isLocked && isCalculatedHere && !CorrectByForm(dataSet, form.get(), name, value))
         return false;
     {
         std::optional<KeptAnswers> withoutScripts;
-        if (hasOtherScripts)
+        if (isCalculatedHere && hasSameFields)
             withoutScripts.emplace(form.get());
         if (!SetFieldValueFromText(form.get(), name, value, FindFieldOfColumn(dataSet, column)))
             return false;
@@ -182,8 +185,6 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     if (form.view())
         return true;
     PDModel.saveDoc(form.get(), writeAnew, nullptr, nullptr);
-    if (hasOtherScripts)
-        TellOwnTotals(form.get());
     return true;
 }
 

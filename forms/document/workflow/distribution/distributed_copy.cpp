@@ -15,7 +15,6 @@
 namespace {
 
 constexpr const char* submitButtonPlaceholder = "%AUTO_GEN_SUBMIT_NAME%";
-constexpr std::string_view returnScript = "FormsWorkflowScript";
 
 // What the dialogs of other viewers say.
 void fillInTexts(CAS::Text& script, const CAS::Text& initiator)

@@ -27,6 +27,7 @@ void PrepareDistributedCopy(
 void SetDocumentScript(PDDoc document, std::string_view name, const CAS::Text& script);
 // The one that a copy has for viewers that don't know how to return it. Whoever returns it may have
 // written anything there.
+inline constexpr std::string_view returnScript = "FormsWorkflowScript"; // of the document
 void RemoveReturnScript(PDDoc returned);
 
 enum class InvitationResult { sent = 0, nothingToSend = 1, failed = 9 };
