@@ -4,6 +4,7 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/known_answers.h"
+#include "forms/document/workflow/datasets/list_codes.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
@@ -70,11 +71,14 @@ constexpr const char* ownColumns[] = {respondentNameColumn, receivedDateColumn, 
 
 class ResponseExport {
 public:
-    ResponseExport(DocFormState& dataSet, const std::vector<CAS::Path>& responses)
+    // Mixed codes are written as texts.
+    ResponseExport(DocFormState& dataSet, const std::vector<CAS::Path>& responses, ListCodes mixed)
         : dataSet_{dataSet.getPDDoc()}
         , responses_{responses}
+        , mixed_{std::move(mixed)}
         , schema_{Portfolio.getCollectionSchema(PDModel.getCollection(dataSet_))}
     {
+        codes.add(dataSet_);
     }
 
     bool writeXML(CAS::File& output)
@@ -122,6 +126,7 @@ public:
 
     InputReports reports;
     std::int32_t count = 0; // of those that could be read
+    ListCodes codes;
 
 private:
     bool hasColumn(Atom key) const { return IsDict(schema_) && Cos.dictHasKey(schema_, key); }
@@ -142,6 +147,8 @@ private:
             } else {
                 ++count;
                 LoadWithTotalsOfTable(response->get());
+                codes.add(response->get());
+                const TextsForCodes texts{response->get(), mixed_};
                 work(i, response->get());
             }
             progress_.report(static_cast<std::int32_t>(
@@ -218,6 +225,7 @@ private:
 
     const PDDoc dataSet_;
     const std::vector<CAS::Path>& responses_;
+    const ListCodes mixed_;
     const CosObj schema_;
     std::set<CAS::Text, TextOrder> buttons_; // of XFA forms, which have data, too
     Progress progress_{100, IDS_SHAREDWF_EXPORTING_DATASET};
@@ -239,15 +247,24 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
         if (shown.view || target.path.isSame(GetPathOfDocument(dataSet.getPDDoc())))
             raiseHostError(errFileInUse);
         CAS::Replacement draft{target.path};
-        CAS::File output;
-        output.open(draft.path(), fileOpenWrite | fileOpenCreate);
-        ResponseExport data{dataSet, responses};
-        isDone = target.isXML ? data.writeXML(output) : data.writeTable(output);
-        output.close();
-        count = data.count;
+        const auto write = [&](const ListCodes& mixed) {
+            CAS::File output;
+            output.open(draft.path(), fileOpenWrite | fileOpenCreate);
+            ResponseExport data{dataSet, responses, mixed};
+            isDone = target.isXML ? data.writeXML(output) : data.writeTable(output);
+            count = data.count;
+            reports = std::move(data.reports);
+            return data.codes;
+        };
+        // That they are is only known when all have been read.
+        if (const ListCodes codes = write({}); isDone && codes.areMixed()) {
+            write(codes);
+            CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/MixedCodes");
+            note.replaceCString("%1", CAS::Text::fromUTF8(codes.listMixed()));
+            reports.addNote(note);
+        }
         if (isDone && count > 0)
             draft.commit();
-        reports = std::move(data.reports);
     });
     if (error) {
         CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_FAIL_SAVE_FILE);

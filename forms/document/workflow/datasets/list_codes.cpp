@@ -1,0 +1,149 @@
+#include "forms/document/workflow/datasets/list_codes.h"
+
+#include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/workflow/datasets/form_data.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/fields/field.h"
+
+namespace {
+
+bool isListOrDropdown(const FieldAdaptor& field)
+{
+    const FieldAdaptor::Kind kind = field.getKind();
+    return kind == FieldAdaptor::Kind::listBox || kind == FieldAdaptor::Kind::comboBox;
+}
+
+// By what they show. The first of several that look the same counts.
+std::map<std::string, std::string> codesOf(const FieldAdaptor& list)
+{
+    std::map<std::string, std::string> codes;
+    if (CPDField* const own = list.getPDField()) {
+        for (const ChoiceOption& item :
+            static_cast<CChoiceBasedField&>(*own).buildOptionList(FormString::utf16).options)
+            codes.emplace(item.display.toText().utf8(), item.key().toText().utf8());
+    } else if (XFAFieldImpl* const own = AsXFAField(list.getXFANode())) {
+        for (std::int32_t i = 0, count = own->getItemCount(); i < count; ++i)
+            codes.emplace(own->getDisplayItem(i).view(), own->getSaveItem(i).view());
+    }
+    return codes;
+}
+
+CosObj newString(CosDoc document, const FormString& text)
+{
+    return NewStringObject(document, text.bytes());
+}
+
+void putOrRemove(CosObj dictionary, Atom key, CosObj value)
+{
+    if (IsNull(value))
+        Cos.removeDictEntry(dictionary, key);
+    else
+        Cos.putDictEntry(dictionary, key, value);
+}
+
+}
+
+void ListCodes::add(PDDoc form)
+{
+    for (const FieldAdaptor& list : CollectDataObjects(form)) {
+        if (!isListOrDropdown(list))
+            continue;
+        const std::u16string name = WithoutIndices(GetDataName(list).units());
+        auto& known = codes_[list.getPDField() ? 0 : 1][name];
+        for (const auto& [text, code] : codesOf(list))
+            if (known.emplace(text, code).first->second != code)
+                mixed_.insert(name);
+    }
+}
+
+std::string ListCodes::listMixed() const
+{
+    std::string names;
+    for (const std::u16string& name : mixed_) {
+        CAS::Text text;
+        text.setFromUnicode(name);
+        names += (names.empty() ? "" : ", ") + text.utf8();
+    }
+    return names;
+}
+
+TextsForCodes::TextsForCodes(PDDoc form, const ListCodes& codes)
+{
+    if (!codes.areMixed())
+        return;
+    for (const FieldAdaptor& list : CollectDataObjects(form)) {
+        if (!isListOrDropdown(list)
+            || !codes.mixed_.contains(WithoutIndices(GetDataName(list).units())))
+            continue;
+        if (CPDField* const own = list.getPDField())
+            show(*own);
+        else if (XFAFieldImpl* const own = AsXFAField(list.getXFANode()))
+            show(*own);
+    }
+}
+
+TextsForCodes::~TextsForCodes()
+{
+    for (const auto& restore : restore_)
+        tryHost(restore);
+}
+
+// The items change with the value, or whoever reads it would look for its code again.
+void TextsForCodes::show(CPDField& list)
+{
+    const CosObj field = list.getDict();
+    const CosDoc document = Cos.getObjectDoc(field);
+    auto& own = static_cast<CChoiceBasedField&>(list);
+    const std::vector<ChoiceOption> items = own.buildOptionList(FormString::utf16).options;
+    std::vector<FormString> chosen = own.getValueStrings(FormString::utf16);
+    const CosObj texts = Cos.newArray(document, false, static_cast<std::int32_t>(items.size()));
+    for (std::int32_t place = 0; const ChoiceOption& item : items)
+        Cos.putArrayItem(texts, place++, newString(document, item.display));
+    for (FormString& value : chosen)
+        for (const ChoiceOption& item : items)
+            if (item.key().compareChars(value) == 0) {
+                value = item.display;
+                break;
+            }
+    if (chosen.empty() || (chosen.size() == 1 && chosen[0].isEmpty()))
+        return;
+    CosObj value = newString(document, chosen[0]);
+    if (chosen.size() > 1) {
+        value = Cos.newArray(document, false, static_cast<std::int32_t>(chosen.size()));
+        for (std::int32_t place = 0; const FormString& each : chosen)
+            Cos.putArrayItem(value, place++, newString(document, each));
+    }
+    for (const Atom key : {"V"_atom, "Opt"_atom}) {
+        restore_.push_back([field, key, former = Cos.getDictEntry(field, key)] {
+            putOrRemove(field, key, former);
+        });
+        Cos.putDictEntry(field, key, key == "V"_atom ? value : texts);
+    }
+}
+
+// The data alone, of which nobody hears: the form would calculate with them. Where several items
+// can be chosen, each has a value of its own.
+void TextsForCodes::show(XFAFieldImpl& list)
+{
+    const auto showIn = [&](XFANodeImpl* node) {
+        const xqRef<XFADataValueImpl> data{castObject<XFADataValueImpl>(node)};
+        if (!data)
+            return;
+        const xqString code = data->getValue(), text = list.lookupDisplayText(code);
+        if (text.isEmpty())
+            return;
+        restore_.push_back([data, code] { data->setValue(code, XFADataValueImpl::Notify::no); });
+        data->setValue(text, XFADataValueImpl::Notify::no);
+    };
+    XFANodeImpl* const data = GetXFABoundData(&list);
+    showIn(data);
+    if (data && !castObject<XFADataValueImpl>(data))
+        for (XFANodeImpl* const each : data->children())
+            showIn(each);
+}
