@@ -82,11 +82,25 @@ model::PortfolioColumn requireColumn(FormUser& user, const std::string& name)
     return *column;
 }
 
+// Who corrects a cell may mean either.
+void refuseNameOfOwnColumn(
+    FormUser& user, const model::PortfolioColumn& field, const std::string& name)
+{
+    for (const model::PortfolioColumn& own :
+        model::shownColumns(view::getPDFDocument(user.document())))
+        if (field.isEditable && !own.isEditable && own.label == name)
+            throw Refusal{"a field is called " + inQuotes(name)
+                + ", as a column of the table's own: type into the field after 'open ROW', or "
+                  "write "
+                + inQuotes(atomName(own.key)) + " for that column"};
+}
+
 void editCell(FormUser& user, Arguments arguments)
 {
     const std::vector<model::PortfolioRow> rows = rowsOf(user);
     const model::PortfolioRow& row = requireRow(rows, arguments[0]);
     const model::PortfolioColumn column = requireColumn(user, arguments[1]);
+    refuseNameOfOwnColumn(user, column, arguments[1]);
     actOnScreen([&] {
         model::keepRowsInPlace(view::getPDFDocument(user.document()));
         if (!model::editCell(row, column, arguments[2]))

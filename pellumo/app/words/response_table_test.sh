@@ -172,16 +172,18 @@ grep -q "'bare.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a 
 expect 0 '^total	text	40$' "$work/fees_responses.pdf" open 5 fields
 expect 0 '	6	60	paid	' "$work/fees_responses.pdf" cell 5 count 6 cell 5 note paid rows
 expect 0 '	4	7	paid	.*	3.5	' "$work/fees_responses.pdf" cell 5 total 7 cell 5 note paid rows
-# Who has changed the scripts of his answer can't say what it comes to, also when somebody corrects it.
-for forged in 's,event.value = fee,event.value = 7 * fee,' \
+# A price may be mended after the form went out, and people may change their copies. An answer has the totals of its own form,
+# also when somebody corrects it, and who gathers hears of those that are others here. What is in its script for returning it doesn't count.
+for mended in 's,event.value = fee,event.value = 7 * fee,' \
     's/^var FormsWorkflow = {/Object.defineProperty(this, "fee", { value: n => 70 * n }); &/'; do
-    qpdf --qdf --object-streams=disable "$work/fee 4 30.pdf" - 2>"$work/err" | LC_ALL=C sed "$forged" >"$work/forged.pdf"
-    cp "$work/blank_responses.pdf" "$work/forged_responses.pdf"
-    expect 0 '	4	40	' "$work/forged_responses.pdf" menu 'Compile Returned Forms...' \
-        answer "$work/forged.pdf" click addf click OK save "$work/forged_responses.pdf" rows
-    grep -q "'forged.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a forged total was replaced'
-    expect 0 '	6	60	' "$work/forged_responses.pdf" cell 1 count 6 rows
-    [[ $forged != *event* ]] || grep -q "'forged.pdf' comes from another.* total (420)" "$work/err" || fail 'nobody hears that an answer calculates otherwise'
+    [[ $mended = *event* ]] && factor=70 || factor=10
+    qpdf --qdf --object-streams=disable "$work/fee 4 30.pdf" - 2>"$work/err" | LC_ALL=C sed "$mended" >"$work/mended.pdf"
+    cp "$work/blank_responses.pdf" "$work/mended_responses.pdf"
+    expect 0 "	4	$((4 * factor))	" "$work/mended_responses.pdf" menu 'Compile Returned Forms...' \
+        answer "$work/mended.pdf" click addf click OK save "$work/mended_responses.pdf" rows
+    [ "$(grep -c "'mended.pdf' comes from another.* total (280)" "$work/err")" = $((factor / 70)) ] || fail 'nobody hears that an answer calculates otherwise'
+    expect 0 "	6	$((6 * factor))	" "$work/mended_responses.pdf" cell 1 count 6 rows
+    [ "$(grep -c "'mended.pdf' comes from another.* total (420)" "$work/err")" = $((factor / 70)) ] || fail 'nobody hears of the total of a correction'
 done
 # So has another copy, where no response file is.
 expect 0 '' "$work/fees_distributed.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/bare.pdf" click btn1 answer "$work/bare.csv" click OK click btn2
@@ -301,17 +303,20 @@ expect 0 '	4	-7	' "$work/trip_responses.pdf" cell 1 sum '(7)' rows
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --needs-rendering
 expect 0 '' "$work/bill.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org answer No click Distribute
-# Nobody forges one by writing into his data or his template, also when somebody corrects the answer.
-expect 0 '' "$work/bill_distributed.pdf" type 'bill[0].row[0].count[0]' 2 save "$work/bill_sent.pdf"
+# Nobody forges one by writing into his data, also when somebody corrects the answer. One whose template was mended has its totals.
 cp "$work/bill_responses.pdf" "$work/empty_responses.pdf"
-for forged in '/<total$/{n;s,^>11,>1000,}; s, checksum="[^"]*",,' 's,^>sum(row.*sum)<,>1000<,' \
-    's,^>sum(row.*sum)<,>if (row.count > 3) then 1000 else 11 endif<,'; do
-    qpdf --qdf --object-streams=disable "$work/bill_sent.pdf" - 2>"$work/err" | LC_ALL=C sed "$forged" >"$work/forged.pdf"
-    cp "$work/empty_responses.pdf" "$work/forged_responses.pdf"
-    expect 0 '	11	0$' "$work/forged_responses.pdf" menu 'Compile Returned Forms...' answer "$work/forged.pdf" click addf click OK \
-        save "$work/forged_responses.pdf" rows
-    [[ $forged = *if* ]] || grep -q "'forged.pdf' again.*total.0. (1000)" "$work/err" || fail 'nobody hears that the total of an XFA form was forged'
-    expect 0 '	16	0$' "$work/forged_responses.pdf" cell 1 'bill[0].row[0].count[0]' 4 rows
+for kind in 'forged 11 16' 'mended 22 32'; do
+    read -r file total corrected <<<"$kind"
+    [ $file = mended ] && change='s,^>sum(row.*sum)<,>2 * sum(row[*].sum)<,' || change=
+    qpdf --qdf --object-streams=disable "$work/bill_distributed.pdf" - 2>"$work/err" | LC_ALL=C sed "$change" >"$work/form.pdf"
+    expect 0 '' "$work/form.pdf" type 'bill[0].row[0].count[0]' 2 save "$work/sent.pdf"
+    [ $file = forged ] && change='/<total$/{n;s,^>11,>1000,}; s, checksum="[^"]*",,' || change=
+    qpdf --qdf --object-streams=disable "$work/sent.pdf" - 2>"$work/err" | LC_ALL=C sed "$change" >"$work/$file.pdf"
+    cp "$work/empty_responses.pdf" "$work/${file}_responses.pdf"
+    expect 0 "	$total	0$" "$work/${file}_responses.pdf" menu 'Compile Returned Forms...' answer "$work/$file.pdf" click addf click OK \
+        save "$work/${file}_responses.pdf" rows
+    grep -q "'forged.pdf' again.*total.0. (1000)\|'mended.pdf' comes from another.*total.0. (22)" "$work/err" || fail "nobody hears of the total of an XFA form: $file"
+    expect 0 "	$corrected	0$" "$work/${file}_responses.pdf" cell 1 'bill[0].row[0].count[0]' 4 rows
 done
 expect 1 "several columns are called 'count'" "$work/forged_responses.pdf" cell 1 count 4
 # A plain form calculates there by its own scripts.
@@ -467,4 +472,20 @@ expect 0 '' "$work/Rowing_distributed.pdf" choose course Rowing save "$work/rowe
 qpdf --qdf --object-streams=disable "$work/rower.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,; s,(10),(),' >"$work/lost.pdf"
 expect 0 '	Rowing	20$' "$year"_responses.pdf menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf answer Yes answer Yes click OK rows
 expect 0 '	Sailing	10$' "$year"_responses.pdf cell 1 course Sailing rows
+# In exported data, only what they show tells them apart. An answer has the price of its own form.
+expect 0 '' "$year"_distributed.pdf choose course Rowing save "$work/late.pdf"
+expect 0 '	Rowing	10$' "$year"_responses.pdf menu 'Compile Returned Forms...' answer "$work/late.pdf" click addf \
+    answer "$work/rower.pdf" click addf answer Yes answer Yes click OK rows save "$year"_responses.pdf
+for file in courses.csv courses.xml; do
+    expect 0 '' "$year"_responses.pdf answer "$work/$file" menu 'Export Responses...'
+    grep -q 'other codes.*: course\.' "$work/err" && [ "$(tr '\r' '\n' <"$work/$file" | grep -c '"Rowing"\|<course>Rowing<')" = 3 ] ||
+        fail "the codes of two forms are mixed: $(cat "$work/$file")"
+done
+
+# A form may ask for a sender of its own.
+expect 0 '' resources/letter.pdf draw Tx Sender 1 300,400 type Sender Ann save "$work/named.pdf"
+expect 0 '' "$work/named.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org answer No click Distribute
+expect 0 '	Ann$' "$work/named_responses.pdf" menu 'Compile Returned Forms...' answer "$work/named.pdf" click addf click OK rows save "$work/named_responses.pdf"
+expect 1 "a field is called 'Sender'" "$work/named_responses.pdf" cell 1 Sender Bob
+expect 0 '^1	Bob	.*	Ann$' "$work/named_responses.pdf" cell 1 @@RespondentName@@ Bob rows
 finish
