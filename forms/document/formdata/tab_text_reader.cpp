@@ -17,15 +17,35 @@ bool skipLineEnd(std::string_view& text)
     return skip(text, "\r\n") || skip(text, "\n\r") || skip(text, "\r") || skip(text, "\n");
 }
 
+// Scripts write texts without quotes: a quote that nothing closes is a part of its cell, and so is
+// one that stands there alone, as a ditto mark does, and would take other rows with it.
+bool isQuoted(std::string_view text)
+{
+    if (!skip(text, "\""))
+        return false;
+    const bool isAlone = text.find_first_of("\t\r\n") == 0;
+    bool hasTab = false, hasLineEnd = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '"' && !text.substr(i + 1).starts_with('"'))
+            return true;
+        i += text[i] == '"';
+        hasTab = hasTab || text[i] == '\t';
+        hasLineEnd = hasLineEnd || text[i] == '\r' || text[i] == '\n';
+        if (isAlone && hasTab && hasLineEnd)
+            return false;
+    }
+    return false;
+}
+
 // Up to the tab or line end behind it.
 std::string readCell(std::string_view& text)
 {
     std::string cell;
-    for (bool isQuoted = skip(text, "\""); isQuoted && !text.empty();) {
+    for (bool isOpen = isQuoted(text) && skip(text, "\""); isOpen;) {
         if (skip(text, "\"\"")) {
             cell += '"';
         } else if (skip(text, "\"")) {
-            isQuoted = false;
+            isOpen = false;
         } else if (skipLineEnd(text)) {
             cell += '\r';
         } else {

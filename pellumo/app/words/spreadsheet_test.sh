@@ -434,6 +434,27 @@ for inputs in "$work/blank.pdf" "$work/blank.pdf $work/english.pdf"; do
 done
 expect 0 '^day	text	11.10.2029$' "$work/blank.pdf" import "$work/named.fdf" fields
 grep -qx 'amount	text	1250' "$work/out" || fail 'English data mean something else in a German form'
+# Data that name none are read as by the one that they fit, in whichever order the files come. What nothing decides stays.
+while IFS='|' read -r names values cells; do
+    printf "$names\n$values\n" >"$work/nameless.txt"
+    for inputs in "$work/blank.pdf $work/english.pdf" "$work/english.pdf $work/blank.pdf"; do
+        merge 0 "$work/nameless.csv" "$work/nameless.txt" $inputs
+        grep -qF "nameless.txt,$cells" "$work/nameless.csv" || fail "$values beside $inputs is read otherwise: $(cat "$work/nameless.csv")"
+    done
+done <<'EOF'
+amount\tday|1,250\t10/11/2029|"1250","2029-10-11"
+amount\tsum|1.250\t7,50|"1250",,,"7.5"
+amount\tday|1.250\t11.10.2029|"1250","2029-10-11"
+amount\tday|1.250\t2029-10-11|"1.250","2029-10-11"
+EOF
+tells 'nameless.txt: .*several languages.*: amount (1.250)'
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='bill[0]'><field name='row[0]'><field name='price[0]'><value>1.000</value></field>
+    <field name='count[0]'><value>2</value></field></field></field>"; } >"$work/nameless.xfdf"
+sed 's/1\.000/1.000,50/' "$work/nameless.xfdf" >"$work/comma.xfdf"
+merge 0 "$work/nameless.csv" "$work"/{bill.pdf,german.pdf,nameless.xfdf,comma.xfdf}
+tells 'nameless.xfdf: .*several languages.*price.0. (1.000)'
+grep -q 'comma.xfdf,.*"1000.5","2","2001.*nameless.xfdf,.*"1.000","2"' "$work/nameless.csv" ||
+    fail "an XFA form in another language reads the data: $(cat "$work/nameless.csv")"
 rm "$work/english.pdf"
 for do in import merge; do
     if [ $do = import ]; then expect 0 '' "$work/blank.pdf" import "$work/named.fdf"

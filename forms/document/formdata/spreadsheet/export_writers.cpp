@@ -168,6 +168,16 @@ void noteNumbersOfAddedRows(CollectedFiles& collected)
                 numbers.emplace(column, first->second);
 }
 
+// In the order of their paths, and those of a text in that of its lines: "#10" stands behind "#9".
+std::vector<const ExportRowTable::value_type*> orderRows(const ExportRowTable& rows)
+{
+    std::vector<const ExportRowTable::value_type*> ordered;
+    for (const auto& row : rows)
+        ordered.push_back(&row);
+    std::ranges::stable_sort(ordered, {}, [](const auto* row) { return GetRowPlace(row->first); });
+    return ordered;
+}
+
 void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
@@ -194,10 +204,8 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     sheet.endHeadings();
     noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
-    for (const auto& [key, row] : collected.rows) {
-        CAS::Text title = CAS::Text::fromUTF8(key);
-        sheet.addRow(title, row, columns);
-    }
+    for (const auto* const row : orderRows(collected.rows))
+        sheet.addRow(CAS::Text::fromUTF8(row->first), row->second, columns);
     sheet.writeTo(output);
 
     std::string recent;

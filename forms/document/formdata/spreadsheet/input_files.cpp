@@ -4,6 +4,7 @@
 #include "forms/document/formdata/export/content_types.h"
 #include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/open/named_forms.h"
+#include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/formdata/spreadsheet/text_answers.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
@@ -13,6 +14,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -42,17 +44,22 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/file_holes.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
 
 #include <strings.h>
+
+#include <charconv>
 
 namespace {
 
@@ -122,6 +129,13 @@ CAS::Text columnOf(XFANodeImpl& data)
 {
     return CAS::Text::fromUTF8(
         WithoutXFARoot(std::string{data.getSOMExpression().view()}, ColumnNames::ofData));
+}
+
+CAS::Text textOfCell(const CAS::Text& cell)
+{
+    CAS::Text text;
+    text.setFromUnicode(UnquoteCell(cell.units()));
+    return text;
 }
 
 CAS::Text quoted(const CAS::Text& text)
@@ -277,12 +291,10 @@ void addRowOfData(
         {.key = rowKey, .form = form, .asWritten = collected.rows[rowKey]});
 }
 
-// What a plain form says of its columns, and of the data that have come before it.
 void learnPlainForm(PDDoc form, CollectedFiles& collected)
 {
     CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
     tryHost([&] { noteChoices(form, collected); });
-    ReadDataRows(form, collected);
 }
 
 void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collected)
@@ -451,6 +463,46 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
     });
 }
 
+ExportRow ReadXFAConstants(PDDoc document)
+{
+    ExportRow constants;
+    forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
+        const FieldAdaptor own{field};
+        if (!own.isCalculated() && (own.isReadOnly() || !own.isVisible(document))
+            && !GetXFARawValueText(*field).isEmpty())
+            constants.emplace(column, cellOf(*field));
+    });
+    return constants;
+}
+
+std::size_t CountXFAMisfits(PDDoc document, const ExportRow& row, const ExportRow& constants)
+{
+    std::size_t misfits = 0;
+    forEachBoundField(document, [&](const XFANode& node, const CAS::Text& column) {
+        const auto cell = row.find(column);
+        if (cell == row.end() || cell->second.units() == QuoteCell(u"") || IsXFACalculated(*node))
+            return;
+        const xqString value = GetXFARawValueText(*node);
+        const auto number = readNumericText(value.view());
+        if (const auto constant = constants.find(column); constant != constants.end()) {
+            misfits += constant->second.compare(cellOf(*node)) != 0
+                && (!number || number != readNumericText(textOfCell(constant->second).utf8()));
+            return;
+        }
+        auto* const field = dynamic_cast<XFAFieldImpl*>(node.get());
+        if (!field)
+            return;
+        const bool isChoice = GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList
+            && GetXFABoundData(field)->getTag() != XFATag::dataGroup;
+        const bool isRead = IsXFANumeric(PeekXFAValueContent(*field)) ? number.has_value()
+            : HoldsXFADateOrTime(*field)                              ? IsISODate(value.view())
+            : isChoice && field->getItemCount() > 0 ? !field->lookupDisplayText(value).isEmpty()
+                                                    : true;
+        misfits += !isRead;
+    });
+    return misfits;
+}
+
 void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[rowKey];
@@ -497,6 +549,16 @@ std::string AddRowOfPart(const std::string& fileKey, const std::string& name, Ex
     for (int count = 1; !rows.try_emplace(key).second; ++count)
         key = first + "[" + std::to_string(count) + "]";
     return key;
+}
+
+RowPlace GetRowPlace(const std::string& key)
+{
+    const std::size_t mark = key.rfind("/#");
+    const char* const end = key.data() + key.size();
+    std::size_t line = 0;
+    return mark != key.npos && std::from_chars(key.data() + mark + 2, end, line).ptr == end
+        ? RowPlace{std::string_view{key}.substr(0, mark), line}
+        : RowPlace{key};
 }
 
 std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint)
@@ -594,21 +656,16 @@ void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
 void ReadDataByOtherForms(CollectedFiles& collected)
 {
     const bool isFormMissing = collected.fieldOrder.texts().empty();
-    for (const PDDoc form : ListShownDocuments())
+    for (const PDDoc form : isFormMissing ? ListShownDocuments() : std::vector<PDDoc>{})
         tryHost([&] {
             if (!XFA.isXFADocument(form)) {
                 const FormColumns columns{form};
-                if (isFormMissing
-                    && std::ranges::any_of(collected.dataRows, [&](const DataRow& row) {
-                           return columns.haveAllOf(collected.rows[row.key]);
-                       }))
+                if (std::ranges::any_of(collected.dataRows, [&](const DataRow& row) {
+                        return columns.haveAllOf(collected.rows[row.key]);
+                    }))
                     learnPlainForm(form, collected);
-                else
-                    ReadDataRows(form, collected, true);
                 return;
             }
-            if (!isFormMissing)
-                return;
             const piDocumentContext* const context = FindDocumentContext(form, true);
             XFAAppModelImpl* const appModel = context ? context->getAppModel() : nullptr;
             if (XFAFormModelImpl* const model = appModel ? GetXFAFormModel(appModel) : nullptr) {
@@ -616,13 +673,6 @@ void ReadDataByOtherForms(CollectedFiles& collected)
                 CollectXFANumberColumns(*model, ColumnNames::ofData, collected.numbers.columns);
             }
         });
-    for (const DataRow& row : collected.dataRows)
-        if (row.likeness < sameIdentity && row.formFile.hasPath())
-            tryHost([&] {
-                const InputDocument named{row.formFile};
-                if (!XFA.isXFADocument(named.form()))
-                    ReadDataRows(named.form(), collected, true);
-            });
     CompleteDataRows(collected);
     CompleteXFADataRows(collected);
 }

@@ -61,9 +61,9 @@ struct DataRow {
     FormIdentity form; // that the data name
     CAS::Path formFile; // if it is where they say
     ExportRow asWritten;
-    int likeness = 0; // of the form that has read them; one that has more of it reads them anew
     CAS::Text note; // of the totals
     std::vector<XFAOwnValue> uncertain; // read by a form that may be another one
+    std::vector<XFAOwnValue> undecided; // several forms fit, and read them otherwise
 };
 
 // What the files of one export have given so far.
@@ -91,7 +91,6 @@ struct CollectedFiles {
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part
     std::vector<DataRow> dataRows; // these, and XML of plain forms
     std::vector<std::pair<std::string, std::string>> xfaData; // all other XML, and XDP, by row
-    OrderedTextSet readColumns; // of those whose form isn't there, as another one has read them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
     InputTotals totals;
@@ -104,6 +103,14 @@ std::optional<std::u16string> WithoutValue(std::u16string_view column);
 // The row of one of several forms in a file. Answers with its key, "FILE/NAME".
 std::string AddRowOfPart(const std::string& fileKey, const std::string& name, ExportRowTable& rows);
 
+// A text file has a row for each of its lines, "FILE/#NUMBER", unless it has only one.
+struct RowPlace {
+    std::string_view file;
+    std::size_t line = 0;
+    auto operator<=>(const RowPlace&) const = default;
+};
+RowPlace GetRowPlace(const std::string& key);
+
 // What the fields of an XFA form have calculated, if it has come to life.
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
 
@@ -111,6 +118,12 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
 // for what it has calculated. What he has left out is what the form begins with, which counts in
 // its totals.
 void ReadXFAAnswers(PDDoc form, const std::string& rowKey, CollectedFiles& collected);
+
+// What nobody can fill in there, such as a price.
+ExportRow ReadXFAConstants(PDDoc form);
+// Cells that a form with these answers doesn't keep as it would: words in the place of numbers and
+// dates, items of another version, or last year's price.
+std::size_t CountXFAMisfits(PDDoc form, const ExportRow& row, const ExportRow& constants);
 
 // As the form reads what somebody has typed or chosen in another viewer. False for words that it
 // can't keep.

@@ -32,6 +32,11 @@ void tellLines(void* owner, bool isWarning, std::u16string lines, const CAS::Tex
 
 }
 
+CAS::Text GetRowName(const std::string& key)
+{
+    return CAS::Text::fromUTF8(key.substr(GetRowPlace(key).file.rfind('/') + 1));
+}
+
 void InputReports::add(const CAS::Text& message)
 {
     messages_ += u'\n';
@@ -59,13 +64,21 @@ void InputReports::addDataRow(const DataRow& row)
 {
     if (!row.note.isEmpty())
         addNote(row.note);
-    if (row.uncertain.empty())
+    const CAS::Text file = GetRowName(row.key);
+    addValues("ImportData/Uncertain", file, row.uncertain);
+    addValues("InputReports/Undecided", file, row.undecided);
+}
+
+void InputReports::addValues(
+    const char* message, const CAS::Text& file, const std::vector<XFAOwnValue>& values)
+{
+    if (values.empty())
         return;
-    CAS::Text note = NameInMessage(CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)));
-    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Uncertain");
-    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(row.uncertain)));
+    CAS::Text note = NameInMessage(file),
+              reason = MakeUIStringTextByKey(std::string{"$$$/Dialogs/"} + message);
+    reason.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
     note.append(CAS::Text::fromBytes(": "));
-    note.append(message);
+    note.append(reason);
     addNote(note);
 }
 

@@ -10,6 +10,9 @@ struct XFAOwnValue;
 
 // What a person must know of the files that were read. He is told at the end and of all at once:
 // nobody looks at hundreds of files one by one.
+// By which messages name a row: the file, and of a text with several answers also its line.
+CAS::Text GetRowName(const std::string& key);
+
 class InputReports {
 public:
     void add(const CAS::Text& message);
@@ -20,6 +23,9 @@ public:
     void addTotals(
         const char* message, const CAS::Text& file, const std::vector<XFAOwnValue>& totals);
     void addDataRow(const DataRow& row);
+    // How some of a file's values were read.
+    void addValues(
+        const char* message, const CAS::Text& file, const std::vector<XFAOwnValue>& values);
     // Nothing where the values are none.
     void addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues);
     void tell(void* owner = nullptr, bool isWarning = true) const;

@@ -107,23 +107,28 @@ void WholeForm::preferBlankSource()
 
 void InputTotals::addForm(PDDoc form, const CAS::Path& file)
 {
-    // A signature would keep the values of its sender in it.
-    if (!calculates(form) || HasSignedField(form))
-        return;
     WholeForm whole;
-    whole.id = GetDocIdBytes(form, DocIdPart::permanent);
+    // A signature would keep the values of its sender in it.
+    whole.calculates = calculates(form) && !HasSignedField(form);
+    if (!whole.calculates && XFA.isXFADocument(form))
+        return;
+    std::vector<WholeForm>& forms = whole.calculates ? forms_ : others_;
+    if (whole.calculates)
+        whole.id = GetDocIdBytes(form, DocIdPart::permanent);
     whole.fields = namesOfFields(form);
     whole.scripts = ReadFormScripts(form);
+    if (whole.fields.empty() && !whole.calculates)
+        return;
     if (whole.fields.empty()) { // an XFA form as it was published has them once it is laid out
         const auto laidOut = std::ranges::find(forms_, whole.scripts, &WholeForm::scripts);
         whole.fields = laidOut == forms_.end() ? namesOfFields(TotalsOfCopies{form}.form())
                                                : laidOut->fields;
     }
-    const auto same = std::ranges::find_if(forms_, [&](const WholeForm& known) {
+    const auto same = std::ranges::find_if(forms, [&](const WholeForm& known) {
         return known.id == whole.id && known.fields == whole.fields
             && known.scripts == whole.scripts;
     });
-    WholeForm& known = same == forms_.end() ? forms_.emplace_back(std::move(whole)) : *same;
+    WholeForm& known = same == forms.end() ? forms.emplace_back(std::move(whole)) : *same;
     known.files.push_back(GetFormIdentity(form));
     known.sources.push_back(file);
     if (!file.hasPath())

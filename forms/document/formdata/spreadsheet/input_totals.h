@@ -10,9 +10,10 @@
 #include <string>
 #include <vector>
 
-// A form that can calculate what copies of it have lost. Files with the same fields and scripts
-// count as one.
+// A form that tells what copies of it have lost, or data leave open. Files with the same fields and
+// scripts count as one.
 struct WholeForm {
+    bool calculates = false; // what copies have lost
     std::string id; // all copies share it, and so do later versions of the form
     std::set<std::u16string> fields; // without the numbers of rows
     FormScripts scripts;
@@ -40,6 +41,8 @@ public:
     PDDoc complete(PDDoc form, InputReports& reports);
     // All that calculate, with those of some other files.
     std::vector<WholeForm>& listForms(const std::vector<CAS::Path>& others = {});
+    // Plain forms that calculate nothing here, but know what numbers and dates mean.
+    std::vector<WholeForm>& listOthers() { return others_; } // once listForms has been called
 
 private:
     // False when its scripts had to be stopped. Those of further copies don't run then.
@@ -48,7 +51,7 @@ private:
     void addForm(PDDoc form, const CAS::Path& file);
 
     const std::vector<CAS::Path>& inputs_;
-    std::vector<WholeForm> forms_;
+    std::vector<WholeForm> forms_, others_;
     std::vector<FormScripts> stopped_; // once for each form
     bool areListed_ = false;
 };

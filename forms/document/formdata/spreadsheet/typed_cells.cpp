@@ -7,6 +7,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -22,6 +23,7 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>
@@ -93,6 +95,33 @@ FormString readOfCopy(CPDField& reader, TypedFormat format, const FormString& va
     return GetMeantValue(reader, format, value);
 }
 
+// A date with other marks was written for another form: "5/6/1950" for none that shows 05.06.1950.
+bool hasMarksOfField(CPDField& field, const std::string& date)
+{
+    const auto picture = GetFieldDatePicture(field);
+    const std::size_t mark = date.find_first_of("./-");
+    return !picture || mark == date.npos || picture->utf8().find(date[mark]) != std::string::npos;
+}
+
+// Whether only people who write decimals otherwise mean a number by this: "7,50", "1.234,50" or
+// "1.250.000". One point alone is how data have decimals everywhere.
+bool hasOtherMarks(std::string_view text, bool hasDecimalComma)
+{
+    constexpr std::size_t digitsOfGroup = 3;
+    const std::size_t comma = text.rfind(','), point = text.rfind('.'),
+                      last = text.find_last_of(",.");
+    if (last == text.npos)
+        return false;
+    const bool isLastComma = last == comma;
+    if (comma != text.npos && point != text.npos)
+        return isLastComma != hasDecimalComma;
+    if (text.find(text[last]) != last) // several of a kind are between groups
+        return isLastComma == hasDecimalComma;
+    const std::size_t digits
+        = std::min(text.find_first_not_of("0123456789", last + 1), text.size()) - last - 1;
+    return isLastComma && !hasDecimalComma && digits != digitsOfGroup;
+}
+
 std::string withoutNoise(std::string number)
 {
     constexpr std::size_t mostDigits = 15, digitsOfNoise = 3;
@@ -125,6 +154,15 @@ CAS::Text writeNumber(const CAS::Text& value)
 bool HasDecimalComma()
 {
     return PeluViewUserInterface.getDecimalSeparator() != u'.';
+}
+
+bool IsISODate(std::string_view text)
+{
+    constexpr std::string_view picture = "0000-00-00";
+    return text.size() >= picture.size()
+        && std::ranges::equal(picture, text.substr(0, picture.size()), [](char expected, char c) {
+               return expected == '0' ? c >= '0' && c <= '9' : c == expected;
+           });
 }
 
 NumberColumn GetNumberColumn(CPDField& field)
@@ -252,34 +290,49 @@ void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& of
     });
 }
 
-void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected)
+FormNumbers::FormNumbers(PDDoc form)
 {
-    if (rows.empty())
-        return;
-    const bool readsOthers
-        = std::ranges::any_of(rows, [](const DataRow* row) { return row->likeness == 0; });
     forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        const bool isRead = collected.readColumns.contains(column);
-        if (readsOthers)
-            collected.readColumns.add(column);
-        noteNumber(field, format, {}, column, collected.numbers.columns);
-        for (DataRow* const row : rows) {
-            if (isRead && row->likeness == 0)
-                continue;
-            ExportRow& cells = collected.rows[row->key];
-            const auto cell = cells.find(column);
-            if (cell == cells.end())
+        noteNumber(field, format, {}, column, columns);
+        hasFormats = hasFormats || format != TypedFormat::text;
+    });
+}
+
+ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
+{
+    ReadCells read;
+    forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
+        const auto cell = row.find(column);
+        if (cell == row.end())
+            return;
+        CAS::Text text;
+        text.setFromUnicode(UnquoteCell(cell->second.units()));
+        noteNumber(field, format, text, column, read.numbers);
+        if (format == TypedFormat::text || text.isEmpty())
+            return;
+        const FormString value = FormString::fromText(text.handle()),
+                         meant = GetMeantValue(field, format, value);
+        read.cells[column].setFromUnicode(QuoteCell(meant.units()));
+        if (MayMeanAnotherValue(field, value))
+            read.foreign.push_back({column, text});
+        const bool isRead = format == TypedFormat::number
+            ? readNumericText(meant.toText().utf8()).has_value()
+                && !hasOtherMarks(text.utf8(), ShowsDecimalComma(field))
+            : IsISODate(text.utf8()) || (!(meant == value) && hasMarksOfField(field, text.utf8()));
+        read.unread += !isRead;
+    });
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        for (const auto& [column, cell] : row) {
+            CPDField* const field = FindFieldByName(fields, FormString::fromText(column.handle()));
+            if (!field || field->getType() != "ComboBox"_atom || read.cells.contains(column))
                 continue;
             CAS::Text text;
-            text.setFromUnicode(UnquoteCell(cell->second.units()));
-            const FormString value = FormString::fromText(text.handle());
-            noteNumber(field, format, text, column, collected.numbers.columns);
-            noteNumber(field, format, text, column, collected.numbers.ofRows[row->key]);
-            if (row->likeness == 0 && MayMeanAnotherValue(field, value))
-                row->uncertain.push_back({column, text});
-            cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, value).units()));
+            text.setFromUnicode(UnquoteCell(cell.units()));
+            const CAS::Text value = GetValueOfItem(static_cast<CChoiceBasedField&>(*field), text);
+            if (value.compare(text) != 0)
+                read.cells[column].setFromUnicode(QuoteCell(value.units()));
         }
-    });
+    return read;
 }
 
 void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberColumns& numbers)
@@ -310,8 +363,13 @@ void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers)
                 continue;
             CAS::Text value;
             value.setFromUnicode(UnquoteCell(cell.units()));
-            if (own != numbers.ofRows.end() && !own->second.contains(column))
-                value = ReadNumberOfOtherForm(value, number->second);
+            if (own != numbers.ofRows.end()) {
+                const auto ofRow = own->second.find(column);
+                if (ofRow == own->second.end())
+                    value = ReadNumberOfOtherForm(value, number->second);
+                else if (ofRow->second.isUndecided)
+                    continue;
+            }
             cell.setFromUnicode(QuoteCell(writeNumber(value).units()));
         }
     }

@@ -1,23 +1,23 @@
 #pragma once
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/xfa_form/mirror/own_value.h"
 
 class CChoiceBasedField;
 class CPDField;
-struct XFAOwnValue;
 class XFAFieldImpl;
-struct CollectedFiles;
-struct DataRow;
 
 // Numbers and dates as spreadsheet programs read them: "1.200,- €" is 1200, and "5. Juni 1950" is
 // 1950-06-05. Where they expect decimal commas, "234.555" would be a thousand times as much.
 
 bool HasDecimalComma(); // the person's language
+bool IsISODate(std::string_view text); // or begins with one
 
 // A column of fields that keep numbers.
 struct NumberColumn {
     bool hasDecimalComma = false; // where people write them
     bool isCalculated = false;
+    bool isUndecided = false; // the cell stays as it was written
 };
 NumberColumn GetNumberColumn(CPDField& field);
 NumberColumn GetNumberColumn(XFAFieldImpl& field);
@@ -52,9 +52,20 @@ void WriteMeantValues(PDDoc document, PDDoc reader);
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
 // The same in the cells of such a copy. `ofRow` gets the columns of numbers.
 void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow);
-// The same for rows from data files. Where the form may be another one than theirs, it leaves the
-// columns that such a form has read before it.
-void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected);
+// Of a plain form, without which nobody knows what is meant by the cells of data.
+struct FormNumbers {
+    explicit FormNumbers(PDDoc form);
+    NumberColumns columns;
+    bool hasFormats = false; // for numbers or dates
+};
+// What such a form means by the cells of data, where it doesn't take them as they are.
+struct ReadCells {
+    ExportRow cells; // numbers, dates and items
+    NumberColumns numbers;
+    std::vector<XFAOwnValue> foreign; // which a form in another language would read otherwise
+    std::size_t unread = 0; // words in the place of numbers and dates, and dates with other marks
+};
+ReadCells ReadDataCells(PDDoc form, const ExportRow& row);
 void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberColumns& numbers);
 
 // With the person's decimal mark, and without what binary arithmetic adds: 30.3 for

@@ -1,6 +1,6 @@
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 
-#include "forms/document/formdata/spreadsheet/data_totals.h"
+#include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
@@ -38,7 +38,9 @@ struct XFADataForm {
     const WholeForm& whole;
     TotalsOfCopies& totals;
     Names columns, fields;
+    Names answers; // the fields that data have if they leave out none
     NumberColumns numbers;
+    ExportRow constants; // that nobody can fill in
     ExportRow emptyTotals; // what it calculates of nothing, as viewers without scripts send it
 };
 
@@ -113,9 +115,15 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
             });
             // Where the form is drawn live, the document has none.
             const XFAFormNodes nodes{*model};
-            for (const XFANode& field : nodes.getFields())
-                known.fields.insert(
-                    WithoutIndices(NewASTextFromXQString(field->getSOMExpression(model)).units()));
+            for (const XFANode& field : nodes.getFields()) {
+                const std::u16string name
+                    = WithoutIndices(NewASTextFromXQString(field->getSOMExpression(model)).units());
+                known.fields.insert(name);
+                if (GetXFABoundData(field.get())
+                    && !IsXFAKindOf(XFANode{field->getParent()}, classFormExclGroup))
+                    known.answers.insert(name);
+            }
+            known.constants = ReadXFAConstants(form);
             CollectXFANumberColumns(*model, ColumnNames::ofData, known.numbers);
             OrderedTextSet totals;
             ReadXFATotals(form, known.emptyTotals, totals);
@@ -191,11 +199,6 @@ const XFADataForm* findVersion(
                                                                                  : nullptr;
 }
 
-CAS::Text fileOf(const XFADataRow& data)
-{
-    return CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1));
-}
-
 // Who fills in the form with scripts has all of its totals. What he has otherwise may come from
 // another version of the form, unless the data name this very file.
 bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const ExportRow& row,
@@ -229,13 +232,18 @@ Readers completeTotals(
         for (const XFADataForm& form : forms)
             if (!told.empty() && std::ranges::includes(form.*names, told))
                 known.emplace_back(&form,
-                    Likeness{
-                        data.form, form.whole, std::ranges::includes(data.names, form.*names)});
+                    Likeness{data.form, form.whole,
+                        std::ranges::includes(
+                            data.names, data.isOfFields ? form.answers : form.columns)});
     };
     findThoseWith(data.names); // also an empty field tells one version from another
     if (known.empty())
         findThoseWith(data.answers);
     std::vector<const XFADataForm*> candidates = FindNearest(known);
+    KeepFittest(candidates, [&](const XFADataForm& form) {
+        const std::size_t withoutRow = data.open(form.totals).size();
+        return withoutRow + CountXFAMisfits(form.totals.form(), row, form.constants);
+    });
     // Where all lack some of the answers, theirs is another version, which may calculate otherwise.
     const bool isOtherVersion = candidates.empty();
     if (isOtherVersion)
@@ -285,12 +293,12 @@ Readers completeTotals(
         for (const auto& [column, total] : totals)
             if (areKept || !total.value.isEmpty())
                 told.push_back(total);
-        collected.reports.addTotals(message, fileOf(data), told);
+        collected.reports.addTotals(message, GetRowName(data.key), told);
     };
     if (!isOtherVersion)
         put(asRead);
     if (results.empty()) {
-        collected.reports.addTotals("AddedRows", fileOf(data), ofAddedRows);
+        collected.reports.addTotals("AddedRows", GetRowName(data.key), ofAddedRows);
         tell("OtherTotals", ofOtherVersion, true);
         return ofOthers;
     }
@@ -310,7 +318,7 @@ CAS::Text listOf(const CAS::Text& item)
     return list;
 }
 
-// Where several forms may be that of the data, what all of them read alike.
+// Where several forms may be that of the data, what all of them read alike. The others are told.
 void readAnswers(const Readers& readers, const std::string& key, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[key];
@@ -325,6 +333,7 @@ void readAnswers(const Readers& readers, const std::string& key, CollectedFiles&
         for (const auto& [column, cell] : read.emplace_back(row))
             columns.insert(column);
     }
+    std::vector<XFAOwnValue> undecided;
     for (const CAS::Text& column : columns) {
         const auto isSame = [&](const ExportRow& other) {
             return other.contains(column)
@@ -338,9 +347,14 @@ void readAnswers(const Readers& readers, const std::string& key, CollectedFiles&
         row.erase(column);
         if (own != sent.end())
             row.insert(*own);
-        if (!sentNumbers.contains(column))
+        if (const CAS::Text text = textOf(sent, column); !text.isEmpty()) {
+            numbers[column].isUndecided = true;
+            undecided.push_back({column, text});
+        } else if (!sentNumbers.contains(column)) {
             numbers.erase(column);
+        }
     }
+    collected.reports.addValues("InputReports/Undecided", GetRowName(key), undecided);
 }
 
 void completeRow(
@@ -353,11 +367,16 @@ void completeRow(
     const XFADataForm& form = *readers.forms.front();
     std::vector<XFAOwnValue> words;
     const ExportRow& row = collected.rows[data.key];
+    const NumberColumns& numbers = collected.numbers.ofRows[data.key];
+    const auto isUndecided = [&](const CAS::Text& column) {
+        const auto number = numbers.find(column);
+        return number != numbers.end() && number->second.isUndecided;
+    };
     for (const auto& [column, cell] : row)
-        if (const CAS::Text text = textOf(row, column); !text.isEmpty()
+        if (const CAS::Text text = textOf(row, column); !text.isEmpty() && !isUndecided(column)
             && form.numbers.contains(InFirstRows(column)) && !readNumericText(text.utf8()))
             words.push_back({column, text});
-    collected.reports.addTotals("Words", fileOf(data), words);
+    collected.reports.addTotals("Words", GetRowName(data.key), words);
 }
 
 struct DataGroup {

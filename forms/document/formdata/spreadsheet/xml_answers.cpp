@@ -1,6 +1,5 @@
 #include "forms/document/formdata/spreadsheet/xml_answers.h"
 
-#include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/document.h"
@@ -152,7 +151,6 @@ XMLAnswers::XMLAnswers(const std::vector<CAS::Path>& inputs, CollectedFiles& col
                 if (XFA.isXFADocument(form.form()))
                     return;
                 CollectZazoFormFieldOrder(form.form(), collected.fieldOrder, collected.leftOut);
-                ReadDataRows(form.form(), collected);
             });
     ReadDataByOtherForms(collected);
     for (const DataRow& row : collected.dataRows)

@@ -1,0 +1,338 @@
+#include "forms/document/formdata/spreadsheet/data_forms.h"
+
+#include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/fields/above/responses.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/kept_answers.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "pellumo/api/numeric_text.h"
+
+#include <algorithm>
+
+namespace {
+
+FieldTexts readTexts(PDDoc form)
+{
+    FieldTexts texts;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        texts.emplace(field->getFullName().units(), GetTexts(*field));
+        return true;
+    });
+    return texts;
+}
+
+ExportRow readConstants(PDDoc form, const FieldTexts& begun)
+{
+    ExportRow constants;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        const FieldAdaptor own{*field};
+        const auto texts = begun.find(std::u16string{field->getFullName().units()});
+        if (field->getType() == "Tx"_atom && !own.isCalculated()
+            && (own.isReadOnly() || !own.isVisible(form)) && texts != begun.end()
+            && texts->second.size() == 1 && !texts->second.front().isEmpty())
+            constants[field->getFullName().toText()].setFromUnicode(
+                QuoteCell(texts->second.front().units()));
+        return true;
+    });
+    for (const auto& [column, cell] : ReadDataCells(form, constants).cells)
+        constants[column] = cell;
+    return constants;
+}
+
+PDDoc openForm(WholeForm& whole, const InputDocument* file)
+{
+    return file ? file->form() : whole.calculates ? whole.getTotals().openAnew() : whole.shown;
+}
+
+CAS::Text textOf(const CAS::Text& cell)
+{
+    CAS::Text text;
+    text.setFromUnicode(UnquoteCell(cell.units()));
+    return text;
+}
+
+bool isSameText(const CAS::Text& one, const CAS::Text& other)
+{
+    const auto number = readNumericText(one.utf8()); // 12.5 and 12.50
+    return one.compare(other) == 0 || (number && number == readNumericText(other.utf8()));
+}
+
+// Whether the field could have got this answer from a person who sees the form.
+bool mayHave(CPDField& field, const CAS::Text& answer)
+{
+    const FormString text = FormString::fromText(answer.handle());
+    const Atom type = field.getType();
+    if (type == "CheckBox"_atom || type == "RadioButton"_atom)
+        return FindButtonValue(static_cast<CChkBxBasedField&>(field), text).has_value();
+    if (type != "ComboBox"_atom && type != "ListBox"_atom)
+        return true;
+    const auto items
+        = static_cast<CChoiceBasedField&>(field).buildOptionList(FormString::utf16).options;
+    return items.empty() || std::ranges::any_of(items, [&](const ChoiceOption& item) {
+        return item.key().compareChars(text) == 0 || item.display.compareChars(text) == 0;
+    });
+}
+
+using Nearness = std::vector<std::pair<const DataForm*, Likeness>>;
+using DataRows = std::span<const DataRow>;
+
+Nearness compare(DataRows rows, const DataForms& forms)
+{
+    Nearness known;
+    for (const auto& form : forms)
+        if (std::ranges::all_of(
+                rows, [&](const DataRow& row) { return form->columns.haveAllOf(row.asWritten); }))
+            known.emplace_back(form.get(),
+                Likeness{rows.front().form, form->whole,
+                    std::ranges::any_of(rows, [&](const DataRow& row) {
+                        return form->columns.areAllIn(row.asWritten);
+                    })});
+    return known;
+}
+
+// Where no form has all fields of the data, theirs is another version of one that has the most.
+Nearness compareVersions(DataRows rows, const DataForms& forms)
+{
+    std::map<std::size_t, Nearness> versions;
+    for (const auto& form : forms)
+        if (const std::size_t count = form->columns.countFieldsIn(rows.front().asWritten))
+            versions[count].emplace_back(
+                form.get(), Likeness{rows.front().form, form->whole, false});
+    return versions.empty() ? Nearness{} : std::move(versions.rbegin()->second);
+}
+
+auto countMisfitsIn(DataRows rows)
+{
+    return [rows](const DataForm& form) {
+        std::size_t misfits = 0;
+        for (const DataRow& row : rows)
+            misfits += form.countMisfits(row.asWritten);
+        return misfits;
+    };
+}
+
+}
+
+Likeness::Likeness(const FormIdentity& named, const WholeForm& form, bool hasSameFields)
+    : hasSameFields{hasSameFields}
+{
+    for (const FormIdentity& file : form.files) {
+        // A file that nobody has saved again has one identifier twice, and may have passed it on.
+        const bool isSaved = !file.copy.empty() && file.copy != file.id;
+        isSameCopy = isSameCopy || (isSaved && file.copy == named.copy);
+        identity = std::max(identity, CompareIdentities(named, file));
+    }
+}
+
+EmptyFormTotals::EmptyFormTotals(PDDoc form)
+{
+    const std::set<std::u16string> none;
+    for (const auto& [field, value] : CompleteReturnedData(form, none, {}).values)
+        cells_[field].setFromUnicode(QuoteCell(value.units()));
+}
+
+ExportRow EmptyFormTotals::without(ExportRow row) const
+{
+    std::erase_if(row, [&](const auto& cell) {
+        const auto empty = cells_.find(cell.first);
+        return empty != cells_.end() && empty->second.compare(cell.second) == 0;
+    });
+    return row;
+}
+
+std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const FieldTexts& begun)
+{
+    std::set<std::u16string> given;
+    const KeptAnswers asSent{form};
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        const CAS::Text name = field->getFullName().toText();
+        CAS::Text loneValue = name;
+        loneValue.append(CAS::Text::fromBytes(".value"));
+        auto cell = row.find(name);
+        cell = cell == row.end() ? row.find(loneValue) : cell;
+        std::vector<FormString> texts;
+        if (const auto former = begun.find(std::u16string{name.units()}); former != begun.end())
+            texts = former->second;
+        else if (cell == row.end())
+            return true;
+        if (cell != row.end()) {
+            given.emplace(name.units());
+            CAS::Text value;
+            value.setFromUnicode(UnquoteCell(cell->second.units()));
+            texts = {FormString::fromText(value.handle())};
+            if (field->getType() == "ListBox"_atom) {
+                auto& list = static_cast<CChoiceBasedField&>(*field);
+                std::vector<std::u16string> items;
+                for (const ChoiceOption& item : list.buildOptionList(FormString::pdfText).options)
+                    items.emplace_back(item.key().units());
+                texts.clear();
+                for (const CAS::Text& choice : SplitItems(value.units(), items))
+                    texts.push_back(FormString::fromText(choice.handle()));
+            }
+        }
+        tryHost([&] { SetGivenTexts(*field, texts); });
+        return true;
+    });
+    return given;
+}
+
+FormColumns::FormColumns(PDDoc form)
+{
+    CollectZazoFormFieldOrder(form, fields_, leftOut_);
+}
+
+std::size_t FormColumns::countFieldsIn(const ExportRow& row) const
+{
+    const auto isField = [&](const CAS::Text& column) {
+        return fields_.contains(column) || leftOut_.contains(column);
+    };
+    return std::ranges::count_if(row, [&](const auto& cell) {
+        CAS::Text list;
+        if (const auto name = WithoutValue(cell.first.units()))
+            list.setFromUnicode(*name);
+        return isField(cell.first) || isField(list);
+    });
+}
+
+bool FormColumns::haveAllOf(const ExportRow& row) const
+{
+    return !row.empty() && countFieldsIn(row) == row.size();
+}
+
+bool FormColumns::areAllIn(const ExportRow& row) const
+{
+    return std::ranges::all_of(fields_.texts(), [&](const CAS::Text& field) {
+        CAS::Text loneValue = field;
+        loneValue.append(CAS::Text::fromBytes(".value"));
+        return row.contains(field) || row.contains(loneValue);
+    });
+}
+
+DataForm::DataForm(WholeForm& whole)
+    : whole{whole}
+    , file{whole.calculates || whole.shown ? nullptr
+                                           : std::make_unique<InputDocument>(whole.sources.front())}
+    , form{openForm(whole, file.get())}
+    , columns{form}
+    , begun{readTexts(form)}
+    , constants{readConstants(form, begun)}
+    , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
+    , numbers{form}
+{
+}
+
+CompletedTotals DataForm::calculate(const DataRow& row) const
+{
+    const std::set<std::u16string> given
+        = FillInRow(form, emptyTotals.without(row.asWritten), begun);
+    return CompleteReturnedData(form, given, GetRowName(row.key));
+}
+
+bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const
+{
+    if (totals.old.empty() || Likeness{row.form, whole, true}.isSameCopy)
+        return false;
+    const ExportRow sent = emptyTotals.without(row.asWritten);
+    return std::ranges::none_of(totals.values, [&](const auto& total) {
+        const auto cell = sent.find(total.first);
+        const bool isLeftOut = row.asWritten.contains(total.first)
+            && (cell == sent.end() || cell->second.units() == QuoteCell(u""));
+        return isLeftOut && IsAmount(total.second);
+    });
+}
+
+std::size_t DataForm::countMisfits(const ExportRow& row) const
+{
+    const ReadCells read = ReadDataCells(form, row);
+    std::size_t misfits = read.unread;
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    for (const auto& [column, cell] : row) {
+        const CAS::Text answer = textOf(cell);
+        if (answer.isEmpty())
+            continue;
+        if (const auto constant = constants.find(column); constant != constants.end()) {
+            const auto meant = read.cells.find(column);
+            misfits += !isSameText(textOf(constant->second),
+                meant == read.cells.end() ? answer : textOf(meant->second));
+        } else if (CPDField* const field
+            = FindFieldByName(fields, FormString::fromText(column.handle()))) {
+            misfits += !mayHave(*field, answer);
+        }
+    }
+    return misfits;
+}
+
+bool IsAmount(const CAS::Text& total)
+{
+    return total.units().find_first_of(u"123456789") != std::u16string_view::npos;
+}
+
+std::vector<const DataForm*> FindReaders(DataRows rows, const DataForms& forms)
+{
+    Nearness known = compare(rows, forms);
+    if (known.empty())
+        known = compareVersions(rows, forms);
+    // Other programs take the formats out of a form. One that the data name had none.
+    std::erase_if(known, [](const auto& each) {
+        return !each.first->numbers.hasFormats && each.second.identity == 0;
+    });
+    std::vector<const DataForm*> readers;
+    for (const auto& [form, likeness] : known)
+        if (std::ranges::none_of(known, [&](const auto& other) {
+                return other.second.byIdentity() > likeness.byIdentity();
+            }))
+            readers.push_back(form);
+    KeepFittest(readers, countMisfitsIn(rows));
+    KeepFittest(readers, [&](const DataForm& form) { // which may have other totals than the data
+        return form.whole.calculates ? std::ranges::count_if(
+                   rows, [&](const DataRow& row) { return !form.calculate(row).note.isEmpty(); })
+                                     : 0;
+    });
+    return readers;
+}
+
+std::vector<const DataForm*> FindCalculatingForms(DataRows rows, const DataForms& forms)
+{
+    Nearness known = compare(rows, forms);
+    std::erase_if(known, [](const auto& each) { return !each.first->whole.calculates; });
+    std::vector<const DataForm*> nearest = FindNearest(known);
+    KeepFittest(nearest, countMisfitsIn(rows));
+    return nearest;
+}
+
+void ReadDataRow(
+    DataRow& row, const std::vector<const DataForm*>& readers, CollectedFiles& collected)
+{
+    NumberColumns& numbers = collected.numbers.ofRows[row.key];
+    std::map<CAS::Text, CAS::Text, TextOrder> meant;
+    std::set<CAS::Text, TextOrder> undecided;
+    for (const DataForm* const form : readers) {
+        const ReadCells read = ReadDataCells(form->form, row.asWritten);
+        for (const NumberColumns* const known : {&form->numbers.columns, &read.numbers})
+            collected.numbers.columns.insert(known->begin(), known->end());
+        numbers.insert(read.numbers.begin(), read.numbers.end());
+        for (const auto& [column, cell] : read.cells)
+            if (const auto [other, isFirst] = meant.emplace(column, cell);
+                !isFirst && !isSameText(textOf(other->second), textOf(cell)))
+                undecided.insert(column);
+        if (form == readers.front() && !Likeness{row.form, form->whole, true}.identity)
+            row.uncertain = read.foreign;
+    }
+    ExportRow& cells = collected.rows[row.key];
+    for (const auto& [column, cell] : meant)
+        if (!undecided.contains(column))
+            cells[column] = cell;
+    if (undecided.empty())
+        return;
+    row.uncertain.clear();
+    for (const CAS::Text& column : undecided) {
+        numbers[column].isUndecided = true;
+        row.undecided.push_back({column, textOf(cells[column])});
+    }
+}
