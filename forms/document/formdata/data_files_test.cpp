@@ -100,14 +100,15 @@ TEST_F(DataFiles, DialogsOfferTypesAndTellWhichWasChosen)
 
 TEST_F(DataFiles, TabTextIsReadCellByCell)
 {
-    for (const auto& [bytes, cells] :
-        Cases{{"a\tb\r\n1\t\n\r\t2", "a|b|/1||/|2|/"}, {"a\r\rb\n", "a|/|/b|/"},
-            {"\"a\"\"b\"c\tx\"\"y", "a\"bc|x\"\"y|/"}, {"\"1\r\n2\t3\"\t\"open", "1\r2\t3|open|/"},
-            {"\xEF\xBB\xBF"
-             "Жé",
-                "Жé|/"},
-            {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
-            {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {
+    for (const auto& [bytes, cells] : Cases{{"a\tb\r\n1\t\n\r\t2", "a|b|/1||/|2|/"},
+             {"a\r\rb\n", "a|/|/b|/"}, {"\"a\"\"b\"c\tx\"\"y", "a\"bc|x\"\"y|/"},
+             {"\"1\r\n2\t3\"\t\"open", "1\r2\t3|\"open|/"},
+             {"a\t\"\nb\t\"\n\"open\tc\n", "a|\"|/b|\"|/\"open|c|/"},
+             {"\xEF\xBB\xBF"
+              "Жé",
+                 "Жé|/"},
+             {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
+             {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {
         bench.write("a.txt", bytes);
         std::string read;
         for (const TabTextRows rows = *ReadTabTextFile(pathOf("a.txt")); const auto& row : rows) {

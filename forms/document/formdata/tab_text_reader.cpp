@@ -23,11 +23,12 @@ bool isQuoted(std::string_view text)
 {
     if (!skip(text, "\""))
         return false;
-    const bool isAlone = text.find_first_of("\t\r\n") == 0;
+    constexpr std::string_view ends = "\t\r\n";
+    const bool isAlone = text.find_first_of(ends) == 0;
     bool hasTab = false, hasLineEnd = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] == '"' && !text.substr(i + 1).starts_with('"'))
-            return true;
+            return !isAlone || i + 1 == text.size() || ends.find(text[i + 1]) != ends.npos;
         i += text[i] == '"';
         hasTab = hasTab || text[i] == '\t';
         hasLineEnd = hasLineEnd || text[i] == '\r' || text[i] == '\n';
