@@ -439,13 +439,13 @@ while IFS='|' read -r names values cells; do
     printf "$names\n$values\n" >"$work/nameless.txt"
     for inputs in "$work/blank.pdf $work/english.pdf" "$work/english.pdf $work/blank.pdf"; do
         merge 0 "$work/nameless.csv" "$work/nameless.txt" $inputs
-        grep -qF "nameless.txt,$cells" "$work/nameless.csv" || fail "$values beside $inputs is read otherwise: $(cat "$work/nameless.csv")"
+        grep -qF "nameless.txt$cells" "$work/nameless.csv" || fail "$values beside $inputs is read otherwise: $(cat "$work/nameless.csv")"
     done
 done <<'EOF'
-amount\tday|1,250\t10/11/2029|"1250","2029-10-11"
-amount\tsum|1.250\t7,50|"1250",,,"7.5"
-amount\tday|1.250\t11.10.2029|"1250","2029-10-11"
-amount\tday|1.250\t2029-10-11|"1.250","2029-10-11"
+amount\tday|1,250\t10/11/2029|,"1250","2029-10-11"
+amount\tday|1.250\t11.10.2029|,"1250","2029-10-11"
+amount\tcode|1.250\tA\n7,50\tB|/#1,"1250",,"A"
+amount\tday|1.250\t2029-10-11|,"1.250","2029-10-11"
 EOF
 tells 'nameless.txt: .*several languages.*: amount (1.250)'
 { echo '<?xml version="1.0"?>'; xfdf "<field name='bill[0]'><field name='row[0]'><field name='price[0]'><value>1.000</value></field>
