@@ -81,6 +81,19 @@ void placeLabels(std::vector<Part>& parts)
     std::erase_if(parts, [](const Part& part) { return part.items.empty(); });
 }
 
+// What stands on the left of fields comes before them, also where they begin higher.
+void placeRowNames(std::vector<Part>& parts)
+{
+    for (auto text = parts.begin(); text != parts.end(); ++text) {
+        auto first = text;
+        while (!text->kind && first != parts.begin() && std::prev(first)->kind
+            && isBeside(text->place, std::prev(first)->place)
+            && centerOf(text->place) < std::prev(first)->place.left)
+            --first;
+        std::rotate(first, text, std::next(text));
+    }
+}
+
 // Questions beside each other may have their boxes below them. Each is told with its own.
 void placeAnswers(std::vector<Part>& parts)
 {
@@ -120,6 +133,7 @@ void placeAmong(std::vector<AccessibleItem>& items)
 {
     std::vector<Part> parts = joinPieces(items);
     placeLabels(parts);
+    placeRowNames(parts);
     placeAnswers(parts);
     items.clear();
     for (Part& part : parts)

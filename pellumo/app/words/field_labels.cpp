@@ -31,8 +31,7 @@ public:
         , stops_{stops}
     {
         for (const PageLine& line : lines)
-            owners_.push_back(std::ranges::find_if(
-                stops, [&](const TabStop& stop) { return belongsTo(line.place, stop); }));
+            owners_.push_back(findOwner(line.place));
         for (const TabStop& stop : stops)
             candidates_.push_back(stop.hasLabel ? Candidates{} : findCandidates(stop));
         leaveTextsBelowTables();
@@ -71,11 +70,21 @@ private:
             if (std::ranges::any_of(last, [&](std::size_t k) {
                     const Candidate& label = candidates_[k][below];
                     return missOf(stops_[k].place, stops_[i].place) == 0
-                        && (!label.line || label.cost > asideCost);
+                        && (!label.line || label.cost > asideCost) && !isTextBetween(i, k);
                 }))
                 alone.push_back(i);
         for (const std::size_t i : alone)
             candidates_[i][below] = {};
+    }
+
+    bool isTextBetween(std::size_t one, std::size_t other) const
+    {
+        const auto [left, right]
+            = std::minmax({centerOf(stops_[one].place), centerOf(stops_[other].place)});
+        return std::ranges::any_of(lines_, [&](const PageLine& line) {
+            const double center = centerOf(line.place);
+            return center > left && center < right && isBeside(line.place, stops_[one].place);
+        });
     }
 
     // Fields bid for the texts around them, and who is outbid looks for the next best.
@@ -136,6 +145,27 @@ private:
             && std::abs(double{text.left} - place.left) < 2 * height;
     }
 
+    // Or the boxes of a question follow on its line, however far.
+    std::vector<TabStop>::const_iterator findOwner(const FixedRect& text) const
+    {
+        const auto owner = std::ranges::find_if(
+            stops_, [&](const TabStop& stop) { return belongsTo(text, stop); });
+        if (owner != stops_.end())
+            return owner;
+        const auto isNext = [&](const FixedRect& place, const FixedRect* next) {
+            return isBeside(text, place) && place.left >= text.right
+                && (!next || place.left < next->left);
+        };
+        auto next = stops_.end();
+        for (auto stop = stops_.begin(); stop != stops_.end(); ++stop)
+            if (isNext(stop->place, next == stops_.end() ? nullptr : &next->place))
+                next = stop;
+        const bool isQuestion = next != stops_.end() && next->kind == Kind::box
+            && std::ranges::none_of(
+                lines_, [&](const PageLine& line) { return isNext(line.place, &next->place); });
+        return isQuestion ? next : stops_.end();
+    }
+
     Candidates findCandidates(const TabStop& stop) const
     {
         const FixedRect& place = stop.place;
@@ -176,7 +206,10 @@ private:
                 ? std::min(toSide, std::abs(centerOf(text) - centerOf(place)))
                 : toSide;
             const double unit = std::clamp(heightOf(place), 1.0, height);
-            const double more = (aside < unit ? 0 : asideCost + 0.02 * aside / unit) + ofOther;
+            const double more = ofOther
+                + (aside >= unit         ? asideCost + 0.02 * aside / unit
+                        : toSide >= unit ? 0.1
+                                         : 0);
             const double toAbove = double{text.bottom} - place.top;
             const double toBelow = double{place.bottom} - text.top;
             if (middleOf(text) > place.top && toAbove < 2 * unit)

@@ -204,8 +204,7 @@ private:
         Drawn below;
         for (std::size_t i = 1; i < found.count; ++i)
             below.include(drawnOf(bands[i]));
-        const bool isRow = bands[0].size() <= withBand({}, bands[0]).size()
-            && !isBesideFieldOfOther(bands[0], found.columns);
+        const bool isRow = bands[0].size() <= withBand({}, bands[0]).size();
         return isRow && drawnOf(bands[0]).isBefore(below) ? Group{}
                                                           : cutRow(bands, std::move(found));
     }
@@ -285,17 +284,6 @@ private:
         return std::abs(double{above.bottom} - place.top) < heightOf(place) / 2;
     }
 
-    // Whether a field of one column stands beside what begins another one.
-    bool isBesideFieldOfOther(const Part& band, const std::vector<Column>& columns) const
-    {
-        return columns.size() > 1 && std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            return std::ranges::any_of(band, [&](std::size_t line) {
-                return isBeside(lines_[line].place, stop.place)
-                    && columnAt(stop.place.left, columns) != columnOf(line, columns);
-            });
-        });
-    }
-
     Drawn drawnOf(const Part& part) const
     {
         Drawn all;
@@ -304,11 +292,22 @@ private:
         return all;
     }
 
+    // A label and its field are never in two columns.
+    FixedRect withField(const PageLine& line) const
+    {
+        FixedRect place = line.place;
+        if (line.labelled)
+            include(place, stops_[*line.labelled].place);
+        return place;
+    }
+
     // Columns that a band has something between are one.
     std::vector<Column> withBand(std::vector<Column> columns, const Part& band) const
     {
-        for (const std::size_t i : band)
-            columns.push_back({lines_[i].place.left, lines_[i].place.right, drawn_[i]});
+        for (const std::size_t i : band) {
+            const FixedRect place = withField(lines_[i]);
+            columns.push_back({place.left, place.right, drawn_[i]});
+        }
         std::ranges::sort(columns, {}, &Column::left);
         std::vector<Column> apart;
         for (const Column& column : columns)
@@ -376,7 +375,7 @@ private:
 
     std::size_t columnOf(std::size_t line, const std::vector<Column>& columns) const
     {
-        return columnAt(lines_[line].place.left, columns);
+        return columnAt(withField(lines_[line]).left, columns);
     }
 
     static std::size_t columnAt(Fixed left, const std::vector<Column>& columns)
