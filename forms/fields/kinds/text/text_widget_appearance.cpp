@@ -163,10 +163,12 @@ private:
             return std::nullopt;
         auto* const content = box.as<XFABoxModelContentImpl>();
         XFATextCuts cuts(start, end);
-        if (content->isSplitPiece()) {
-            cuts.isPlaced = true;
-            if (attrs_.vAlign != TextEditAttrs::top)
-                margins_.top += MeasurementToFixed(content->getTextTop());
+        cuts.isPlaced |= content->isSplitPiece();
+        if (content->isSplitPiece() && attrs_.vAlign != TextEditAttrs::top) {
+            // Exactly their room, as the lists of a text may still say how they are aligned.
+            const auto [first, last] = content->getLinesOfPiece();
+            margins_.bottom = height_ - margins_.top - MeasurementToFixed(last);
+            margins_.top += MeasurementToFixed(first);
         }
         return cuts;
     }

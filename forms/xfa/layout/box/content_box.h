@@ -28,8 +28,8 @@ public:
     };
     const Positions* getTextPositions();
     const Positions* peekTextPositions(); // the text may go with the next one that is laid out
-    // How far below the top of a piece its text begins: it is aligned in the whole object.
-    xqMeasurement getTextTop();
+    // Where the lines of a piece begin and end, from its top: they are aligned in the whole object.
+    std::pair<xqMeasurement, xqMeasurement> getLinesOfPiece();
     void dropText(); // unless it is a piece, breaks the page, or shows other objects
 
     // The highest place at which it can be cut, at or above that height; 0 for none.

@@ -40,11 +40,13 @@ xqMeasureRect XFABoxModelContentImpl::getShownRect() const
     return piece_.value_or(xqMeasureRect({}, {}, content.getWidth(), content.getHeight()));
 }
 
-xqMeasurement XFABoxModelContentImpl::getTextTop()
+std::pair<xqMeasurement, xqMeasurement> XFABoxModelContentImpl::getLinesOfPiece()
 {
-    return piece_ && display_
-        ? std::max(xqMeasurement(), display_->getDisplay().getTextRect(false).y0() - piece_->y0())
-        : xqMeasurement();
+    const xqMeasureRect shown = getShownRect();
+    const xqMeasureRect text
+        = display_ ? display_->getDisplay().getTextRect(false) : xqMeasureRect();
+    return {
+        std::max(text.y0(), shown.y0()) - shown.y0(), std::min(text.y1(), shown.y1()) - shown.y0()};
 }
 
 bool XFABoxModelContentImpl::isTextAbove(const xqMeasurement& height)

@@ -231,7 +231,7 @@ void xqTextWrapState::readParagraphValues()
 bool xqTextWrapState::isInList() const
 {
     xqTextPosnBase inside(&stream_, position.indexInAncestor(&stream_));
-    return inside.descendInto(inside, false, xqStyleListBase::classId);
+    return inside.descendInto(inside, false, xqStyleListItem::classId);
 }
 
 xqTextAttrRef xqTextWrapState::getMergedAttr(const xqTextAttr* attr) const
