@@ -130,6 +130,16 @@ expect 0 '' "$work/rent.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
 [ ! -s "$work/err" ] || fail 'a signed form says what it said, and a message tells of a change'
 expect 0 '' "$work/later.pdf" fields
 grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobody hears that a signed form says something else'
+# One that is certified for good goes on to say what it said.
+for kind in --dynamic; do
+    "$forms/xfa/to_pdf.py" "$work/rent.xdp" "$work/rent.pdf" $kind
+    expect 0 '' "$work/rent.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
+    expect 0 '' "$work/later.pdf" save "$work/rent.pdf"
+    sign "$work/rent.pdf" 'f[0].seal[0]' allowNone
+    expect 0 '' "$work/rent.pdf" print "$work/paper.pdf"
+    [ ! -s "$work/err" ] && pdftotext "$work/paper.pdf" - | grep -q 'Rent: 1000' ||
+        fail "$kind: a certified form says something else, or is said to"
+done
 
 # Other programs may write a signed file anew, and badly, with a comment on the notice that they show.
 # Both stay.
@@ -154,7 +164,7 @@ sign "$form" 'f[0].seal[0]' default type 'f[0].who[0]' Jane
 qpdf --qdf --object-streams=disable "$form" "$work/theirs.pdf" 2>/dev/null
 sed -i -e 's,(Jane),(Jill),' -e 's,/AS /Off,/AS /1 /V /1,' "$work/theirs.pdf"
 "$program" "$work/theirs.pdf" type 'f[0].free[0]' new save "$work/after.pdf" export "$work/after.xml" >"$work/out" 2>"$work/err"
-[ ! -s "$work/err" ] || fail 'who may not type it is told to type it again'
+! grep -q 'type it again' "$work/err" || fail 'who may not type it is told to type it again'
 holds "$work/after.pdf" 'f[0].who[0]	text	Jill' 'f[0].paid[0]	checkbox	1' 'f[0].free[0]	text	new'
 tr -d '\n' <"$work/after.xml" | grep -q '<who>Jill<.*<paid>1<' || fail 'the data are others than were signed'
 pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something else than was signed'

@@ -9,6 +9,7 @@
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/script/running_script.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig_priv.h"
@@ -113,12 +114,19 @@ StHostScriptScope::~StHostScriptScope()
         ESHFT.clearPendingException();
 }
 
+// A form that its author has certified for good says the same as on the day when he did, so it
+// writes the texts between its fields as it did then. All else is closed to its scripts.
+static bool writesCertifiedTexts(PDDoc document)
+{
+    return IsXFAFormOpeningScript() && document && CoreTool.isDocCertified(document);
+}
+
 XFAScriptRun::XFAScriptRun(piDocumentContext& form, bool isWanted)
     : form_(&form)
 {
     const PDDoc document = form.getDocument();
-    if (!isWanted || !form.scriptsPermitted() || !ESHFT || !ESHFT.isEngineEnabled()
-        || (DigSigPrivHFT && DigSigPrivHFT.suppressesScripts(document)))
+    if (!isWanted || !(form.scriptsPermitted() || writesCertifiedTexts(document)) || !ESHFT
+        || !ESHFT.isEngineEnabled() || (DigSigPrivHFT && DigSigPrivHFT.suppressesScripts(document)))
         return;
     if (scriptDepth >= deepestScript)
         ESHFT.printToConsole("scripts are nested too deeply");

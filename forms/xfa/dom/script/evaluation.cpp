@@ -90,9 +90,10 @@ bool IsXFAFormTakingShape()
     return std::ranges::find(shaping, runningActivity) != shaping.end();
 }
 
-bool IsXFAFormReadyScript()
+bool IsXFAFormOpeningScript()
 {
-    return runningActivity == XFAActivityCode::ready
+    return runningActivity == XFAActivityCode::initialize
+        || runningActivity == XFAActivityCode::ready
         || runningActivity == XFAActivityCode::docReady;
 }
 

@@ -78,8 +78,11 @@ bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& prope
     if (!checkVersion(object, property.since, name, isQuiet))
         return false;
     if (property.set) {
-        if (!IsScriptAccessAllowed(object))
+        if (!IsScriptAccessAllowed(object)) {
+            if (IsXFAFormOpeningScript())
+                return true; // as in XFAObjectImpl::setScriptProperty
             ThrowXFAError(XFAError::noPermission, {name});
+        }
         const bool takesText = property.type == XFAScriptValue::Kind::string;
         if (property.set(object, atom, takesText ? XFAScript::textOf(value) : value))
             return true;
@@ -143,7 +146,7 @@ bool XFAObjectImpl::setScriptProperty(
     if (!XFAScript::canPass(value, property->type))
         ThrowEngineError(XFAError::wrongArgumentType);
     if (property->mayWrite && !property->mayWrite(*object)) {
-        if (IsXFAFormReadyScript()) // what is locked stays, and nobody has asked for a change
+        if (IsXFAFormOpeningScript()) // what is locked stays, and nobody has asked for a change
             return true;
         ThrowXFAError(
             XFAError::noPermission, {name.isEmpty() ? object->getClassName().view() : name.view()});
@@ -266,9 +269,28 @@ XFADispatcherMap* XFAObjectImpl::getDispatcherMap(bool)
     return nullptr;
 }
 
+namespace {
+
+// A form that nobody may fill in any more writes the texts between its fields all the same, each
+// time that it is opened: that is how its signer has seen them.
+bool isTextTakingShape(XFATreeImpl& tree)
+{
+    bool isInDraw = false;
+    XFATreeImpl* ancestor = &tree;
+    for (; ancestor && ancestor->getTag() != XFATag::form; ancestor = ancestor->getParent()) {
+        if (ancestor->isAccessDenied())
+            return false;
+        isInDraw |= ancestor->getTag() == XFATag::draw;
+    }
+    return ancestor && isInDraw && IsXFAFormOpeningScript();
+}
+
+}
+
 bool IsScriptAccessAllowed(XFAObjectImpl& object)
 {
-    return !object.isKindOf(XFATreeImpl::classId) || object.checkAncestorPerms();
+    return !object.isKindOf(XFATreeImpl::classId) || object.checkAncestorPerms()
+        || isTextTakingShape(static_cast<XFATreeImpl&>(object));
 }
 
 XFAPseudoModelImpl::XFAPseudoModelImpl(xqAtom className)
