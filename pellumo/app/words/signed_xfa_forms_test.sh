@@ -131,7 +131,7 @@ expect 0 '' "$work/rent.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
 expect 0 '' "$work/later.pdf" fields
 grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobody hears that a signed form says something else'
 # One that is certified for good goes on to say what it said.
-for kind in --dynamic; do
+for kind in --dynamic --needs-rendering; do
     "$forms/xfa/to_pdf.py" "$work/rent.xdp" "$work/rent.pdf" $kind
     expect 0 '' "$work/rent.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
     expect 0 '' "$work/later.pdf" save "$work/rent.pdf"

@@ -83,13 +83,17 @@ bool showsOthers(const XFALayoutNodeImpl& node)
     return node.getBoxModel() && node.getBoxModel()->hasResolvedReferences();
 }
 
-// Whoever has filled in the form without its scripts has left what they had written before.
-bool isWrittenByScripts(XFANodeImpl& node)
+XFATag contentOfDraw(XFANodeImpl& node)
 {
     XFANodeImpl* const value
         = node.isKindOf(classDraw) ? node.getChildByTag(XFATag::value, 0) : nullptr;
-    const XFATag content
-        = GetXFATag(value && !value->isDefault() ? value->peekOneOfChild() : nullptr);
+    return GetXFATag(value && !value->isDefault() ? value->peekOneOfChild() : nullptr);
+}
+
+// Whoever has filled in the form without its scripts has left what they had written before.
+bool isWrittenByScripts(XFANodeImpl& node)
+{
+    const XFATag content = contentOfDraw(node);
     return content == XFATag::text || content == XFATag::exData;
 }
 
@@ -198,6 +202,9 @@ void TellOfOldXFATexts(piDocumentContext& form)
         || !PeluView.findViewDoc(document))
         return;
     known.areOldTextsTold = true;
+    for (XFAKnownPages::Text& text : known.texts) // some are written once the document is ready
+        if (text.node->getModel() && contentOfDraw(*text.node) == XFATag::text)
+            text.text = textBesideValue(*text.node, *layout);
     struct Sentence {
         const XFAKnownPages::Text* text;
         FixedRect place;
