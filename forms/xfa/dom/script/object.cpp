@@ -72,6 +72,22 @@ std::optional<XFAScriptValue> readProperty(
     return noSuchMember(XFAError::noSuchProperty, object, name);
 }
 
+// Whether it is open but for the form as a whole, in which nobody may fill in anything any more;
+// with a tag, in an element of that. Such a form writes the texts between its fields all the same,
+// and shows or hides its parts, each time that it is opened: that is how its signer has seen them.
+bool isOpenInForm(XFAObjectImpl& object, std::optional<XFATag> within = {})
+{
+    auto* tree
+        = object.isKindOf(XFATreeImpl::classId) ? static_cast<XFATreeImpl*>(&object) : nullptr;
+    bool isWithin = !within;
+    for (; tree && tree->getTag() != XFATag::form; tree = tree->getParent()) {
+        if (tree->isAccessDenied())
+            return false;
+        isWithin |= tree->getTag() == within;
+    }
+    return tree && isWithin;
+}
+
 bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& property,
     const xqString& name, xqAtom atom, const XFAScriptValue& value, bool isQuiet)
 {
@@ -79,9 +95,10 @@ bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& prope
         return false;
     if (property.set) {
         if (!IsScriptAccessAllowed(object)) {
-            if (IsXFAFormOpeningScript())
+            if (!IsXFAFormOpeningScript())
+                ThrowXFAError(XFAError::noPermission, {name});
+            if (name != "presence" || !isOpenInForm(object))
                 return true; // as in XFAObjectImpl::setScriptProperty
-            ThrowXFAError(XFAError::noPermission, {name});
         }
         const bool takesText = property.type == XFAScriptValue::Kind::string;
         if (property.set(object, atom, takesText ? XFAScript::textOf(value) : value))
@@ -269,28 +286,10 @@ XFADispatcherMap* XFAObjectImpl::getDispatcherMap(bool)
     return nullptr;
 }
 
-namespace {
-
-// A form that nobody may fill in any more writes the texts between its fields all the same, each
-// time that it is opened: that is how its signer has seen them.
-bool isTextTakingShape(XFATreeImpl& tree)
-{
-    bool isInDraw = false;
-    XFATreeImpl* ancestor = &tree;
-    for (; ancestor && ancestor->getTag() != XFATag::form; ancestor = ancestor->getParent()) {
-        if (ancestor->isAccessDenied())
-            return false;
-        isInDraw |= ancestor->getTag() == XFATag::draw;
-    }
-    return ancestor && isInDraw && IsXFAFormOpeningScript();
-}
-
-}
-
 bool IsScriptAccessAllowed(XFAObjectImpl& object)
 {
     return !object.isKindOf(XFATreeImpl::classId) || object.checkAncestorPerms()
-        || isTextTakingShape(static_cast<XFATreeImpl&>(object));
+        || (isOpenInForm(object, XFATag::draw) && IsXFAFormOpeningScript());
 }
 
 XFAPseudoModelImpl::XFAPseudoModelImpl(xqAtom className)
