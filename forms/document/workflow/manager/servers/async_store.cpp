@@ -263,7 +263,10 @@ bool CAsyncWFStore::openResponsesFolder()
 
 bool CAsyncWFStore::openWorkflowInfo(const CAS::Text& url)
 {
-    return addNodes(WorkflowGroup::initiated, url.utf8(), info_);
+    if (!addNodes(WorkflowGroup::initiated, url.utf8(), info_))
+        return false;
+    SOAP.setTrackerNodeFlag(info_, 0); // an earlier attempt may have failed
+    return true;
 }
 
 bool CAsyncWFStore::publishWorkflowInfo(const CAS::Cab& record)

@@ -184,6 +184,17 @@ CAS::Cab readCopy(TrackerNode node)
     return cabinet;
 }
 
+constexpr std::string_view infoPlace = "WorkflowInfo/workflowInfo.xml"; // in the workflow's folder
+
+// Everybody who has a form can put the address of its folder into a response file of his own.
+// Whoever collects with that one would gather the answers to the other form, and in the end delete
+// its folder.
+bool isOfDataSet(const CAS::Cab& published, const CAS::Text& workflowId, std::string_view infoURL)
+{
+    return published.getText("workflowId").compare(workflowId) == 0
+        && infoURL.ends_with("/" + std::string{infoPlace});
+}
+
 // Of what a server says, only the texts and numbers that describe the workflow. The places are
 // those where its description was found.
 CAS::Cab describeWorkflow(
@@ -195,7 +206,8 @@ CAS::Cab describeWorkflow(
     settings.putInt("distributionMethod", published.getInt("distributionMethod", 0));
     settings.putBool("allowAnonymous", published.getBool("allowAnonymous", false));
     settings.putText("workflowId", dataSet.getWorkflowText("workflowId"));
-    CAS::Text workspace = CAS::Text::fromUTF8(infoURL.substr(0, infoURL.rfind("WorkflowInfo/")));
+    const CAS::Text workspace
+        = CAS::Text::fromUTF8(infoURL.substr(0, infoURL.size() - infoPlace.size()));
     settings.putText("workspaceURL", workspace);
     settings.putText("formFilePath", MakeFormLink(settings, settings.getText("formFileName")));
     CAS::Path file;
@@ -221,6 +233,8 @@ void onWorkflowInfoDownloaded(const TrackerNodeInfo& info, const CAS::Text& work
     if (!published.handle())
         return failToConnect(MakeUIStringText(IDS_SHAREDWF_CGWF_FAIL_READ_RES));
     const HostMemory<char> address{SOAP.getTrackerNodeUri(info.node)};
+    if (!address || !isOfDataSet(published, workflowId, address.get()))
+        return failToConnect(MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/OfOthers"));
     const CAS::Cab settings = describeWorkflow(published, *dataSet, address.get());
     const auto store = std::make_shared<CAsyncWFStore>(settings);
     if (!store->openResponsesFolder())

@@ -300,14 +300,28 @@ TEST_F(ServersTest, ADataSetFindsItsServerFromElsewhere)
     EXPECT_THAT(published, testing::Not(HasSubstr("ann@example.org")));
     EXPECT_THAT(published, testing::Not(HasSubstr(server.folder.string())));
     published.insert(published.find('{') + 1, "12:workspaceURL t4:/etc  11:dataSetPath t4:/etc  ");
-    std::ofstream{info} << published;
 
     DestroyFormWorkFlowMgr();
     fs::remove_all(dataFolder() / "Forms");
     SOAP.removeTrackerNode(noTrackerNode, SOAP.findTrackerGroup(WorkflowGroup::initiated));
-    const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
-    pellumo::view::runIdle(120);
-    pellumo::sync::finishSynchronisation();
+    PDDoc dataSet = nullptr;
+    const auto connect = [&] {
+        const ViewDoc view = open(server.folder / "order_responses.pdf");
+        dataSet = PeluView.getPDFDocument(view);
+        pellumo::view::runIdle(120);
+        pellumo::sync::finishSynchronisation();
+        return view;
+    };
+    // Who has a form knows the address of its folder, and may have put it into another data set.
+    std::string ofOthers = published;
+    ofOthers.replace(ofOthers.find(workflowId.utf8()), 1, "x");
+    std::ofstream{info} << ofOthers;
+    const ViewDoc refused = connect();
+    EXPECT_THAT(told, HasSubstr("that of another form"));
+    EXPECT_FALSE(record().handle());
+    pellumo::view::closeDoc(refused);
+    std::ofstream{info} << published;
+    connect();
     EXPECT_THAT(told, HasSubstr("is connected to its server"));
     ASSERT_TRUE(record().handle()) << told;
     EXPECT_EQ(record().getText("workspaceURL").utf8(),
