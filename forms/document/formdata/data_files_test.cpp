@@ -2,9 +2,11 @@
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/datafiles/data_files.h"
 #include "forms/document/formdata/data_commands.h"
+#include "forms/document/formdata/import/import_budget.h"
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/formdata/testing.h"
 #include "forms/util/files/file_writing.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/view/opening.h"
 
 #include <gmock/gmock.h>
@@ -120,6 +122,8 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
     }
     bench.write("a.txt", std::string(8'000'001, '\t'));
     EXPECT_FALSE(ReadTabTextFile(pathOf("a.txt")));
+    bench.write("a.txt", "name\n" + std::string(maxFDFUnfoldedBytes + 1, 'x'));
+    EXPECT_EQ(tryHost([&] { ReadTabTextFile(pathOf("a.txt")); }), errOutOfMemory);
 }
 
 TEST_F(DataFiles, TabTextLeavesASignatureAlone)

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/formdata/import/field_merge.h"
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/import/import_budget.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/tab_text_reader.h"
 #include "forms/document/pageview/edit_pause.h"
@@ -176,7 +177,11 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
 
     TabTextRows rows;
     const FormString empty{"", FormString::pdfDocEncoding};
+    ImportBudget budget; // of one row: that is as much as a form takes in from other files
     const bool isWhole = ParseTabText(text, [&](std::string_view cell, bool startsRow) {
+        if (startsRow)
+            budget = {};
+        budget.spend(cell.size());
         (startsRow ? rows.emplace_back() : rows.back())
             .push_back(cell.empty() ? empty : decodeCell(cell));
     });
