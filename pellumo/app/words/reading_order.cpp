@@ -112,6 +112,22 @@ std::vector<TextPlace> placeTexts(
     for (std::size_t i = lines.size(), following = stops.size(); i-- > 0;)
         following = next[i] = behind[i + 1] == stops.size() ? following : behind[i + 1];
 
+    // Of questions beside each other, each goes to the box right below it. Those of a table, which
+    // have no words of their own, are told by its rows.
+    std::vector<bool> hasLabel(stops.size());
+    for (const PageLine& line : lines)
+        if (line.labelled)
+            hasLabel[*line.labelled] = true;
+    const auto findFirstAnswer = [&](const FixedRect& text, std::size_t next) {
+        for (std::size_t i = next; i < stops.size() && stops[i].kind == TabStop::Kind::box
+             && hasLabel[stops[i].number] && missOf(stops[i].place, stops[next].place) == 0;
+             ++i)
+            if (middleOf(text) > stops[i].place.top
+                && std::abs(double{text.left} - stops[i].place.left) < heightOf(text))
+                return i;
+        return next;
+    };
+
     std::vector<TextPlace> found;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const FixedRect& text = lines[i].place;
@@ -128,7 +144,7 @@ std::vector<TextPlace> placeTexts(
         else if (i > 0 && found[i - 1].isAfter && goesOn(lines[i - 1], lines[i]))
             found.push_back(found[i - 1]);
         else
-            found.push_back({next[i]});
+            found.push_back({findFirstAnswer(text, next[i])});
     }
     return found;
 }
