@@ -9,11 +9,16 @@
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <limits>
+#include <optional>
 
 namespace {
 
@@ -55,6 +60,29 @@ FormString typeIntoXFA(XFAFieldImpl& field, TypedFormat format, const FormString
         xqString{number}.replaceAll(".", GetXFAPageLocale(field).getDecimalSymbol().view()));
 }
 
+struct DecimalNotation {
+    char mark;
+    int decimals;
+};
+
+// Nothing for what is calculated, or no number.
+std::optional<DecimalNotation> notationOf(CPDField& field)
+{
+    if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true))) {
+        XFANodeImpl* const content = PeekXFAValueContent(*own);
+        if (GetXFATag(content) != XFATag::decimal || IsXFACalculated(*own))
+            return std::nullopt;
+        const int decimals = content->getInteger(XFATag::fracDigits);
+        return DecimalNotation{GetXFAPageLocale(*own).getDecimalSymbol().view().front(),
+            decimals < 0 ? std::numeric_limits<int>::max() : decimals};
+    }
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    if (scripts.category != "Number"_atom || !scripts.calculate.isEmpty())
+        return std::nullopt;
+    return DecimalNotation{
+        ShowsDecimalComma(field) ? ',' : '.', ParseNumberFormatScript(scripts).decimals};
+}
+
 // Three digits behind the decimal mark of a field that shows fewer: others have them as thousands.
 bool mayBeThousands(CPDField& field, std::string_view text)
 {
@@ -65,12 +93,11 @@ bool mayBeThousands(CPDField& field, std::string_view text)
         = text.substr(start, text.find_last_of(digits) + 1 - start); // without sign and currency
     const std::size_t mark = std::min(number.find_first_not_of(digits), number.size());
     if (mark == 0 || mark > digitsOfGroup || mark + 1 + digitsOfGroup != number.size()
-        || number.find_first_not_of(digits, mark + 1) != number.npos || number[0] == '0'
-        || number[mark] != (ShowsDecimalComma(field) ? ',' : '.'))
+        || number.find_first_not_of(digits, mark + 1) != number.npos || number[0] == '0')
         return false;
-    const FieldScripts scripts = LoadFieldScripts(&field);
-    return scripts.category == "Number"_atom && scripts.calculate.isEmpty()
-        && ParseNumberFormatScript(scripts).decimals < static_cast<int>(digitsOfGroup);
+    const auto notation = notationOf(field);
+    return notation && number[mark] == notation->mark
+        && notation->decimals < static_cast<int>(digitsOfGroup);
 }
 
 // A day up to the 12th, with other marks than the field writes. Before a point, it is the day for

@@ -273,7 +273,9 @@ for data in one two; do
     [ "$(grep -c -e '	Ann$' -e '	yes$' -e '	Tue$' "$work/out")" = 4 ] || fail "$(cat "$work/out")"
 done
 grep -q 'end\[0\].who\[0\] (Eve)' "$work/err" || fail 'of two names in one place, one is lost without a word'
-expect 0 'sum\[0\]	text	3$' "$work/noted.pdf" import "$work/old.xfdf" fields
+for corrected in '' 50; do
+    expect 0 'sum\[0\]	text	3$' "$work/noted.pdf" answer Ignore type 'f[0].sum[0]' "$corrected" import "$work/old.xfdf" fields
+done
 
 # They ignore how long a text may be, of which the page shows the beginning. Here nobody can type that, whether or not
 # the document's field has that limit, too.

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/import/corrections.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/shared_data.h"
@@ -228,9 +229,11 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
         } else if (hasValue(entry.dictionary)) {
             misfits_.addLost(entry.fullName);
         }
+    const XFACorrections corrections{document_};
     SetGivenFields(document_, names, [&](CPDField& field, std::size_t place, bool isFinal) {
         MergeFDFField(field, *found[place], isFinal);
     });
+    corrections.dropOutdated(misfits_);
 }
 
 // Those of a form in XFA for the data of which another field says more.
@@ -333,8 +336,11 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         text = own;
         value = NewTextObject(objects_, text.as(FormString::pdfText));
     }
-    if (HasXFAResult(field))
-        return misfits_.addTotal(field, text);
+    if (HasXFAResult(field)) {
+        if (!text.isEmpty())
+            misfits_.addTotal(field, text);
+        return;
+    }
     misfits_.addGiven(field, text);
     const bool isCut = SetCutValue(*textField,
         [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });

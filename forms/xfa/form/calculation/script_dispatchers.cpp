@@ -83,17 +83,26 @@ bool IsXFAResultOverridden(XFANodeImpl& node)
         && !node.hasCompatibilityFlag(XFACompatibilityFlag::legacyCalcOverride);
 }
 
-bool CorrectsXFAResult(XFANodeImpl& node)
+std::optional<XFAScriptValue> FindXFAResult(XFANodeImpl& node)
 {
     const XFAFormModel form = XFAFormModelImpl::of(&node);
     const auto script = GetScriptInfo(PeekXFAPath(&node, {XFATag::calculate, XFATag::script}));
     if (!form || !script || !form->runsHere(script->runAt) || form->queues().mustWait(node)
         || GetXFATag(PeekXFAValueContent(node)) == XFATag::exData)
-        return true;
+        return std::nullopt;
     const XFANode held(&node);
-    const XFAScriptValue result
+    XFAScriptValue result
         = node.evaluateScript(script->text, script->contentType, XFAActivityCode::calculate);
     if (result.isEmpty() || result.isError() || !node.getModel())
+        return std::nullopt;
+    return result;
+}
+
+bool CorrectsXFAResult(XFANodeImpl& node)
+{
+    const XFANode held(&node);
+    const std::optional<XFAScriptValue> result = FindXFAResult(node);
+    if (!result)
         return true;
     const xqString entered = GetXFARawValueText(node);
     if (entered.isEmpty())
@@ -106,7 +115,7 @@ bool CorrectsXFAResult(XFANodeImpl& node)
     const auto read = [&] { return field ? field->getFormattedValue() : GetXFARawValueText(node); };
     const xqString shown = read();
     const PeerNotificationMute mute(node);
-    SetXFAResult(node, result.isNull() ? xqString::getEmpty() : result.toString());
+    SetXFAResult(node, result->isNull() ? xqString::getEmpty() : result->toString());
     const xqString calculated = read();
     SetXFARawValue(node, entered);
     return calculated != shown;

@@ -19,6 +19,8 @@ bool IsXFAResultOverridden(XFANodeImpl& node);
 // ... that is neither empty nor the result itself. The calculation runs for this, and stores
 // nothing.
 bool CorrectsXFAResult(XFANodeImpl& node);
+// What a field calculates, whatever stands there; nothing where that can't be said now.
+std::optional<XFAScriptValue> FindXFAResult(XFANodeImpl& node);
 void OverrideXFAResult(XFANodeImpl& field); // with what stands there, or will
 void ResumeXFACalculation(XFANodeImpl& node); // the next time that it is due
 
