@@ -170,6 +170,18 @@ void resetFields(PDDoc document, CosObj fields, bool include)
 
 }
 
+bool HoldsEntries(PDDoc document)
+{
+    bool isBlank = true;
+    tryHost([&] {
+        isBlank = VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+            return !field.isFilled() || field.isCalculated() || field.isReadOnly()
+                || field.getKind() == FieldAdaptor::Kind::signature || !field.isVisible(document);
+        });
+    });
+    return !isBlank;
+}
+
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
 {
     const PDDoc document = PeluView.getPDFDocument(view);
@@ -204,13 +216,7 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     const ViewDoc view = PeluView.findViewDoc(document);
     if (view)
         CommitFocusedListBox(view);
-    // Scripts reset single fields while the person fills in others.
-    bool losesValues = false;
-    if (view && !(IsArray(fields) && include))
-        tryHost([&] {
-            losesValues = !VisitDocumentFields(
-                document, [](const FieldAdaptor& field) { return !field.isFilled(); });
-        });
+    const bool wasFilledIn = view && HoldsEntries(document);
     XFAFormStep step(document);
     WithoutCalculations(document, [&] { resetFields(document, fields, include); });
     if (piDocumentContext* form = FindDocumentContext(document, true)) {
@@ -224,7 +230,9 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     // Nor is anybody to read in the file what was cleared.
     if (PDModel.getDocFlags(document) & docModified)
         PDModel.setDocFlags(document, docNeedsWholeSave);
-    if (losesValues)
+    // Scripts reset single fields while the person fills in others.
+    const bool namesFields = IsArray(fields) && include;
+    if (wasFilledIn && !(namesFields && HoldsEntries(document)))
         tellOfClearedValuesInFile(view, document);
 }
 

@@ -7,6 +7,8 @@
 
 #include <vector>
 
+bool HoldsEntries(PDDoc document); // of people, where they see them
+
 // Gives fields their default values, and calculates once afterwards. `fields` is an array of full
 // names, in which a group stands for all below it: the fields to reset or, without `include`, those
 // to spare. Anything else means the whole form. Names of no field are skipped.

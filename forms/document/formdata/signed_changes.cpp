@@ -53,18 +53,6 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
-bool isFilledIn(PDDoc document)
-{
-    bool isBlank = true;
-    tryHost([&] {
-        isBlank = VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-            return !field.isFilled() || field.isCalculated() || field.isReadOnly()
-                || field.getKind() == FieldAdaptor::Kind::signature || !field.isVisible(document);
-        });
-    });
-    return !isBlank;
-}
-
 void tellOfOpeningScripts(void* watched)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfOpeningScripts>(), watched);
@@ -109,7 +97,7 @@ void WatchSignedForm(PDDoc document)
 {
     if (!IsSignedPlainForm(document))
         return;
-    GetDocScriptState(document, true)->wasFilledInWhenSigned = isFilledIn(document);
+    GetDocScriptState(document, true)->wasFilledInWhenSigned = HoldsEntries(document);
     if (!IsSignedByOthers(document)) // no script of a certified form changes it by itself
         return;
     watchedForms()[document] = readValues(document);
