@@ -257,7 +257,7 @@ box="<ui><checkButton/></ui><items><text>yes</text></items>"
 form noted "$(for part in top end; do echo "<subform name='$part'><field name='who'><bind match='global'/></field></subform>"; done)
     <exclGroup name='colour'><field name='r'>$box</field></exclGroup>
     <field name='days'><ui><choiceList open='multiSelect'/></ui><items><text>Mon</text><text>Tue</text></items></field>
-    <field name='n'><value><decimal/></value></field>
+    <field name='n'><value><decimal/></value></field><field name='ok'>$box</field>
     <field name='sum'><value><decimal/></value><calculate override='warning'><script>n + 1</script></calculate></field>" ''
 entry() { echo "<field name='$1[0]'><value>$2</value></field>"; }
 theirs() { # WHO AGAIN OTHERS
@@ -266,7 +266,7 @@ theirs() { # WHO AGAIN OTHERS
 }
 theirs Ann '' "$(entry colour pink; entry days Wed)" >"$work/one.xfdf"
 theirs Ann Eve "$(entry colour pink; entry days Wed)" >"$work/two.xfdf"
-theirs Ann Ann "$(entry n 2; entry sum 9)" >"$work/old.xfdf"
+theirs Ann Ann "$(entry n 2; entry sum 9; entry ok Off)" >"$work/old.xfdf"
 for data in one two; do
     expect 1 'f\[0\].colour\[0\] (pink), f\[0\].days\[0\] (Wed)' "$work/noted.pdf" type 'f[0].top[0].who[0]' Bob \
         press 'f[0].colour[0]:yes' choose 'f[0].days[0]' Tue import "$work/$data.xfdf" fields
@@ -274,7 +274,8 @@ for data in one two; do
 done
 grep -q 'end\[0\].who\[0\] (Eve)' "$work/err" || fail 'of two names in one place, one is lost without a word'
 for corrected in '' 50; do
-    expect 0 'sum\[0\]	text	3$' "$work/noted.pdf" answer Ignore type 'f[0].sum[0]' "$corrected" import "$work/old.xfdf" fields
+    expect 0 'sum\[0\]	text	3$' "$work/noted.pdf" answer Ignore type 'f[0].sum[0]' "$corrected" import "$work/old.xfdf" fields export "$work/out.xml"
+    grep -q Off "$work/out.xml" && fail "to be off has become an answer: $(cat "$work/out.xml")"
 done
 
 # They ignore how long a text may be, of which the page shows the beginning. Here nobody can type that, whether or not

@@ -27,6 +27,7 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/fields/kinds/push_button/icon_fit.h"
+#include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
@@ -296,8 +297,9 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
     if (field.getType() == "Sig"_atom)
         return;
 
-    const bool takesRichValue
-        = (field.getFlags() & flagRichText) && Cos.dictHasKey(entry.dictionary, "RV"_atom);
+    // A plain field takes the words of a text that has come with its formats alone.
+    const bool takesRichValue = Cos.dictHasKey(entry.dictionary, "RV"_atom)
+        && (field.getFlags() & flagRichText || !Cos.dictHasKey(entry.dictionary, "V"_atom));
     const Atom key = takesRichValue ? "RV"_atom : entry.kidsAreValue ? "Kids"_atom : "V"_atom;
     // A field that has become several since is none of them, and a value of their group would be
     // that of each.
@@ -306,12 +308,13 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
         misfits_.addLost(entry.fullName);
     else if (const CosObj value = Cos.getDictEntry(entry.dictionary, key);
              !isGroup && !IsNull(value))
-        setValue(field, guard, value, tellsRefused);
+        setValue(field, guard, value, takesRichValue, tellsRefused);
     if (guard)
         field.regenerateAppearances({}, false);
 }
 
-void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given, bool tellsRefused)
+void FieldMerge::setValue(
+    CPDField& field, const FieldGuard& guard, CosObj given, bool isMarkup, bool tellsRefused)
 {
     CosObj value = importValue(given);
     const AtEnd copyGoes{[&] {
@@ -329,7 +332,8 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     if (IsArray(value) || IsDict(value)) // no text, whatever was meant by it
         return misfits_.addRefused(field, FormString::fromCosObj(value));
     FormString text = FormString::fromCosObj(value);
-    const FormString own = readForField(field, text);
+    const FormString own = readForField(
+        field, isMarkup && !IsRichTextField(field) ? PlainTextFromRichText(text) : text);
     if (!guard)
         return;
     if (own != text) {

@@ -67,7 +67,8 @@ private:
     void ImportButtonIcons(
         CPDField& field, const FieldGuard& guard, CosObj icons, bool areReferences);
     CosObj ResolveFDFPageReference(CosObj reference);
-    void setValue(CPDField& field, const FieldGuard& guard, CosObj given, bool tellsRefused);
+    void setValue(
+        CPDField& field, const FieldGuard& guard, CosObj given, bool isMarkup, bool tellsRefused);
     FormString readForField(CPDField& field, const FormString& text);
     CosObj importValue(CosObj value) const;
     CosObj DecodeFDFStringArray(CosObj array) const;

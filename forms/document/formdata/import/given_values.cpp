@@ -44,16 +44,41 @@ template <class Test> bool isAnyButton(CChkBxBasedField& buttons, const Test& te
     return false;
 }
 
+// What somebody could choose in a form in XFA. Its lists that drop down show any text.
+bool isXFAItem(XFANodeImpl& node, const FormString& text)
+{
+    const xqString value = XQStringFromFormString(text);
+    const auto isOn = [&](const XFAField& button) { return button->getOnValue() == value; };
+    if (auto* const group = castObject<XFAExclGroupImpl>(&node))
+        return std::ranges::any_of(group->getMembers(), isOn);
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    if (!field)
+        return true;
+    if (GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton)
+        return isOn(field) || field->getOffValue() == value || field->getNeutralValue() == value;
+    return !IsXFAListBox(PeekXFAWidget(node)) || !field->lookupDisplayText(value).isEmpty()
+        || !field->getBoundItem(value).isEmpty();
+}
+
+xqString offValueOf(XFANodeImpl& node)
+{
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    return field ? field->getOffValue().value_or(xqString{}) : xqString{};
+}
+
 bool setButtons(CChkBxBasedField& buttons, const FormString& text)
 {
     const std::optional<FormString> known = FindButtonValue(buttons, text);
-    // In an XFA form, being off may be a value too.
+    // In an XFA form, being off may be a value too, and else there is none.
     const bool isXFA = HasXFAForm(buttons.getDocument());
     if (!known && !isXFA)
         return false;
-    const FormString& wanted = isXFA ? text : *known;
-    const FieldGuard guard{buttons};
     const XFANode node = isXFA ? buttons.getXFANode(true) : nullptr;
+    const FormString wanted = !isXFA ? *known
+        : node && known == FormString::plain("Off") && !isXFAItem(*node, text)
+        ? NewFormStringFromXQString(offValueOf(*node))
+        : text;
+    const FieldGuard guard{buttons};
     if (XFAFormOfFields* form = node ? FindXFAFormOfFields(buttons.getDocument()) : nullptr)
         form->setFieldValue(buttons, node, XQStringFromFormString(wanted));
     if (!guard)
@@ -79,22 +104,6 @@ void offerAnswers(CChoiceBasedField& field, const std::vector<FormString>& texts
             list.options.push_back({text, {}});
     if (list.options.size() > count)
         field.setOptionList(list);
-}
-
-// What somebody could choose in a form in XFA. Its lists that drop down show any text.
-bool isXFAItem(XFANodeImpl& node, const FormString& text)
-{
-    const xqString value = XQStringFromFormString(text);
-    const auto isOn = [&](const XFAField& button) { return button->getOnValue() == value; };
-    if (auto* const group = castObject<XFAExclGroupImpl>(&node))
-        return std::ranges::any_of(group->getMembers(), isOn);
-    auto* const field = castObject<XFAFieldImpl>(&node);
-    if (!field)
-        return true;
-    if (GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton)
-        return isOn(field) || field->getOffValue() == value || field->getNeutralValue() == value;
-    return !IsXFAListBox(PeekXFAWidget(node)) || !field->lookupDisplayText(value).isEmpty()
-        || !field->getBoundItem(value).isEmpty();
 }
 
 // Takes them out of the texts.

@@ -45,19 +45,20 @@ TEST_F(Import, ValuesFindTheirFields)
 {
     showForm({textField("a.b"), textField("short", "/MaxLen 5"), textField("kept", "/V (old)"),
         textField("emptied", "/V (old)"), textField("rich", "/Ff 33554432"), textField("plain"),
-        widget("list", "/FT /Ch /Ff 2097152 /Opt [(A) (B) (C)]"),
+        textField("words"), widget("list", "/FT /Ch /Ff 2097152 /Opt [(A) (B) (C)]"),
         widget("box", "/FT /Btn /AP <</N <</Yes <<>> >> >>"), widget("signature", "/FT /Sig")});
     const std::string both = "/V (plain) /RV (<body><p>rich</p></body>)";
     EXPECT_TRUE(import("/Fields [<</T (a) /Kids [<</T (b) /V (see 1 0 obj <<>> trailer)>>]>> <</T "
                        "(short) /V (12345678)>> "
                        "<</T (kept) /SetF 2>> <</T (emptied) /V ()>> <</T (gone) /V (1)>> <</T () "
                        "/V (1)>> <</T (rich) "
-        + both + ">> <</T (plain) " + both
+        + both + ">> <</T (words) /RV (<body><p>a <b>b</b></p></body>)>> <</T (plain) " + both
         + ">> <</T (list) /Kids [(A) (C)]>> <</T (box) /V /Yes>> <</T (signature) /V (x)>>]"));
-    expect({{"['a.b', 'short', 'kept', 'emptied', 'rich', 'plain', 'list', 'box'].map(n => "
-             "getField(n).value).join('|')",
-                "see 1 0 obj <<>> trailer|12345|old||rich|plain|A,C|Yes"},
-        {"getField('short').charLimit", "5"}});
+    expect(
+        {{"['a.b', 'short', 'kept', 'emptied', 'rich', 'plain', 'words', 'list', 'box'].map(n => "
+          "getField(n).value).join('|')",
+             "see 1 0 obj <<>> trailer|12345|old||rich|plain|a b|A,C|Yes"},
+            {"getField('short').charLimit", "5"}});
     EXPECT_EQ(entryOf("signature", "V"), "");
     EXPECT_THAT(drawingOf("short"), HasSubstr("(12345)"));
 }

@@ -67,6 +67,14 @@ void addSentence(CAS::Text& message, const CAS::Text& sentence)
     message.append(sentence);
 }
 
+// Nobody has filled it in, nor a script for him.
+bool isFixed(CPDField& field)
+{
+    const XFANode node = field.getXFANode(true);
+    return (field.getFlags() & flagReadOnly)
+        && (!node || GetXFAFixedValue(*node) == GetXFARawValueText(*node));
+}
+
 CAS::Text listTexts(CPDField& field) // of a list, of which several may be chosen
 {
     CAS::Text list;
@@ -131,7 +139,7 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
         const Atom type = field->getType();
         const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
         const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
-            && !(field->getFlags() & flagReadOnly) && !IsCalculated(*field)
+            && !isFixed(*field) && !IsCalculated(*field)
             && MakeValueString(value, FormString::pdfText)
                 != MakeValueString(
                     GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
