@@ -42,25 +42,31 @@ bool hasDecimalComma(XFAFieldImpl& field, const xqString& value)
         && GetXFAPageLocale(field).getDecimalSymbol() == ",";
 }
 
-// "1.000", which is 1000 for who also writes "1.000,50". The form itself stores no such number in a
-// field for fewer decimals.
+// Whether the form itself would store "1.250" for 1.25.
+bool hasThreeDecimals(XFAFieldImpl& field)
+{
+    constexpr int digitsOfGroup = 3;
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    const int decimals
+        = GetXFATag(content) == XFATag::integer ? 0 : content->getInteger(XFATag::fracDigits);
+    return decimals < 0 || decimals >= digitsOfGroup;
+}
+
+// "1.000", which is 1000 for who also writes "1.000,50".
 xqString readThousands(XFAFieldImpl& field)
 {
     constexpr std::size_t digitsOfGroup = 3;
-    XFANodeImpl* const content = PeekXFAValueContent(field);
-    const XFATag type = GetXFATag(content);
+    const XFATag type = GetXFATag(PeekXFAValueContent(field));
     auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));
-    if (!data || (type != XFATag::integer && type != XFATag::decimal))
+    if (!data || (type != XFATag::integer && type != XFATag::decimal)
+        || GetXFAPageLocale(field).getDecimalSymbol() == ".")
         return {};
-    const int decimals = type == XFATag::integer ? 0 : content->getInteger(XFATag::fracDigits);
     const xqString value = data->getValue();
     const std::size_t point = value.view().find('.');
     const bool hasGroup = point != std::string::npos && point > 0
         && point + 1 + digitsOfGroup == value.view().size()
         && value.view().find_first_not_of("-.0123456789") == std::string::npos;
-    return hasGroup && decimals >= 0 && decimals < static_cast<int>(digitsOfGroup)
-        ? ReadXFATypedAmount(field, value)
-        : xqString();
+    return hasGroup ? ReadXFATypedAmount(field, value) : xqString();
 }
 
 }
@@ -97,7 +103,9 @@ std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
     if (writesCommas || isTyped)
         readEach([&](XFAFieldImpl& field) {
             const xqString stored = readThousands(field);
-            return stored.isEmpty() || writesCommas || isTyped(field) ? stored : xqString();
+            const bool isWhole = !stored.isEmpty()
+                && ((writesCommas && !hasThreeDecimals(field)) || (isTyped && isTyped(field)));
+            return isWhole ? stored : xqString();
         });
     return read;
 }

@@ -422,8 +422,7 @@ bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl
     CPDField* const field = tree && data
         ? FindFieldByName(tree, NewFormStringFromXQString(node.getSOMExpression(&form)))
         : nullptr;
-    return field && HasSavedXFAValue(*field) && !HoldsSavedXFAValue(*field)
-        && ownTextOf(*field) == data->getValue();
+    return field && !HoldsSavedXFAValue(*field) && ownTextOf(*field) == data->getValue();
 }
 
 bool IsOnXFAPageArea(const XFANodeImpl& node)

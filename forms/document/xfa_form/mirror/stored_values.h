@@ -41,8 +41,8 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
 // The document's field says what the form does, in whatever notation, or nothing.
 bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
 
-// Since this program has saved the form, another one has written into the data, letter for letter,
-// what somebody has typed into the document's field.
+// Another program has written into the data, letter for letter, what somebody has typed into the
+// document's field.
 bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 
 // There may be several of the subform that it stands in, or of one around that.
