@@ -459,9 +459,13 @@ void FieldMerge::applyActions(CPDField& field, CosObj triggers)
 
 void FieldMerge::setAction(CPDField& field, Atom trigger, CosObj action, bool isIndirect)
 {
-    if (IsDict(action))
-        field.setTriggerAction(
-            trigger, PDModel.actionFromCosObj(CopyCosObject(objects_, action, false, isIndirect)));
+    if (!IsDict(action))
+        return;
+    field.setTriggerAction(
+        trigger, PDModel.actionFromCosObj(CopyCosObject(objects_, action, false, isIndirect)));
+    const auto kind = GetDictValueOfType(action, "S"_atom, CosKind::name);
+    if (!kind || Cos.getNameAtom(*kind) != "JavaScript"_atom) // scripts have been asked about
+        misfits_.addAction(field);
 }
 
 void FieldMerge::noteAskForm(CPDField& field, CosObj keys)

@@ -60,6 +60,18 @@ CAS::Text sentenceOf(const std::vector<XFAOwnValue>& values, const char* key)
     return text;
 }
 
+CAS::Text sentenceOfNames(const std::vector<CAS::Text>& names, const char* key)
+{
+    if (names.empty())
+        return {};
+    constexpr std::size_t mostNamed = 10;
+    CAS::Text text = MakeUIStringTextByKey(key);
+    text.replaceCString("%1",
+        CAS::Text::fromUTF8(ListInSentence(names.size(), mostNamed,
+            [&](std::size_t i) { return escapeDirectionMarks(names[i].utf8()); })));
+    return text;
+}
+
 void addSentence(CAS::Text& message, const CAS::Text& sentence)
 {
     if (!message.isEmpty() && !sentence.isEmpty())
@@ -113,6 +125,13 @@ FormString fixedValueOf(CPDField& field)
 void ImportMisfits::addRefused(CPDField& field, const FormString& value)
 {
     refused_.push_back({field.getFullName().toText(), HidePassword(field, value.toText())});
+}
+
+void ImportMisfits::addAction(CPDField& field)
+{
+    const CAS::Text name = field.getFullName().toText();
+    if (actions_.empty() || actions_.back().compare(name) != 0)
+        actions_.push_back(name);
 }
 
 void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
@@ -198,6 +217,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
+        show(describeActions(), CAVAlert::note);
     }
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;
@@ -218,14 +238,13 @@ CAS::Text ImportMisfits::describeLost() const
     if (lost_.empty())
         return {};
     CAS::Text message = MakeUIStringText(IDS_IMPTXT_SOMEDATANOTIMPORTED);
-    CAS::Text names = MakeUIStringTextByKey("$$$/Dialogs/ImportData/LeftOut");
-    constexpr std::size_t mostNamed = 10;
-    names.replaceCString("%1",
-        CAS::Text::fromUTF8(ListInSentence(lost_.size(), mostNamed,
-            [&](std::size_t i) { return escapeDirectionMarks(lost_[i].utf8()); })));
-    message.append(CAS::Text::fromUTF8(" "));
-    message.append(names);
+    addSentence(message, sentenceOfNames(lost_, "$$$/Dialogs/ImportData/LeftOut"));
     return message;
+}
+
+CAS::Text ImportMisfits::describeActions() const
+{
+    return sentenceOfNames(actions_, "$$$/Dialogs/ImportData/OtherActions");
 }
 
 CAS::Text ImportMisfits::describeRefused() const

@@ -18,6 +18,8 @@ public:
     void addRefused(CPDField& field, const FormString& value);
     // There is no field of that name for a value.
     void addLost(const FormString& name) { lost_.push_back(name.toText()); }
+    // The field does something else from now on, such as sending the form to another address.
+    void addAction(CPDField& field);
     // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
     // which form it is from.
     void addUncertain(CPDField& field, const FormString& value);
@@ -49,9 +51,10 @@ private:
     std::vector<XFAOwnValue> listOtherFixed() const;
     CAS::Text describeRefused() const;
     CAS::Text describeLost() const;
+    CAS::Text describeActions() const;
 
     std::vector<XFAOwnValue> refused_, uncertain_, kept_;
-    std::vector<CAS::Text> lost_;
+    std::vector<CAS::Text> lost_, actions_;
     std::vector<GivenTotal> totals_;
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
 };
