@@ -1,4 +1,5 @@
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/formdata/opening_changes.h"
 #include "forms/document/net/credentials.h"
 #include "forms/document/net/host_protocol.h"
 #include "forms/document/pageview/edit_pause.h"
@@ -100,6 +101,7 @@ void startXFAForms()
     ListenToSaving();
     ListenToEditPauses();
     ListenToClosingOfXFAForms();
+    ListenToSignersOfChanges(); // before their form hears of it
     ListenToSigningAndMail();
     RegisterXFAFieldListeners();
     RegisterXFAScripting();

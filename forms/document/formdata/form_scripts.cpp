@@ -12,6 +12,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/values/md5.h"
+#include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>

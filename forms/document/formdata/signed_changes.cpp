@@ -21,17 +21,6 @@
 
 namespace {
 
-// Nothing counts as 0, as in calculations.
-bool isSameValue(const std::string& one, const std::string& other)
-{
-    const auto amountIn = [](const std::string& text) {
-        return text.empty() ? std::optional(0.0) : readNumericText(text);
-    };
-    const auto before = amountIn(one), after = amountIn(other);
-    return one == other
-        || (before && after && std::abs(*before - *after) <= 1e-9 * std::abs(*before));
-}
-
 using Values = std::vector<std::pair<FormString, FormString>>; // with the names of their fields
 
 Values readValues(PDDoc document)
@@ -70,6 +59,16 @@ void tellOfOpeningScripts(void* watched)
 
 }
 
+bool IsSameFieldText(const std::string& one, const std::string& other)
+{
+    const auto amountIn = [](const std::string& text) {
+        return text.empty() ? std::optional(0.0) : readNumericText(text);
+    };
+    const auto before = amountIn(one), after = amountIn(other);
+    return one == other
+        || (before && after && std::abs(*before - *after) <= 1e-9 * std::abs(*before));
+}
+
 SignedFormChanges::SignedFormChanges(PDDoc document)
     : tellsFilled_{IsSignedByOthers(document)}
 {
@@ -78,7 +77,7 @@ SignedFormChanges::SignedFormChanges(PDDoc document)
 void SignedFormChanges::note(CPDField& field, const FormString& before)
 {
     const FormString now = field.getValueKey(FormString::utf16);
-    if (isSameValue(before.toText().utf8(), now.toText().utf8()))
+    if (IsSameFieldText(before.toText().utf8(), now.toText().utf8()))
         return;
     const bool wasEmpty = before.isEmpty();
     if (wasEmpty && !tellsFilled_)

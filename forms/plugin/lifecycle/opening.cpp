@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/opening.h"
 
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/formdata/opening_changes.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/widget_texts.h"
@@ -78,6 +79,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         NameCopiesApart(document);
         CompleteCalcOrder(document);
     });
+    tryHost([&] { WatchOpeningForm(document); }); // its fields have their names
 }
 
 // 4. It has a window. The fields and the workflow hear of it first.

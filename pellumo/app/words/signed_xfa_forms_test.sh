@@ -418,5 +418,13 @@ sign "$work/order.pdf" 'f[0].seal[0]' '' type 'f[0].count[0]' 2
 expect 0 '' --no-scripts "$work/order.pdf" type 'f[0].count[0]' 7 save "$work/back.pdf"
 expect 0 'deal.0.	text	large$' "$work/back.pdf" fields
 grep -q 'calculates other values.*deal (small)' "$work/err" || fail 'nobody hears of the text that stood in the signed file'
+# Who signs hears what the form's scripts have made of it as it was opened.
+sed 's|<field name="count"|<event activity="initialize"><script>count = 900</script></event>&|' "$work/order.xdp" >"$work/raised.xdp"
+for kind in --written --needs-rendering; do
+    "$forms/xfa/to_pdf.py" "$work/raised.xdp" "$work/raised.pdf" $kind
+    expect 0 '' "$work/raised.pdf" type 'f[0].count[0]' 5 save "$work/raised.pdf"
+    signing "$work/raised.pdf" 'f[0].seal[0]' ''
+    grep -q 'count\[0\]" was "5" and is "900"' "$work/err" && grep -q false "$work/out" || fail "$kind: another amount is signed than the file has"
+done
 
 finish

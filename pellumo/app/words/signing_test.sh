@@ -124,6 +124,17 @@ sign "$work/acting.pdf" seal ''
 agreeing=()
 holds "$work/acting.pdf" 'notes	text	signed'
 expect 1 "'notes' is locked by a signature" "$work/acting.pdf" type notes later
+# He may also have seen another amount before the form was opened. Today's date, and what he enters himself, he expects.
+expect 0 '' "$work/form.pdf" draw Tx day 1 300,100,400,120 script 'addScript("raise", "getField(\"notes\").value = 900; \
+    getField(\"day\").value = util.printd(\"dd.mm.yyyy\", new Date())"); getField("notes").value = 100; 1' save "$work/acting.pdf"
+cp "$work/acting.pdf" "$work/entered.pdf"
+signing "$work/acting.pdf" seal ''
+grep -q false "$work/out" || fail 'what a script has changed as the form opened is signed'
+[ "$(grep '" was "' "$work/err")" = '    "notes" was "100" and is "900"' ] || fail 'who signs hears of other changes than there are'
+agreeing=(answer Sign)
+sign "$work/acting.pdf" seal ''
+agreeing=()
+sign "$work/entered.pdf" seal '' type notes 500
 # Other looks of the same values count as well, and what is only drawn again doesn't.
 while IFS=: read -r changed script; do
     expect 0 '' "$work/form.pdf" type notes seen script "getField('seal').setAction('Format', '$script'); 1" save "$work/acting.pdf"

@@ -1,3 +1,4 @@
+#include "forms/document/xfa_form/above/opening_changes.h"
 #include "forms/document/xfa_form/above/scripts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
@@ -442,8 +443,11 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         });
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
-    if (isOpening)
+    if (isOpening) {
         signedValues_ = listSignedValues(model);
+        if (isWatched)
+            WatchOpeningXFAForm(form_.getDocument(), model);
+    }
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
