@@ -270,14 +270,30 @@ private:
 
 }
 
+// Labels are heard before their fields, also those below. What stands there below a single field
+// may as well be the heading of the next ones, and comes behind it.
 void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
 {
     const auto found = Labelling{lines, stops}.run();
+    std::vector<bool> isBelow(stops.size());
+    for (const auto& label : found)
+        if (label && label->second == below)
+            isBelow[label->first] = true;
+    const auto isBelowInRow = [&](std::size_t stop) {
+        std::size_t count = 0;
+        for (std::size_t i = 0; i < stops.size(); ++i)
+            if (stops[i].kind == Kind::field && missOf(stops[i].place, stops[stop].place) == 0) {
+                if (!isBelow[i])
+                    return false;
+                ++count;
+            }
+        return count > 1;
+    };
     for (std::size_t i = 0; i < lines.size(); ++i)
         if (found[i]) {
             const auto [stop, side] = *found[i];
             lines[i].labelled = stop;
-            lines[i].isBehindLabelled = side == below || side == right;
+            lines[i].isBehindLabelled = side == right || (side == below && !isBelowInRow(stop));
         }
 }
 

@@ -129,6 +129,13 @@ std::vector<TextPlace> placeTexts(
     };
 
     std::vector<TextPlace> found;
+    // Of one below its stop, which is heard before that. A heading may follow as closely.
+    const auto isEndOfLabel = [&](std::size_t line) {
+        const FixedRect &text = lines[line].place, &before = lines[line - 1].place;
+        return found[line - 1].isLabel
+            && middleOf(before) < stops[found[line - 1].stop].place.bottom
+            && std::abs(heightOf(text) - heightOf(before)) < 0.05 * heightOf(text);
+    };
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const FixedRect& text = lines[i].place;
         const auto unit = std::ranges::find_if(stops, [&](const TabStop& stop) {
@@ -141,7 +148,8 @@ std::vector<TextPlace> placeTexts(
             found.push_back({indexes[*label->labelled], false, true});
         else if (unit != stops.end())
             found.push_back({static_cast<std::size_t>(unit - stops.begin()), true, true});
-        else if (i > 0 && found[i - 1].isAfter && goesOn(lines[i - 1], lines[i]))
+        else if (i > 0 && goesOn(lines[i - 1], lines[i])
+            && (found[i - 1].isAfter || isEndOfLabel(i)))
             found.push_back(found[i - 1]);
         else
             found.push_back({findFirstAnswer(text, next[i])});

@@ -104,15 +104,15 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Street [1      ] Town [2      ] Fee [3   ] EUR "},
             {{"Registration", "", "[1      ]  [2      ]", "Surname    Name", "",
                  "[3      ]  [4      ]", "Date       Signature"},
-                "Registration [1      ] Surname [2      ] Name [3      ] Date [4      ] "
-                "Signature "},
+                "Registration Surname [1      ] Name [2      ] Date [3      ] Signature "
+                "[4      ] "},
             {{"Name       First name", "", "[1      ]  [2      ]", "Street     Town", "",
                  "[3      ]  [4      ]", "", "[5      ]  [6      ]", "Date       Signature"},
                 "Name [1      ] First name [2      ] Street [3      ] Town [4      ] "
-                "[5      ] Date [6      ] Signature "},
+                "Date [5      ] Signature [6      ] "},
             {{"[1      ]  [2      ]", "", "Name       First name", "[3      ]  [4      ]", "",
                  "Street     Town"},
-                "[1      ] Name [2      ] First name [3      ] Street [4      ] Town "},
+                "Name [1      ] First name [2      ] Street [3      ] Town [4      ] "},
             {{"Name  [1  ]   Town  [2  ]", "Car?  (3) Yes   (4) No", "Sex?  Male (5)   Female (6)"},
                 "Name [1  ] Town [2  ] Car? (3) Yes (4) No Sex? Male (5) Female (6) "},
             {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
@@ -141,7 +141,7 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Name [1     ] Car? (2) yes (3) no Boat? (4) yes (5) no "},
             {{"Order", "", "[1      ]  [2      ]", "Name       Town", "", "Are you insured?",
                  "(3) Yes", "", "Trade              [4      ]"},
-                "Order [1      ] Name [2      ] Town Are you insured? (3) Yes Trade [4      ] "},
+                "Order Name [1      ] Town [2      ] Are you insured? (3) Yes Trade [4      ] "},
         })
         EXPECT_EQ(read(page), expected);
 }
