@@ -1,5 +1,6 @@
 #include "forms/document/formdata/signed_changes.h"
 
+#include "forms/document/formdata/form_reset.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/access/signature_locks.h"
