@@ -8,6 +8,8 @@
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <utility>
+
 namespace {
 
 struct Encoding {
@@ -20,6 +22,15 @@ constexpr Encoding encodings[] = {{"Shift-JIS", japaneseScript, "shift_jis"},
     {"GBK", simplifiedChineseScript, "gbk"}, {"PDFDocEncoding", unconvertedScript},
     {"utf-8", unconvertedScript, "utf-8"}, {"utf-16", unconvertedScript, "utf-16be"}};
 
+// Newer FDF have the names of these with an underscore.
+Atom ownNameOf(Atom name)
+{
+    for (const auto& [newer, own] : {std::pair{"utf_8", "utf-8"}, {"utf_16", "utf-16"}})
+        if (name == Core.atomFromString(newer))
+            return Core.atomFromString(own);
+    return name;
+}
+
 }
 
 ScriptCode GetScriptForEncodingName(Atom name)
@@ -31,8 +42,8 @@ ScriptCode GetScriptForEncodingName(Atom name)
 }
 
 DataEncoding::DataEncoding(Atom name)
-    : script_{GetScriptForEncodingName(name)}
-    , name_{script_ == noScript || name == "PDFDocEncoding"_atom ? Atom::none : name}
+    : script_{GetScriptForEncodingName(ownNameOf(name))}
+    , name_{script_ == noScript || name == "PDFDocEncoding"_atom ? Atom::none : ownNameOf(name)}
 {
 }
 
