@@ -89,6 +89,12 @@ void showNote(const std::string& message)
     person().answerAlert({{}, message, 1, {defaultButtons[0]}, {}, false});
 }
 
+void showRemark(const std::string& message)
+{
+    constexpr std::int32_t noteIcon = 3;
+    person().answerAlert({{}, message, noteIcon, {defaultButtons[0]}, {}, false});
+}
+
 void reportError(std::int32_t code)
 {
     showNote(messageOfError(code));

@@ -85,6 +85,7 @@ Person& person();
 
 // An alert with nothing but a message and a button to close it.
 void showNote(const std::string& message);
+void showRemark(const std::string& message); // on what has been done all the same
 
 // The last thing whose progress was shown.
 struct Progress {

@@ -87,8 +87,8 @@ void tellOfBrokenSignatures(PDDoc document)
     for (const std::string& name : security::findBrokenSignatures(document))
         names += (names.empty() ? "\"" : ", \"") + name + '"';
     if (!names.empty())
-        ui::showNote("This file has been changed, or saved anew by another program, since it was "
-                     "signed. These signatures are not valid any more: "
+        ui::showRemark("This file has been changed, or saved anew by another program, since it was "
+                       "signed. These signatures are not valid any more: "
             + names + ".");
 }
 
@@ -100,15 +100,16 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
         return openDocWindow(getPDFDocument(shown), title);
     const PDDoc opened = model::openDocForWindow(path, fileSystem, unlock);
     if (opened && cos::isFileIncomplete(model::getCosDoc(opened)))
-        ui::showNote("The end of this file is missing. What it shows may be older than what was "
-                     "saved last.");
+        ui::showRemark("The end of this file is missing. What it shows may be older than what was "
+                       "saved last.");
     else if (opened && (model::getDocFlags(opened) & docHasHoles))
-        ui::showNote("A piece in the middle of this file is missing, and with it what stood there. "
-                     "Get the file again, if you can.");
+        ui::showRemark(
+            "A piece in the middle of this file is missing, and with it what stood there. "
+            "Get the file again, if you can.");
     else if (opened && (model::getDocFlags(opened) & docLacksFields))
-        ui::showNote("This form lacks fields that its pages show, with their answers, as another "
-                     "program leaves it that takes pages out of a form or joins several. Use the "
-                     "form itself, if you can.");
+        ui::showRemark("This form lacks fields that its pages show, with their answers, as another "
+                       "program leaves it that takes pages out of a form or joins several. Use the "
+                       "form itself, if you can.");
     if (opened)
         tellOfBrokenSignatures(opened);
     return openDocWindow(opened, title);
