@@ -74,10 +74,9 @@ bool setButtons(CChkBxBasedField& buttons, const FormString& text)
     if (!known && !isXFA)
         return false;
     const XFANode node = isXFA ? buttons.getXFANode(true) : nullptr;
-    const FormString wanted = !isXFA ? *known
-        : node && known == FormString::plain("Off") && !isXFAItem(*node, text)
+    const FormString wanted = node && known == FormString::plain("Off") && !isXFAItem(*node, text)
         ? NewFormStringFromXQString(offValueOf(*node))
-        : text;
+        : known.value_or(text);
     const FieldGuard guard{buttons};
     if (XFAFormOfFields* form = node ? FindXFAFormOfFields(buttons.getDocument()) : nullptr)
         form->setFieldValue(buttons, node, XQStringFromFormString(wanted));
