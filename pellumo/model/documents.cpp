@@ -377,6 +377,22 @@ static PDDoc open(
     return opened;
 }
 
+CosDoc openRevision(PDDoc document, std::string bytes)
+{
+    std::vector<support::Secret> known = document->file ? knownPasswords(document->file->path.file)
+                                                        : std::vector<support::Secret>{};
+    const auto askPassword = [&]() -> std::optional<std::string> {
+        if (known.empty())
+            return std::nullopt;
+        const support::Secret next = known.back();
+        known.pop_back();
+        return next.text();
+    };
+    CosDoc opened = nullptr;
+    cos::openBytes(std::move(bytes), cos::pdfMark, opened, askPassword);
+    return opened;
+}
+
 PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document))
 {
     return open(path, fileSystem, authorize, true);

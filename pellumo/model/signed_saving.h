@@ -13,4 +13,8 @@ inline constexpr std::uint16_t withoutFile = 0x800;
 bool saveSigned(
     PDDoc document, Path path, CosObj signature, std::size_t room, const cos::SignBytes& sign);
 
+// An earlier revision, from the bytes with which the document's file begins: its objects alone, for
+// the caller to close. Null when it can't be read.
+CosDoc openRevision(PDDoc document, std::string bytes);
+
 }

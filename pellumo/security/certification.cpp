@@ -87,13 +87,11 @@ const Leftovers& leftoversOf(PDDoc document)
     return known->second;
 }
 
-// What a signature that says nothing permits is in ISO 32000-1, table 254. It is people who may
-// fill in: what has changed when they open or print the form, they take for what was certified.
-Certification certificationOf(PDDoc document)
+}
+
+// What a signature that says nothing permits is in ISO 32000-1, table 254.
+Certification certificationBy(CosObj signature)
 {
-    if (script::actsByItself(document))
-        return Certification::forbidsChanges;
-    const CosObj signature = entryOf(permissionsOf(document), "DocMDP"_atom);
     const CosObj references = entryOf(signature, "Reference"_atom);
     for (std::int32_t i = 0; i < lengthOf(references); ++i)
         if (const CosObj reference = itemOf(references, i);
@@ -104,8 +102,22 @@ Certification certificationOf(PDDoc document)
                 return Certification::forbidsChanges;
             case 3:
                 return Certification::permitsFillInAndComments;
+            default:
+                return Certification::permitsFillIn;
             }
-    return Certification::permitsFillIn;
+    return Certification::none;
+}
+
+namespace {
+
+// It is people who may fill in: what has changed when they open or print the form, they take for
+// what was certified.
+Certification certificationOf(PDDoc document)
+{
+    if (script::actsByItself(document))
+        return Certification::forbidsChanges;
+    const Certification said = certificationBy(entryOf(permissionsOf(document), "DocMDP"_atom));
+    return said == Certification::none ? Certification::permitsFillIn : said;
 }
 
 bool isChange(std::int32_t operation)

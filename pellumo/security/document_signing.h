@@ -18,6 +18,8 @@ enum class Certification : std::int32_t {
     permitsFillInAndComments = 3,
 };
 
+Certification certificationBy(CosObj signature);
+
 // What the signer may say; each may be empty.
 struct SigningDetails {
     std::string reason, location, contactInfo;

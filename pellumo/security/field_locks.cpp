@@ -60,7 +60,8 @@ void addReference(CosObj signature, CosObj lock)
     cos::insertArrayItem(references, model::lengthOf(references), reference);
 }
 
-// Whoever is named speaks for all below it.
+}
+
 bool covers(CosObj lock, const std::string& name)
 {
     const Atom action = model::nameOf(model::entryOf(lock, "Action"_atom));
@@ -74,6 +75,8 @@ bool covers(CosObj lock, const std::string& name)
     }
     return isNamed == (action == "Include"_atom);
 }
+
+namespace {
 
 void changeAccess(PDDoc document, CosObj field, std::uint32_t changes)
 {

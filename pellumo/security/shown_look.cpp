@@ -3,6 +3,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/stream_data.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
@@ -78,7 +79,7 @@ void ShownLooks::add(std::string& look, CosObj object)
         return;
     }
     if (depth_ == deepestObject)
-        return write(look, object);
+        return write(look, cos::getObjectNumber(object));
     const bool isShared = cos::isIndirect(object);
     if (isShared) // 0 within itself
         if (const auto [known, isNew] = shared_.try_emplace(object, 0); !isNew)
@@ -160,6 +161,28 @@ std::size_t ShownLooks::ofPage(CosObj page)
         write(look, model::itemOf(contents, i));
     for (const Atom key : {"MediaBox"_atom, "CropBox"_atom, "Rotate"_atom})
         add(look, model::entryOf(page, key));
+    write(look, ofComments(page));
+    return std::hash<std::string>{}(look);
+}
+
+std::size_t ShownLooks::ofContents(CosObj page)
+{
+    const CosObj contents = model::entryOf(page, "Contents"_atom);
+    std::string look;
+    if (model::isKind(contents, CosKind::stream))
+        look = dataOf(contents);
+    for (std::int32_t i = 0; i < model::lengthOf(contents); ++i)
+        if (const CosObj part = model::itemOf(contents, i); model::isKind(part, CosKind::stream))
+            look += dataOf(part) + '\n';
+    addUsedResources(look, model::inheritedEntry(page, "Resources"_atom));
+    for (const Atom key : {"MediaBox"_atom, "CropBox"_atom, "Rotate"_atom})
+        add(look, model::inheritedEntry(page, key));
+    return std::hash<std::string>{}(look);
+}
+
+std::size_t ShownLooks::ofComments(CosObj page)
+{
+    std::string look;
     const CosObj annotations = model::entryOf(page, "Annots"_atom);
     for (std::int32_t i = 0; i < model::lengthOf(annotations); ++i)
         if (const CosObj each = model::itemOf(annotations, i);

@@ -26,6 +26,9 @@ public:
     // Of one that nobody has drawn yet, what it will be drawn from beside its value.
     std::size_t ofDesign(CosObj annotation);
     std::size_t ofPage(CosObj page); // with its annotations that are no fields
+    // What the page itself says, also in another revision of its document.
+    std::size_t ofContents(CosObj page);
+    std::size_t ofComments(CosObj page); // its annotations that are no fields
 
 private:
     void add(std::string& look, CosObj object);

@@ -9,6 +9,7 @@
 #include "pellumo/model/collections.h"
 #include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
+#include "pellumo/security/forbidden_changes.h"
 #include "pellumo/security/signature_check.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
@@ -90,6 +91,8 @@ void tellOfBrokenSignatures(PDDoc document)
         ui::showRemark("This file has been changed, or saved anew by another program, since it was "
                        "signed. These signatures are not valid any more: "
             + names + ".");
+    if (const std::string changes = security::describeForbiddenChanges(document); !changes.empty())
+        ui::showNote("This file has been changed in ways that its signatures forbid, " + changes);
 }
 
 ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)

@@ -169,22 +169,6 @@ holds "$work/after.pdf" 'f[0].who[0]	text	Jill' 'f[0].paid[0]	checkbox	1' 'f[0].
 tr -d '\n' <"$work/after.xml" | grep -q '<who>Jill<.*<paid>1<' || fail 'the data are others than were signed'
 pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something else than was signed'
 
-# overwrite FILE VALUE NEW: as another program fills in a signed form, behind the signature. The last field of that value gets it.
-overwrite()
-{
-    python3 - "$@" <<'END'
-import re, sys
-file = open(sys.argv[1], "r+b")
-old, new = (b"(%s)" % value.encode() for value in sys.argv[2:])
-data = file.read()
-number, field = re.findall(rb"\n(\d+) 0 obj\s*(<<(?:(?!endobj).)*/V " + re.escape(old) + rb".*?endobj)", data, re.S)[-1]
-start = len(data) + len(number) + 7 + len(field) + 1
-file.write(number + b" 0 obj\n" + field.replace(old, new) + b"\n" + b"xref\n%s 1\n%010d 00000 n \n" % (number, len(data))
-    + b"trailer <</Size %s /Root %s /Prev %s>>\nstartxref\n%d\n%%%%EOF\n" % (re.findall(rb"/Size (\d+)", data)[-1],
-        re.findall(rb"/Root (\d+ 0 R)", data)[-1], re.findall(rb"startxref\s+(\d+)", data)[-1], start))
-END
-}
-
 # So it is with what a signature is over and doesn't lock. What somebody has changed since gives way, and is told.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
 expect 0 '' "$form" type 'f[0].free[0]' Jane save "$work/mine.pdf"
@@ -197,7 +181,7 @@ expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 expect 0 '' "$work/theirs.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/theirs.pdf" click btn1 \
     answer "$work/all.csv" click OK click btn2
 grep -q Jill "$work/all.csv" || fail 'the spreadsheet has others than were signed'
-overwrite "$work/theirs.pdf" Jill Jim
+overwrite "$work/theirs.pdf" '/V (Jill)' '/V (Jim)'
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 grep -q 'type it again: f\[0\].free\[0\] (Jim)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
 sign "$work/mine.pdf" 'f[0].seal[0]' allowNone
@@ -409,7 +393,7 @@ grep -q 'calculates other values.*total (6), deal (small)' "$work/err" || fail '
 pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form has an old total'
 # Or puts back what stood there before.
 expect 0 '' "$work/order.pdf" type 'f[0].count[0]' 4 save "$work/back.pdf"
-overwrite "$work/back.pdf" 4 2
+overwrite "$work/back.pdf" '/V (4)' '/V (2)'
 expect 0 'count.0.	text	4$' "$work/back.pdf" fields
 grep -q 'type it again: f\[0\].count\[0\] (2)' "$work/err" || fail 'nobody hears of a value that was put back'
 # Of what somebody has signed, texts are told, too.

@@ -63,6 +63,25 @@ for file in filled anew forged; do
     [ "$(grep -c 'not valid any more: "seal"' "$work/err")" -eq $broken ] || fail "$file: the signature is said to be what it is not"
 done
 
+# And what another program has written behind a signature that forbids it, although that one stays valid.
+expect 0 '' "$sample" type name Ann script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/named.pdf"
+qpdf --qdf --object-streams=disable "$work/named.pdf" - |
+    LC_ALL=C sed 's|/T (seal)|& /Lock << /Type /SigFieldLock /Action /Include /Fields [ (name) ] >>|' | fix-qdf >"$work/locking.pdf"
+while IFS=: read -r form kind old new told; do
+    cp "$work/$form.pdf" "$work/theirs.pdf"
+    sign "$work/theirs.pdf" seal "$kind"
+    overwrite "$work/theirs.pdf" "$old" "$new"
+    valid "$work/theirs.pdf"
+    expect 0 '' "$work/theirs.pdf" fields
+    changes=$(sed -n '/signatures forbid, since "seal"/,$s/^ *//p' "$work/err" | tail -n +2)
+    [ "$changes" = "$told" ] || fail "$form, $kind, $new: who opens it hears: $changes"
+done <<'END'
+named:allowNone:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
+named:default:/V (Ann):/V (Bob):
+named:default:/Rotate 0:/Rotate 90:page 1 looks different now
+locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
+END
+
 # Fields that other programs have filled in and not drawn are drawn as it is signed, which changes nothing of what they say.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/undrawn.pdf"
 qpdf --qdf --object-streams=disable "$work/undrawn.pdf" - | LC_ALL=C sed 's|^  /AP <<|  /XX <<|' | fix-qdf >"$work/plain.pdf"
