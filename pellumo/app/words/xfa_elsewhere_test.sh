@@ -240,6 +240,9 @@ done
 expect 0 '' "$work/noted.pdf" type 'f[0].a[0]' 1,25 save "$work/saved.pdf"
 edit "$work/saved.pdf" "$work/edited.pdf" 's,>1.25</a,>1.250</a,; s,/V (1\,25),/V (1.250),'
 expect 0 '^f\[0\].d\[0\]	text	1,250$' "$work/edited.pdf" fields
+expect 0 '' "$work/noted.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/edited.pdf" click btn1 \
+    answer "$work/all.csv" click OK click btn2
+grep -q '"1250",.*"1250"' "$work/all.csv" || fail "a spreadsheet has a thousandth: $(cat "$work/all.csv")"
 
 # Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.
 form noted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><decimal fracDigits='2'/></value></field>"; done)" ''

@@ -169,9 +169,11 @@ template <class Read> void forEachBoundField(PDDoc document, const Read& read)
 }
 
 // Other programs write amounts and dates into the data as people have typed them.
-void readShownCells(XFAFormModelImpl& form, ExportRow& row)
+void readShownCells(PDDoc document, XFAFormModelImpl& form, ExportRow& row)
 {
-    for (const XFANode& field : ReadXFAShownValues(form))
+    const auto isTyped
+        = [&](XFANodeImpl& field) { return IsXFADataTypedElsewhere(document, form, field); };
+    for (const XFANode& field : ReadXFAShownValues(form, {}, isTyped))
         if (XFANodeImpl* const data = GetXFABoundData(field.get()))
             if (const auto cell = row.find(columnOf(*data)); cell != row.end())
                 cell->second = cellOf(*field);
@@ -252,7 +254,7 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     }
     std::vector<XFAOwnValue> ownValues = values.findOwnValues();
     if (XFAFormModelImpl* form = values.merge()) {
-        readShownCells(*form, collected.rows[rowKey]);
+        readShownCells(document, *form, collected.rows[rowKey]);
         fillGaps(*form, ownValues, rowKey, collected);
         addDefaults(values, rowKey, collected);
     }
