@@ -437,10 +437,12 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         takeOwnValues(model);
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them
         KeepFormerXFAEntries(model, *outdated);
-    if (isOpening)
+    if (isOpening) {
+        keepCorrections(model);
         ReadXFAShownValues(model, lockedValues_.getNodes(), [&](XFANodeImpl& field) {
             return IsXFADataTypedElsewhere(form_.getDocument(), model, field);
         });
+    }
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
     if (isOpening) {
@@ -455,6 +457,20 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         drawWhatOthersLeft();
     model.runInitializeEvents();
     model.state().restoreLists();
+}
+
+void XFAFormLoading::keepCorrections(XFAFormModelImpl& model)
+{
+    const XFAFormNodes nodes(model);
+    for (const XFANode& node : nodes.getFields()) {
+        if (IsXFAResultOverridden(*node)
+            || !IsXFAResultCorrectedElsewhere(form_.getDocument(), model, *node))
+            continue;
+        MarkXFAEntry(*node);
+        if (isWatched)
+            corrections_.push_back({NewASTextFromXQString(node->getSOMExpression(&model)),
+                NewASTextFromXQString(GetXFARawValueText(*node))});
+    }
 }
 
 // Another program may have drawn anything on the pages, or nothing. Some say so in the form; and

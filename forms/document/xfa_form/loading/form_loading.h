@@ -74,6 +74,7 @@ private:
     void setListening(XFAFormModelImpl& model, bool listens);
     bool mergeOrLeaveOut(XFAFormModelImpl& model); // false without its data
     void merge(XFAFormModelImpl& model);
+    void keepCorrections(XFAFormModelImpl& model);
     void takeOwnValues(XFAFormModelImpl& model);
     void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);

@@ -425,6 +425,17 @@ bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl
     return field && !HoldsSavedXFAValue(*field) && ownTextOf(*field) == data->getValue();
 }
 
+bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
+{
+    if (!IsXFACalculated(node) || !GetXFABoundData(&node)
+        || calculationMode(node) == XFAOverride::error)
+        return false;
+    CPDField* const field = FindFieldByName(
+        GetAllFields(document, true), NewFormStringFromXQString(node.getSOMExpression(&form)));
+    return field && HasSavedXFAValue(*field) && isCorrected(node, *field, form)
+        && IsXFADataTypedElsewhere(document, form, node);
+}
+
 bool IsOnXFAPageArea(const XFANodeImpl& node)
 {
     const XFANodeImpl* around = &node;

@@ -44,6 +44,8 @@ bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
 // Another program has written into the data, letter for letter, what somebody has typed into the
 // document's field.
 bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
+// So it has with what the form calculates and people may correct, since the form was saved.
+bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);
