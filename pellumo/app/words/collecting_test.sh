@@ -290,6 +290,13 @@ expect 0 '' --no-scripts "$work/sum_distributed.pdf" type count 4 answer Allow m
     set name Ann set emal ann@example.org click Submit
 as jane
 expect 0 '	4	8$' "$work/sum_responses.pdf" rows
+# Who mends a formula in the file that went out gets the totals that people have seen.
+as bob
+expect 0 '' "$work/sum_distributed.pdf" script 'getField("total").setAction("Calculate", "event.value = 3 * getField(\"count\").value")' \
+    save "$work/mended.pdf"
+expect 0 '' "$work/mended.pdf" type count 5 answer Allow menu 'Submit Form' set name Bob set emal bob@example.org click Submit
+as jane
+expect 0 '	5	15$' "$work/sum_responses.pdf" rows
 
 # Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

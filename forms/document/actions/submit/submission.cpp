@@ -339,9 +339,9 @@ void SubmitFormData(SubmitRequest& request)
         // The form says where that is, and it came from somebody else.
         if (!MaySubmitTo(request.pdDoc, workflow.getCollectionURL()))
             return;
-        format = !workflow.getAdditions().empty() ? Format::pdf
-            : workflow.isXFAForm()                ? Format::xml
-                                                  : Format::xfdf;
+        format = workflow.needsWholeForm() ? Format::pdf
+            : workflow.isXFAForm()         ? Format::xml
+                                           : Format::xfdf;
     }
     if (!submission.workflow.isReturn())
         checkTarget(submission);

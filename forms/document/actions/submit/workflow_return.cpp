@@ -70,6 +70,11 @@ bool WorkflowReturn::isXFAForm() const
     return state_->refreshState() == 3;
 }
 
+bool WorkflowReturn::needsWholeForm()
+{
+    return !getAdditions().empty() || HasMendedScripts(document_);
+}
+
 const std::string& WorkflowReturn::getAdditions()
 {
     if (!additions_)

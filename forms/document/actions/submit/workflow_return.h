@@ -19,7 +19,7 @@ public:
     CAS::Text getCollectionURL() const;
     bool isOwnWorkflow() const;
     bool isXFAForm() const;
-    const std::string& getAdditions(); // to the form, beside its values; empty for none
+    bool needsWholeForm(); // since its data alone don't say all
 
     bool addMetadata(const CAS::Path& xmlData, const std::optional<std::string>& charset);
     void submitToCollection(CAS::File& data);
@@ -31,6 +31,7 @@ public:
 private:
     bool resolveIdentity();
     CAS::Text digestAnswer();
+    const std::string& getAdditions(); // to the form, beside its values; empty for none
 
     ViewDoc view_;
     PDDoc document_;

@@ -44,18 +44,31 @@ const Item* find(const std::vector<Item>& items, CAS::Text Item::*key, const CAS
     return found == items.end() ? nullptr : &*found;
 }
 
-// A form in another language has none of the texts, and the same values.
+std::unordered_map<std::string, const Item*> byKey(
+    const std::vector<Item>& items, CAS::Text Item::*key)
+{
+    std::unordered_map<std::string, const Item*> found; // the first of equal ones
+    for (const Item& item : items)
+        found.emplace((item.*key).utf8(), &item);
+    return found;
+}
+
+// A form in another language has none of the texts, and the same values. Where it has some of them,
+// a value with another text is another item.
 bool haveOtherValues(const std::vector<Item>& items, const std::vector<Item>& others)
 {
-    std::unordered_map<std::string, const Item*> byText, ofOthers; // the first of equal ones
-    for (const Item& item : items)
-        byText.emplace(item.shown.utf8(), &item);
-    for (const Item& item : others)
-        ofOthers.emplace(item.shown.utf8(), &item);
-    return std::ranges::any_of(byText, [&](const auto& item) {
-        const auto same = ofOthers.find(item.first);
-        return same != ofOthers.end() && same->second->value.compare(item.second->value) != 0;
-    });
+    const auto texts = byKey(items, &Item::shown), values = byKey(items, &Item::value);
+    bool hasSameTexts = false, hasOtherItems = false;
+    for (const auto& [text, other] : byKey(others, &Item::shown))
+        if (const auto same = texts.find(text); same != texts.end()) {
+            if (same->second->value.compare(other->value) != 0)
+                return true;
+            hasSameTexts = true;
+        }
+    for (const auto& [value, other] : byKey(others, &Item::value))
+        if (const auto same = values.find(value); same != values.end())
+            hasOtherItems |= same->second->shown.compare(other->shown) != 0;
+    return hasSameTexts && hasOtherItems;
 }
 
 // A single one may have commas of its own.
@@ -65,10 +78,10 @@ std::vector<CAS::Text> split(const std::vector<Item>& items, Kind kind, const CA
                                                                        : SplitChoices(choices);
 }
 
-}
+enum class Translations { haveSameValues, haveOwnTexts };
 
-CAS::Text ReadChoicesAs(
-    const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices)
+CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices,
+    Translations translations)
 {
     const Kind kind = own.getKind();
     // An XFA form that nobody has opened is known by its mirror, which has other values.
@@ -81,7 +94,8 @@ CAS::Text ReadChoicesAs(
         const Item* const there = find(others, &Item::value, value);
         return !chosen || (there && there->shown.compare(chosen->shown) == 0);
     };
-    if (std::ranges::all_of(values, meansSame) || !haveOtherValues(items, others))
+    if (std::ranges::all_of(values, meansSame)
+        || (translations == Translations::haveSameValues && !haveOtherValues(items, others)))
         return choices;
     std::string list;
     for (const CAS::Text& value : values) {
@@ -91,6 +105,20 @@ CAS::Text ReadChoicesAs(
         list += (list.empty() ? "" : ",") + (kind == Kind::listBox ? EscapeChoice(read) : read);
     }
     return CAS::Text::fromUTF8(list);
+}
+
+}
+
+CAS::Text ReadChoicesAs(
+    const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices)
+{
+    return readAs(reader, own, choices, Translations::haveSameValues);
+}
+
+CAS::Text ReadChoicesForTable(
+    const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices)
+{
+    return readAs(reader, own, choices, Translations::haveOwnTexts);
 }
 
 bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own)

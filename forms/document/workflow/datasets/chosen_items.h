@@ -5,11 +5,15 @@
 // What people choose in lists and dropdowns, as cells of the table have it: the value that an item
 // stands for, several of them between commas. Only dropdowns of XFA forms have what they show.
 
-// What the table of `reader` has for a cell of `own`, which may be the same field of another
-// version of the form: where that has numbered its items anew, what they show counts.
+// The choices in `own` as `reader` has them, which may be the same field of another version of the
+// form: where that has numbered its items anew, or replaced some, what they show counts.
 CAS::Text ReadChoicesAs(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
-// Whether an item of the one list has another value in the other one.
+// The same for a cell of the table. A list with none of the same texts may be in another language,
+// or offer something else: the answer's own words are true in both cases.
+CAS::Text ReadChoicesForTable(
+    const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
+// Whether the lists have other values for the same items, or other items for the same values.
 bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own);
 // As people see them in the list. What is no item stays as it is.
 CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices);

@@ -1,9 +1,12 @@
 #include "forms/document/workflow/datasets/form_additions.h"
 
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/engine/xml/child_elements.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
@@ -18,11 +21,13 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -213,12 +218,59 @@ std::string digestLook(PDDoc document)
 constexpr std::pair<const char*, std::string (*)(PDDoc)> parts[]
     = {{"formContent", digestContent}, {"formLook", digestLook}};
 
+constexpr const char* scriptsNote = "formScripts";
+
+// Scripts, lists and what fields have before anybody fills them in, which may be a price. Buttons
+// get other scripts when the form goes out.
+void addOfTemplate(const xqElementImpl& parent, std::string& content)
+{
+    for (const xqElement& child : GetChildElements(&parent)) {
+        const xqAtom name = child->getLocalName();
+        if (name == "script"_xa || name == "items"_xa
+            || (name == "value"_xa && parent.getLocalName() == "field"_xa))
+            content.append(CollectXMLValues(child.get()).view()).append(1, '\0');
+        else if (name != "event"_xa || child->getAttribute("activity"_xa) != "click"_xa)
+            addOfTemplate(*child, content);
+    }
+}
+
+std::string digestXFAScripts(PDDoc document)
+{
+    std::string content;
+    const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(document));
+    if (const xqElementImpl* const own
+        = xdp ? FirstChildElementNamed(xdp->getDocumentElement(), "template"_xa) : nullptr)
+        addOfTemplate(*own, content);
+    std::erase_if(content, // programs have their own layout
+        [](char unit) { return std::string_view{" \t\r\n"}.find(unit) != std::string_view::npos; });
+    return digest(content);
+}
+
+std::string digestScripts(PDDoc document)
+{
+    if (HasXFAForm(document))
+        return digestXFAScripts(document);
+    const FormScripts scripts = ReadFormScripts(document);
+    std::u16string all = scripts.atOpening;
+    const auto add = [&](std::u16string_view text) { all.append(1, u'\0').append(text); };
+    for (const auto& [field, own] : scripts.ofFields) {
+        add(field);
+        std::ranges::for_each(own, add);
+    }
+    for (const auto& [name, script] : scripts.ofDocument) {
+        add(name);
+        add(script);
+    }
+    return digest({reinterpret_cast<const char*>(all.data()), all.size() * sizeof all[0]});
+}
+
 }
 
 void NoteOwnContent(DocFormState& form)
 {
     for (const auto& [note, digestPart] : parts)
         form.setWorkflowText(note, CAS::Text::fromUTF8(digestPart(form.getPDDoc())));
+    form.setWorkflowText(scriptsNote, CAS::Text::fromUTF8(digestScripts(form.getPDDoc())));
 }
 
 std::string DigestAdditions(PDDoc document)
@@ -233,4 +285,11 @@ std::string DigestAdditions(PDDoc document)
             additions += content;
     }
     return additions;
+}
+
+bool HasMendedScripts(PDDoc document)
+{
+    const DocFormState* form = GetOpenDocuments().getDocStateForDocument(document);
+    const std::string own = form ? form->getWorkflowText(scriptsNote).utf8() : std::string{};
+    return !own.empty() && digestScripts(document) != own;
 }

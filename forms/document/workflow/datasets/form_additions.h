@@ -15,3 +15,6 @@ void NoteOwnContent(DocFormState& form);
 // The same for the same additions, and nothing for none. Of forms that went out without that note,
 // comments and signatures alone.
 std::string DigestAdditions(PDDoc document);
+// Whether somebody has mended what the form calculates, or a list, in the file that went out: data
+// alone would be calculated by the form that the response file has.
+bool HasMendedScripts(PDDoc document);

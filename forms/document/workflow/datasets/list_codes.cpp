@@ -19,19 +19,31 @@ bool isListOrDropdown(const FieldAdaptor& field)
     return kind == FieldAdaptor::Kind::listBox || kind == FieldAdaptor::Kind::comboBox;
 }
 
-// By what they show. The first of several that look the same counts.
-std::map<std::string, std::string> codesOf(const FieldAdaptor& list)
+using CodedItems
+    = std::vector<std::pair<std::string, std::string>>; // what they show, and their codes
+
+CodedItems codedItemsOf(const FieldAdaptor& list)
 {
-    std::map<std::string, std::string> codes;
+    CodedItems items;
     if (CPDField* const own = list.getPDField()) {
         for (const ChoiceOption& item :
             static_cast<CChoiceBasedField&>(*own).buildOptionList(FormString::utf16).options)
-            codes.emplace(item.display.toText().utf8(), item.key().toText().utf8());
+            items.emplace_back(item.display.toText().utf8(), item.key().toText().utf8());
     } else if (XFAFieldImpl* const own = AsXFAField(list.getXFANode())) {
         for (std::int32_t i = 0, count = own->getItemCount(); i < count; ++i)
-            codes.emplace(own->getDisplayItem(i).view(), own->getSaveItem(i).view());
+            items.emplace_back(own->getDisplayItem(i).view(), own->getSaveItem(i).view());
     }
-    return codes;
+    return items;
+}
+
+// Whether `known` has none of these keys with another value.
+bool addCodes(
+    std::map<std::string, std::string>& known, const std::map<std::string, std::string>& own)
+{
+    bool isSame = true;
+    for (const auto& [key, value] : own)
+        isSame &= known.emplace(key, value).first->second == value;
+    return isSame;
 }
 
 CosObj newString(CosDoc document, const FormString& text)
@@ -55,10 +67,15 @@ void ListCodes::add(PDDoc form)
         if (!isListOrDropdown(list))
             continue;
         const std::u16string name = WithoutIndices(GetDataName(list).units());
-        auto& known = codes_[list.getPDField() ? 0 : 1][name];
-        for (const auto& [text, code] : codesOf(list))
-            if (known.emplace(text, code).first->second != code)
-                mixed_.insert(name);
+        Codes& known = codes_[list.getPDField() ? 0 : 1][name];
+        Codes own; // the first of several items that have the same counts
+        for (const auto& [text, code] : codedItemsOf(list)) {
+            own.ofTexts.emplace(text, code);
+            own.texts.emplace(code, text);
+        }
+        const bool hasSameCodes = addCodes(known.ofTexts, own.ofTexts);
+        if (!addCodes(known.texts, own.texts) || !hasSameCodes)
+            mixed_.insert(name);
     }
 }
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 // What lists and dropdowns store for their items, in several versions of one form. Where two have
-// numbered them otherwise, a code says nothing without its form.
+// numbered them otherwise, or one has another item for a code, that says nothing without its form.
 class ListCodes {
 public:
     void add(PDDoc form);
@@ -20,8 +20,10 @@ private:
     friend class TextsForCodes;
 
     // By their names without places in rows. Plain copies of an XFA form have codes of their own.
-    using Lists = std::map<std::u16string, std::map<std::string, std::string>>;
-    Lists codes_[2];
+    struct Codes {
+        std::map<std::string, std::string> ofTexts, texts; // `texts` by code
+    };
+    std::map<std::u16string, Codes> codes_[2];
     std::set<std::u16string> mixed_;
 };
 

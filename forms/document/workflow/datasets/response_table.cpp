@@ -536,7 +536,7 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
     } else {
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
         const CAS::Text text = isTime ? timeText(value.text)
-            : isList(value.field)     ? ReadChoicesAs(
+            : isList(value.field)     ? ReadChoicesForTable(
                       FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
                                   : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());

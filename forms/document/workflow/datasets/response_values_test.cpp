@@ -84,21 +84,27 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
         });
 }
 
-// Versions of a form may number their items anew, and those in other languages don't.
+// Versions of a form may number their items anew or replace some, and those in other languages
+// don't. What the table can't tell from that is there in the answer's words.
 TEST_F(ResponseValuesTest, ItemsOfAnotherVersionAreThoseThatShowTheSame)
 {
     const char* const list = "/FT /Ch /Ff 2097152 /Opt ";
     showForm({widget("old", std::string{list} + "[[(1) (Rowing)] [(2) (Sailing)]]"),
         widget("new", std::string{list} + "[[(1) (Sailing)] [(2) (Rowing)] [(3) (Judo, Karate)]]"),
-        widget("german", std::string{list} + "[[(1) (Segeln)] [(2) (Rudern)] [(3) (Judo)]]")});
-    const auto read = [&](const char* reader, const char* own, const char* choices) {
-        return ReadChoicesAs(
+        widget("german", std::string{list} + "[[(1) (Segeln)] [(2) (Rudern)] [(3) (Judo)]]"),
+        widget("next", std::string{list} + "[[(1) (Rowing)] [(2) (Golf)]]")});
+    using Read = CAS::Text(const FieldAdaptor&, const FieldAdaptor&, const CAS::Text&);
+    const auto read = [&](const char* reader, const char* own, const char* choices,
+                          Read& asFor = ReadChoicesAs) {
+        return asFor(
             FieldAdaptor{*find(reader)}, FieldAdaptor{*find(own)}, CAS::Text::fromBytes(choices))
             .utf8();
     };
     EXPECT_EQ(read("new", "old", "1,2"), "2,1");
     EXPECT_EQ(read("old", "new", "3,1"), "Judo\\, Karate,2");
+    EXPECT_EQ(read("next", "old", "1,2"), "1,Sailing");
     EXPECT_EQ(read("new", "german", "3,1"), "3,1");
+    EXPECT_EQ(read("new", "german", "3,1", ReadChoicesForTable), "Judo,Segeln");
     EXPECT_EQ(ShowChoices(FieldAdaptor{*find("new")}, CAS::Text::fromBytes("3,x,1")).utf8(),
         "Judo, Karate,x,Sailing");
     expect({{"old", "1", "2", "new"}, {"old", "Rowing", "1", "new"}, {"german", "2", "2", "new"}},

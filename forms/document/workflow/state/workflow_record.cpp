@@ -51,6 +51,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"workflowInfoUrl", CabType::text},
     {"formContent", CabType::text},
     {"formLook", CabType::text},
+    {"formScripts", CabType::text},
     {"withoutScripts", CabType::boolean},
     {"blankFormId", CabType::text},
 };
