@@ -35,15 +35,24 @@ XFACorrections::XFACorrections(PDDoc document)
     });
 }
 
-void XFACorrections::dropOutdated(ImportMisfits& misfits) const
+void XFACorrections::dropOutdated(
+    ImportMisfits& misfits, const std::map<std::u16string, FormString>& givenAmounts) const
 {
     for (const auto& [name, before] : results_) {
         CPDField* const field = FindFieldByName(GetAllFields(document_, true), name);
         const XFANode node = field ? field->getXFANode(true) : nullptr;
         XFAFormModelImpl* const form = node ? XFAFormModelImpl::of(node.get()) : nullptr;
-        if (!form || !IsXFAResultOverridden(*node) || resultOf(*node).value_or(before) == before)
+        if (!form || !IsXFAResultOverridden(*node))
             continue;
-        misfits.addTotal(*field, field->getValueKey(FormString::utf16));
+        const FormString corrected = field->getValueKey(FormString::utf16);
+        const auto given = givenAmounts.find(std::u16string{name.units()});
+        const bool isOther = given != givenAmounts.end() && given->second != corrected;
+        if (!isOther && resultOf(*node).value_or(before) == before) {
+            if (given == givenAmounts.end())
+                misfits.addKept(*field);
+            continue;
+        }
+        misfits.addTotal(*field, corrected);
         ResumeXFACalculation(*node);
         form->queues().collectScripts(*node);
     }

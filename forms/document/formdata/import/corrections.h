@@ -4,6 +4,8 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
+#include <map>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -15,8 +17,10 @@ class XFACorrections {
 public:
     explicit XFACorrections(PDDoc document); // before any value is set
 
-    // Those whose amounts would be others now are calculated again, and noted.
-    void dropOutdated(ImportMisfits& misfits) const;
+    // Those whose amounts would be others now are calculated again, and so are those for which the
+    // data have another amount. All are noted.
+    void dropOutdated(
+        ImportMisfits& misfits, const std::map<std::u16string, FormString>& givenAmounts) const;
 
 private:
     PDDoc document_;

@@ -231,10 +231,14 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
             misfits_.addLost(entry.fullName);
         }
     const XFACorrections corrections{document_};
+    std::map<std::u16string, FormString> amounts;
     SetGivenFields(document_, names, [&](CPDField& field, std::size_t place, bool isFinal) {
+        const CosObj value = Cos.getDictEntry(found[place]->dictionary, "V"_atom);
+        if (HasXFAResult(field) && !IsNull(value))
+            amounts.emplace(names[place].units(), FormString::fromCosObj(importValue(value)));
         MergeFDFField(field, *found[place], isFinal);
     });
-    corrections.dropOutdated(misfits_);
+    corrections.dropOutdated(misfits_, amounts);
 }
 
 // Those of a form in XFA for the data of which another field says more.

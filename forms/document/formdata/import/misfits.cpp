@@ -163,10 +163,14 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
                 != MakeValueString(
                     GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
         if (isEntered && !given.contains(field) && !givenData.contains(dataOf(*field)))
-            kept_.push_back(
-                {field->getFullName().toText(), HidePassword(*field, listTexts(*field))});
+            addKept(*field);
         return true;
     });
+}
+
+void ImportMisfits::addKept(CPDField& field)
+{
+    kept_.push_back({field.getFullName().toText(), HidePassword(field, listTexts(field))});
 }
 
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)

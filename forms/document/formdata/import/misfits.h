@@ -26,6 +26,7 @@ public:
     // To be called before any value is set, with the names of all fields that get one. Data say
     // nothing of what is empty, so that an import over a filled form mixes two people's entries.
     void noteKept(PDDoc document, const std::vector<FormString>& givenNames);
+    void addKept(CPDField& field); // one that the former doesn't find
     // To be called before the value is set: the field may be calculated again once all are.
     void addGiven(CPDField& field, const FormString& value);
     // The form keeps its own, which it has once all values are set, and which may be the same.
