@@ -279,7 +279,12 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
     for (const auto& label : found)
         if (label && label->second == below)
             isBelow[label->first] = true;
-    const auto isBelowInRow = [&](std::size_t stop) {
+    const auto isLabelled = [](const auto& label) { return label.has_value(); };
+    const bool areMostBelow
+        = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled);
+    const auto isSurelyBelow = [&](std::size_t stop) {
+        if (areMostBelow)
+            return true;
         std::size_t count = 0;
         for (std::size_t i = 0; i < stops.size(); ++i)
             if (stops[i].kind == Kind::field && missOf(stops[i].place, stops[stop].place) == 0) {
@@ -293,7 +298,7 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
         if (found[i]) {
             const auto [stop, side] = *found[i];
             lines[i].labelled = stop;
-            lines[i].isBehindLabelled = side == right || (side == below && !isBelowInRow(stop));
+            lines[i].isBehindLabelled = side == right || (side == below && !isSurelyBelow(stop));
         }
 }
 
