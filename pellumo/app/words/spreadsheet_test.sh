@@ -468,6 +468,12 @@ merge 0 "$work/states.csv" "$forms/numbered-radio-buttons.pdf" "$work/other.fdf"
 tr '\r' ' ' <"$work/states.csv" | grep -q 'other.fdf,"blue" .*buttons.pdf,"green" \|buttons.pdf,"green" .*other.fdf,"blue" ' ||
     fail "the state of a button stands for no value: $(tr '\r' ' ' <"$work/states.csv")"
 
+# Last year's form may have had others. What nothing decides stays.
+sed 's/(green) (blue)/(blue) (green)/' "$forms/numbered-radio-buttons.pdf" >"$work/last.pdf"
+merge 0 "$work/states.csv" "$forms/numbered-radio-buttons.pdf" "$work"/{last.pdf,other.fdf}
+grep -q 'other.fdf,"2"' "$work/states.csv" || fail "a button is read by one of two forms: $(tr '\r' ' ' <"$work/states.csv")"
+tells 'other.fdf: .*versions.*: colour (2)'
+
 # Some store what a dropdown shows for what the item exports.
 expect 0 '' resources/letter.pdf script 'addField("pay", "combobox", 0, [20, 100, 200, 80]).setItems([["Cash", "c"], ["Credit card", "card"]])' \
     save "$work/pay.pdf"
@@ -477,6 +483,13 @@ for type in csv xml; do
     merge 0 "$work/paid.$type" "$work/paid.pdf"
     grep -q '"card"\|>card<' "$work/paid.$type" || fail "a dropdown has what it shows: $(cat "$work/paid.$type")"
 done
+# So do data, of lists as well, and where some have joined their answers.
+expect 0 '' "$work/pay.pdf" script 'const days = addField("days", "listbox", 0, [20, 200, 200, 280]); days.multipleSelection = true
+    days.setItems([["Monday, early", "mo"], ["Friday", "fr"]])' save "$work/pay.pdf"
+qpdf --empty --pages "$work/pay.pdf" "$work/pay.pdf" -- "$work/joined.pdf"
+printf 'pay\tdays\nCredit card\t"Monday, early\nFriday"\n' >"$work/pay.txt"
+merge 0 "$work/items.csv" "$work"/{pay.txt,pay.pdf,joined.pdf}
+grep -q 'pay.txt,"card","mo,fr"' "$work/items.csv" || fail "items are as the form shows them: $(tr '\r' ' ' <"$work/items.csv")"
 
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"

@@ -45,6 +45,27 @@ ExportRow readConstants(PDDoc form, const FieldTexts& begun)
     return constants;
 }
 
+// Where files are joined, qpdf calls the fields of the second one "name+1", and pdftk "1.name".
+std::set<std::u16string> namesInOneForm(const std::set<std::u16string>& fields)
+{
+    constexpr std::u16string_view digits = u"0123456789";
+    std::set<std::u16string> names;
+    for (std::u16string name : fields) {
+        const std::size_t start = name.find_first_not_of(digits);
+        if (start != name.npos && start > 0 && name[start] == u'.')
+            name.erase(0, start + 1);
+        for (std::size_t plus = 0; (plus = name.find(u'+', plus)) != name.npos;) {
+            const std::size_t end = std::min(name.find_first_not_of(digits, plus + 1), name.size());
+            if (end > plus + 1)
+                name.erase(plus, end - plus);
+            else
+                ++plus;
+        }
+        names.insert(std::move(name));
+    }
+    return names;
+}
+
 PDDoc openForm(WholeForm& whole, const InputDocument* file)
 {
     return file ? file->form() : whole.calculates ? whole.getTotals().openAnew() : whole.shown;
@@ -82,6 +103,17 @@ bool mayHave(CPDField& field, const CAS::Text& answer)
 using Nearness = std::vector<std::pair<const DataForm*, Likeness>>;
 using DataRows = std::span<const DataRow>;
 
+// The answers of two children in one file are no other version of the form that both have.
+void dropJoinedForms(Nearness& known)
+{
+    std::erase_if(known, [all = known](const auto& each) {
+        return std::ranges::any_of(all, [&](const auto& other) {
+            return each.first->fieldsOfOne == other.first->whole.fields
+                && each.first->whole.fields.size() > other.first->whole.fields.size();
+        });
+    });
+}
+
 Nearness compare(DataRows rows, const DataForms& forms)
 {
     Nearness known;
@@ -93,6 +125,7 @@ Nearness compare(DataRows rows, const DataForms& forms)
                     std::ranges::any_of(rows, [&](const DataRow& row) {
                         return form->columns.areAllIn(row.asWritten);
                     })});
+    dropJoinedForms(known);
     return known;
 }
 
@@ -104,7 +137,10 @@ Nearness compareVersions(DataRows rows, const DataForms& forms)
         if (const std::size_t count = form->columns.countFieldsIn(rows.front().asWritten))
             versions[count].emplace_back(
                 form.get(), Likeness{rows.front().form, form->whole, false});
-    return versions.empty() ? Nearness{} : std::move(versions.rbegin()->second);
+    if (versions.empty())
+        return {};
+    dropJoinedForms(versions.rbegin()->second);
+    return std::move(versions.rbegin()->second);
 }
 
 auto countMisfitsIn(DataRows rows)
@@ -220,6 +256,7 @@ DataForm::DataForm(WholeForm& whole)
                                            : std::make_unique<InputDocument>(whole.sources.front())}
     , form{openForm(whole, file.get())}
     , columns{form}
+    , fieldsOfOne{namesInOneForm(whole.fields)}
     , begun{readTexts(form)}
     , constants{readConstants(form, begun)}
     , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
@@ -279,9 +316,10 @@ std::vector<const DataForm*> FindReaders(DataRows rows, const DataForms& forms)
     if (known.empty())
         known = compareVersions(rows, forms);
     // Other programs take the formats out of a form. One that the data name had none.
-    std::erase_if(known, [](const auto& each) {
-        return !each.first->numbers.hasFormats && each.second.identity == 0;
-    });
+    if (std::ranges::any_of(known, [](const auto& each) { return each.first->numbers.hasFormats; }))
+        std::erase_if(known, [](const auto& each) {
+            return !each.first->numbers.hasFormats && each.second.identity == 0;
+        });
     std::vector<const DataForm*> readers;
     for (const auto& [form, likeness] : known)
         if (std::ranges::none_of(known, [&](const auto& other) {

@@ -90,6 +90,7 @@ struct DataForm {
     const std::unique_ptr<InputDocument> file; // of one that calculates nothing
     const PDDoc form; // with nothing, or the answers of one row
     const FormColumns columns;
+    const std::set<std::u16string> fieldsOfOne; // of the forms that are joined in it
     const FieldTexts begun; // with the prices and the like that its author has put there
     const ExportRow constants; // of these, what nobody can fill in
     const EmptyFormTotals emptyTotals;

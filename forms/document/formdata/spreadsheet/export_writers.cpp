@@ -142,12 +142,15 @@ void joinLoneValues(CollectedFiles& collected)
 // list on lines of their own.
 void nameChoices(CollectedFiles& collected)
 {
-    for (const std::string& key : collected.rowsOfFields)
+    for (const std::string& key : collected.rowsOfFields) {
+        const NumberColumns& own = collected.numbers.ofRows[key];
         for (auto& [column, cell] : collected.rows[key]) {
             if (collected.lists.contains(column))
                 cell.replaceCString("\r", CAS::Text::fromChar(','));
             const auto field = collected.exportValues.find(column);
-            if (field == collected.exportValues.end())
+            const auto read = own.find(column);
+            if (field == collected.exportValues.end()
+                || (read != own.end() && read->second.isUndecided))
                 continue;
             const auto& values = field->second;
             const auto state = values.find(cell);
@@ -156,6 +159,7 @@ void nameChoices(CollectedFiles& collected)
                 }))
                 cell = state->second;
         }
+    }
 }
 
 // People add rows, which the forms that were read needn't have.

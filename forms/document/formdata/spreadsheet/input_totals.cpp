@@ -7,12 +7,17 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/layout_time.h"
 #include "pellumo/api/pd_model.h"
@@ -43,6 +48,53 @@ std::set<std::u16string> namesOfFields(PDDoc form)
             return true;
         });
     return names;
+}
+
+// Scripts offer each sender what belongs to his other answers.
+bool changesLists(const FormScripts& scripts)
+{
+    const auto names
+        = [](const std::u16string& script) { return script.find(u"Item") != script.npos; };
+    return names(scripts.atOpening)
+        || std::ranges::any_of(
+            scripts.ofDocument, [&](const auto& script) { return names(script.second); })
+        || std::ranges::any_of(scripts.ofFields,
+            [&](const auto& own) { return std::ranges::any_of(own.second, names); });
+}
+
+std::map<std::u16string, std::vector<std::u16string>> readChoices(
+    PDDoc form, const FormScripts& scripts)
+{
+    std::map<std::u16string, std::vector<std::u16string>> choices;
+    CPDFieldTree* const fields = scripts.xfaTemplate.empty() ? GetAllFields(form, true) : nullptr;
+    if (!fields)
+        return choices;
+    const bool haveLists = !changesLists(scripts);
+    const auto read = [&](CPDField* field) {
+        const Atom type = field->getType();
+        std::vector<std::u16string> own;
+        if (type == "CheckBox"_atom || type == "RadioButton"_atom) {
+            auto& buttons = static_cast<CChkBxBasedField&>(*field);
+            for (std::uint32_t i = 0; i < buttons.getWidgetCount(); ++i)
+                if (const CosObj text = buttons.getOptString(i); !IsNull(text)) {
+                    own.emplace_back(StateText(buttons.getButton(i)->getOnState()).units());
+                    own.emplace_back(CAS::Text::fromCosObject(text).units());
+                }
+        } else if (haveLists && (type == "ComboBox"_atom || type == "ListBox"_atom)) {
+            auto& list = static_cast<CChoiceBasedField&>(*field);
+            for (const ChoiceOption& item : list.buildOptionList(FormString::utf16).options) {
+                own.emplace_back(item.key().units());
+                own.emplace_back(item.display.units());
+            }
+        }
+        if (!own.empty())
+            choices.emplace(field->getFullName().units(), std::move(own));
+    };
+    fields->forEachField(true, [&](CPDField* field) {
+        tryHost([&] { read(field); }); // a damaged one costs the others nothing
+        return true;
+    });
+    return choices;
 }
 
 // A file that has none gets another one whenever it is opened.
@@ -117,6 +169,7 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
         whole.id = GetDocIdBytes(form, DocIdPart::permanent);
     whole.fields = namesOfFields(form);
     whole.scripts = ReadFormScripts(form);
+    whole.choices = readChoices(form, whole.scripts);
     if (whole.fields.empty() && !whole.calculates)
         return;
     if (whole.fields.empty()) { // an XFA form as it was published has them once it is laid out
@@ -126,7 +179,7 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
     }
     const auto same = std::ranges::find_if(forms, [&](const WholeForm& known) {
         return known.id == whole.id && known.fields == whole.fields
-            && known.scripts == whole.scripts;
+            && known.scripts == whole.scripts && known.choices == whole.choices;
     });
     WholeForm& known = same == forms.end() ? forms.emplace_back(std::move(whole)) : *same;
     known.files.push_back(GetFormIdentity(form));

@@ -5,18 +5,20 @@
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/fields/above/responses.h"
 
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
 #include <vector>
 
-// A form that tells what copies of it have lost, or data leave open. Files with the same fields and
-// scripts count as one.
+// A form that tells what copies of it have lost, or data leave open. Files with the same fields,
+// choices and scripts count as one.
 struct WholeForm {
     bool calculates = false; // what copies have lost
     std::string id; // all copies share it, and so do later versions of the form
     std::set<std::u16string> fields; // without the numbers of rows
     FormScripts scripts;
+    std::map<std::u16string, std::vector<std::u16string>> choices; // by field
     std::vector<FormIdentity> files;
     std::vector<CAS::Path> sources; // no path for the one on the screen
     PDDoc shown = nullptr;

@@ -10,6 +10,8 @@
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/document_ids.h"
@@ -130,6 +132,66 @@ std::string withoutNoise(std::string number)
             && rounded.find('e') == rounded.npos
         ? rounded
         : number;
+}
+
+// Other programs write the states of buttons, and the form knows what these export.
+CAS::Text getValueOfButton(CChkBxBasedField& field, const CAS::Text& text)
+{
+    CAS::Text value = text;
+    for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i) {
+        const CosObj exported = field.getOptString(i);
+        if (IsNull(exported))
+            continue;
+        const CAS::Text own = CAS::Text::fromCosObject(exported);
+        if (own.compare(text) == 0)
+            return text;
+        if (StateText(field.getButton(i)->getOnState()).toText().compare(text) == 0)
+            value = own;
+    }
+    return value;
+}
+
+CAS::Text getValuesOfItems(CChoiceBasedField& list, const CAS::Text& text)
+{
+    std::vector<std::u16string> items;
+    for (const ChoiceOption& item : list.buildOptionList(FormString::utf16).options) {
+        items.emplace_back(item.key().units());
+        items.emplace_back(item.display.units());
+    }
+    std::u16string values;
+    for (const CAS::Text& choice : SplitItems(text.units(), items))
+        values.append(GetValueOfItem(list, choice).units()) += u',';
+    values.pop_back();
+    CAS::Text all;
+    all.setFromUnicode(values);
+    return all;
+}
+
+// Nothing where the field has neither items nor buttons.
+std::optional<CAS::Text> readChoice(CPDField& field, const CAS::Text& text)
+{
+    const Atom type = field.getType();
+    if (type == "CheckBox"_atom || type == "RadioButton"_atom)
+        return getValueOfButton(static_cast<CChkBxBasedField&>(field), text);
+    if (type == "ComboBox"_atom)
+        return GetValueOfItem(static_cast<CChoiceBasedField&>(field), text);
+    if (type == "ListBox"_atom)
+        return getValuesOfItems(static_cast<CChoiceBasedField&>(field), text);
+    return std::nullopt;
+}
+
+// XML has a column "list.value[1]" for the second of the items that are chosen in a list.
+CPDField* findFieldOfColumn(CPDFieldTree* fields, const CAS::Text& column)
+{
+    if (CPDField* const field = FindFieldByName(fields, FormString::fromText(column.handle())))
+        return field;
+    const std::size_t end = column.units().rfind(u".value");
+    if (end == std::u16string_view::npos)
+        return nullptr;
+    CAS::Text name;
+    name.setFromUnicode(column.units().substr(0, end));
+    CPDField* const list = FindFieldByName(fields, FormString::fromText(name.handle()));
+    return list && list->getType() == "ListBox"_atom ? list : nullptr;
 }
 
 CAS::Text writeNumber(const CAS::Text& value)
@@ -323,14 +385,13 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
     });
     if (CPDFieldTree* const fields = GetAllFields(form, true))
         for (const auto& [column, cell] : row) {
-            CPDField* const field = FindFieldByName(fields, FormString::fromText(column.handle()));
-            if (!field || field->getType() != "ComboBox"_atom || read.cells.contains(column))
-                continue;
+            CPDField* const field = findFieldOfColumn(fields, column);
             CAS::Text text;
             text.setFromUnicode(UnquoteCell(cell.units()));
-            const CAS::Text value = GetValueOfItem(static_cast<CChoiceBasedField&>(*field), text);
-            if (value.compare(text) != 0)
-                read.cells[column].setFromUnicode(QuoteCell(value.units()));
+            if (!field || text.isEmpty() || read.cells.contains(column))
+                continue;
+            if (const auto value = readChoice(*field, text))
+                read.cells[column].setFromUnicode(QuoteCell(value->units()));
         }
     return read;
 }

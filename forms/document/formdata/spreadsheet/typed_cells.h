@@ -58,9 +58,9 @@ struct FormNumbers {
     NumberColumns columns;
     bool hasFormats = false; // for numbers or dates
 };
-// What such a form means by the cells of data, where it doesn't take them as they are.
+// What such a form means by the cells of data.
 struct ReadCells {
-    ExportRow cells; // numbers, dates and items
+    ExportRow cells; // numbers and dates, and all that is chosen
     NumberColumns numbers;
     std::vector<XFAOwnValue> foreign; // which a form in another language would read otherwise
     std::size_t unread = 0; // words in the place of numbers and dates, and dates with other marks

@@ -57,8 +57,9 @@ public:
             parts.erase(parts.begin()); // the record itself
         xqElementImpl* element = &record_;
         for (std::size_t i = 0; i < parts.size() && element; ++i)
-            element = isOfPlainForm_ ? &findField(*element, parts[i], i + 1 < parts.size())
-                                     : findData(*element, parts[i]);
+            element = isOfPlainForm_ && !parts[i].starts_with("value[") // one of several choices
+                ? &findField(*element, parts[i], i + 1 < parts.size())
+                : findData(*element, parts[i]);
         if (!element || element == &record_ || FirstChildElementNamed(element, {}))
             return; // several values, or formatted ones
         while (xqNodeImpl* const text = element->getFirstChild())
