@@ -484,13 +484,13 @@ done
 # So it is with an item that another one has replaced under its code.
 for items in Rowing Golf; do
     expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 script "
-        getField('course').setItems([['Judo', 1], ['$items', 2]])" save "$work/$items.pdf"
-    expect 0 '' "$work/$items.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
-    expect 0 '' "$work/$items"_distributed.pdf choose course "$items" save "$work/chosen $items.pdf"
+        getField('course').setItems([['Judo', 1], ['$items', 2]])" save "$work/new $items.pdf"
+    expect 0 '' "$work/new $items.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+    expect 0 '' "$work/new $items"_distributed.pdf choose course "$items" save "$work/chosen $items.pdf"
 done
-expect 0 '	Rowing$' "$work/Golf_responses.pdf" menu 'Compile Returned Forms...' answer "$work/chosen Rowing.pdf" click addf \
-    answer "$work/chosen Golf.pdf" click addf answer Yes click OK rows save "$work/Golf_responses.pdf"
-expect 0 '' "$work/Golf_responses.pdf" answer "$work/golf.csv" menu 'Export Responses...'
+expect 0 '	Rowing$' "$work/new Golf_responses.pdf" menu 'Compile Returned Forms...' answer "$work/chosen Rowing.pdf" click addf \
+    answer "$work/chosen Golf.pdf" click addf answer Yes click OK rows save "$work/new Golf_responses.pdf"
+expect 0 '' "$work/new Golf_responses.pdf" answer "$work/golf.csv" menu 'Export Responses...'
 grep -q '"Rowing"' "$work/golf.csv" && grep -q '"Golf"' "$work/golf.csv" || fail "two items have one code: $(cat "$work/golf.csv")"
 
 # A form may ask for a sender of its own.
