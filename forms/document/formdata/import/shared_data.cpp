@@ -3,6 +3,8 @@
 #include "forms/document/formdata/import/misfits.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/typed_format.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -32,11 +34,16 @@ std::set<std::size_t> FindOutdoneXFAValues(PDDoc document, const std::vector<For
             return values[place].isEmpty() ? 0 : 1 + isNew;
         };
         const std::size_t best = std::ranges::max(shared, {}, weigh); // the first of equal ones
+        // Each writes it in its own way.
+        const auto meantBy = [&](std::size_t place) {
+            CPDField& field = *find(place);
+            return GetMeantValue(field, GetTypedFormat(field), values[place]);
+        };
         for (const std::size_t place : shared) {
             if (place == best)
                 continue;
             outdone.insert(place);
-            if (weigh(place) == weigh(best) && values[place] != values[best])
+            if (weigh(place) == weigh(best) && meantBy(place) != meantBy(best))
                 misfits.addRefused(*find(place), values[place]);
         }
     }
