@@ -183,6 +183,17 @@ private:
         return isOverEach && areLong ? Group{below.count + 1, std::move(headed)} : found;
     }
 
+    // Whether any column is still apart from the one before it.
+    static bool keepsAny(const std::vector<Column>& columns, const std::vector<Column>& next)
+    {
+        for (std::size_t i = 1; i < columns.size(); ++i)
+            if (std::ranges::any_of(next, [&](const Column& column) {
+                    return column.left > columns[i - 1].left && column.left <= columns[i].left;
+                }))
+                return true;
+        return false;
+    }
+
     // As many bands from the first one on as are in columns that were drawn in one go, each to its
     // end. A row that was drawn before all that is below it comes first anyway.
     Group findColumns(Bands bands) const
@@ -197,6 +208,9 @@ private:
             std::vector<Column> apart = joinMixed(columns);
             if (apart.size() < 2
                 && (columns.size() > 1 || withBand({}, bands[i]).size() > 1 || i == mostAlone))
+                break;
+            // What follows may be a question that has its answers on the right.
+            if (found.count > 1 && !keepsAny(found.columns, apart))
                 break;
             if (apart.size() > 1 && all.isInOneGo())
                 found = {i + 1, std::move(apart)};

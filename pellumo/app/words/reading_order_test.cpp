@@ -184,6 +184,10 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
             {{"Health", "", "Do you smoke?     | (1) yes", "                  | (2) no", "",
                  "Are you pregnant? | (3) yes", "                  | (4) no"},
                 "Health Do you smoke? (1) yes (2) no Are you pregnant? (3) yes (4) no "},
+            {{"Trip", "", "Interpreter?    | Licence?", "(1) Yes         | (2) Yes",
+                 "(3) No          | (4) No", "", "Do you come?                (5) Yes  (6) No"},
+                "Trip Interpreter? (1) Yes (3) No Licence? (2) Yes (4) No Do you come? (5) Yes (6) "
+                "No "},
             {{"Do you smoke?     | (1) yes", "                  | (2) no", "                  |",
                  "Are you pregnant? | (3) yes", "                  | (4) no"},
                 "Do you smoke? (1) yes (2) no Are you pregnant? (3) yes (4) no "},
