@@ -41,23 +41,24 @@ std::vector<std::size_t> findPlaces(
     return places;
 }
 
-// Whether a line is the next one of a text.
-bool goesOn(const PageLine& line, const PageLine& next)
+// Whether a line is the next one of a text. The first may have a number before it.
+bool goesOn(const PageLine& line, const PageLine& next, double longestNumber = 1)
 {
-    const double height = heightOf(next.place);
+    const double height = heightOf(next.place), indent = double{next.place.left} - line.place.left;
     return !areApart(line.columns, next.columns)
-        && std::abs(double{line.place.bottom} - next.place.top) < height / 2
-        && std::abs(double{line.place.left} - next.place.left) < height;
+        && std::abs(double{line.place.bottom} - next.place.top) < height / 2 && indent > -height
+        && indent < longestNumber * height;
 }
 
 // Of a label on the left of its stop that has several lines.
 const PageLine* findOtherLine(const std::vector<PageLine>& lines, std::size_t line,
     const std::vector<TabStop>& stops, const std::vector<std::size_t>& indexes)
 {
+    constexpr double longestNumber = 3; // as parts of the line's height
     for (const std::size_t other : {line - 1, line + 1})
         if (other < lines.size() && lines[other].labelled && !lines[other].isBehindLabelled
-            && (other < line ? goesOn(lines[other], lines[line])
-                             : goesOn(lines[line], lines[other]))
+            && (other < line ? goesOn(lines[other], lines[line], longestNumber)
+                             : goesOn(lines[line], lines[other], longestNumber))
             && isBeside(lines[line].place, stops[indexes[*lines[other].labelled]].place))
             return &lines[other];
     return nullptr;
