@@ -16,3 +16,11 @@ inline std::optional<double> readNumericText(
     return error == std::errc{} && rest == end && std::isfinite(number) ? std::optional{number}
                                                                         : std::nullopt;
 }
+
+// Whether two values say the same: "12.5" and "12.50" do, and so do those that were rounded alike.
+inline bool isSameValue(std::string_view one, std::string_view other)
+{
+    const std::optional<double> first = readNumericText(one), second = readNumericText(other);
+    return one == other
+        || (first && second && std::abs(*first - *second) <= 1e-9 * std::abs(*first));
+}

@@ -14,9 +14,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
-#include <cmath>
 #include <map>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -60,14 +58,10 @@ void tellOfOpeningScripts(void* watched)
 
 }
 
-bool IsSameFieldText(const std::string& one, const std::string& other)
+bool IsSameFieldText(std::string_view one, std::string_view other)
 {
-    const auto amountIn = [](const std::string& text) {
-        return text.empty() ? std::optional(0.0) : readNumericText(text);
-    };
-    const auto before = amountIn(one), after = amountIn(other);
-    return one == other
-        || (before && after && std::abs(*before - *after) <= 1e-9 * std::abs(*before));
+    const auto withNothing = [](std::string_view text) { return text.empty() ? "0" : text; };
+    return isSameValue(withNothing(one), withNothing(other));
 }
 
 SignedFormChanges::SignedFormChanges(PDDoc document)

@@ -4,13 +4,13 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
-#include <string>
+#include <string_view>
 #include <vector>
 
 class CPDField;
 
 // Nothing counts as 0, as in calculations, and amounts may be written in several ways.
-bool IsSameFieldText(const std::string& one, const std::string& other);
+bool IsSameFieldText(std::string_view one, std::string_view other);
 
 // What the scripts of a plain form make of values that somebody has signed: the viewer that he had
 // may run none.

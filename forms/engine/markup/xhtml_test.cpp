@@ -233,9 +233,9 @@ TEST_F(XHTMLTest, ARestOfAListHasItsNumbers)
     xqMarkupXHTMLOut writer(nullptr, MeasureUnit::point, &look);
     writer.continuesLists = true;
     const std::size_t end = stream.getCharCount();
-    for (const auto& [letter, expected] : {std::pair{'b', "<ol start=\"4\"><li>b<"},
-             {'c', "<ol start=\"5\"><ul><li>c<"}, {'d', "<ol start=\"5\"><li>de<"},
-             {'e', "<ol start=\"6\"><p>e</p><li>f<"}}) {
+    for (const auto& [letter, expected] :
+        {std::pair{'b', "<ol start=\"4\"><li>b<"}, {'c', "<ol start=\"5\"><ul><li>c<"},
+            {'d', "<ol start=\"5\"><li>de<"}, {'e', "<ol start=\"6\"><p>e</p><li>f<"}}) {
         std::size_t start = 0;
         while (start < end && !stream.getTextOf(start, end).view().starts_with(letter))
             ++start;

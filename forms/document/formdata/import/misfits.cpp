@@ -27,7 +27,6 @@
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 
-#include <cmath>
 #include <unordered_set>
 
 namespace {
@@ -41,13 +40,9 @@ FormString amountOf(CPDField& field, const FormString& text)
     return amount.isEmpty() ? text : NewFormStringFromXQString(amount);
 }
 
-// Other programs may have rounded it, or written it in another way.
-bool isSameValue(const FormString& given, const FormString& present)
+bool isSameAmount(const FormString& one, const FormString& other)
 {
-    const auto first = readNumericText(given.toText().utf8()),
-               second = readNumericText(present.toText().utf8());
-    return first && second ? std::abs(*first - *second) <= 1e-9 * std::abs(*first)
-                           : given.compareChars(present) == 0;
+    return isSameValue(one.toText().utf8(), other.toText().utf8());
 }
 
 // Empty where there are none.
@@ -192,7 +187,7 @@ std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
     std::vector<XFAOwnValue> list;
     for (const auto& [document, name, value] : totals_)
         if (CPDField* field = FindFieldByName(GetAllFields(document, true), name); field
-            && !isSameValue(
+            && !isSameAmount(
                 amountOf(*field, value), amountOf(*field, field->getValueKey(FormString::utf16))))
             list.push_back({name.toText(), HidePassword(*field, value.toText())});
     return list;
@@ -204,7 +199,7 @@ std::vector<XFAOwnValue> ImportMisfits::listOtherFixed() const
     for (const auto& [document, name, own, before] : fixed_)
         if (CPDField* field = FindFieldByName(GetAllFields(document, true), name)) {
             const FormString now = valueOf(*field);
-            if (!isSameValue(own, now) && !isSameValue(before, now))
+            if (!isSameAmount(own, now) && !isSameAmount(before, now))
                 list.push_back({name.toText(), HidePassword(*field, now.toText())});
         }
     return list;

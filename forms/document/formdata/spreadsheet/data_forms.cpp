@@ -78,10 +78,9 @@ CAS::Text textOf(const CAS::Text& cell)
     return text;
 }
 
-bool isSameText(const CAS::Text& one, const CAS::Text& other)
+bool isSameCell(const CAS::Text& one, const CAS::Text& other)
 {
-    const auto number = readNumericText(one.utf8()); // 12.5 and 12.50
-    return one.compare(other) == 0 || (number && number == readNumericText(other.utf8()));
+    return isSameValue(textOf(one).utf8(), textOf(other).utf8());
 }
 
 // Whether the field could have got this answer from a person who sees the form.
@@ -295,8 +294,8 @@ std::size_t DataForm::countMisfits(const ExportRow& row) const
             continue;
         if (const auto constant = constants.find(column); constant != constants.end()) {
             const auto meant = read.cells.find(column);
-            misfits += !isSameText(textOf(constant->second),
-                meant == read.cells.end() ? answer : textOf(meant->second));
+            misfits
+                += !isSameCell(constant->second, meant == read.cells.end() ? cell : meant->second);
         } else if (CPDField* const field
             = FindFieldByName(fields, FormString::fromText(column.handle()))) {
             misfits += !mayHave(*field, answer);
@@ -357,7 +356,7 @@ void ReadDataRow(
         numbers.insert(read.numbers.begin(), read.numbers.end());
         for (const auto& [column, cell] : read.cells)
             if (const auto [other, isFirst] = meant.emplace(column, cell);
-                !isFirst && !isSameText(textOf(other->second), textOf(cell)))
+                !isFirst && !isSameCell(other->second, cell))
                 undecided.insert(column);
         if (form == readers.front() && !Likeness{row.form, form->whole, true}.identity)
             row.uncertain = read.foreign;

@@ -8,11 +8,11 @@
 struct DataRow;
 struct XFAOwnValue;
 
-// What a person must know of the files that were read. He is told at the end and of all at once:
-// nobody looks at hundreds of files one by one.
 // By which messages name a row: the file, and of a text with several answers also its line.
 CAS::Text GetRowName(const std::string& key);
 
+// What a person must know of the files that were read. He is told at the end and of all at once:
+// nobody looks at hundreds of files one by one.
 class InputReports {
 public:
     void add(const CAS::Text& message);

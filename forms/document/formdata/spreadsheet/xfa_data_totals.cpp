@@ -140,7 +140,7 @@ CAS::Text textOf(const ExportRow& row, const CAS::Text& column)
 }
 
 // Pages may show fewer decimals than what was calculated has.
-bool isSameValue(const CAS::Text& calculated, const CAS::Text& sent)
+bool isSameTotal(const CAS::Text& calculated, const CAS::Text& sent)
 {
     const std::string digits = sent.utf8();
     const auto one = readNumericText(calculated.utf8()), other = readNumericText(digits);
@@ -207,7 +207,7 @@ bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const 
     bool hasOthers = false;
     for (const auto& [column, cell] : otherTotals) {
         const CAS::Text sent = sentTotal(data, form, row, column);
-        if (!sent.isEmpty() && !isSameValue(textOf(form.emptyTotals, column), sent))
+        if (!sent.isEmpty() && !isSameTotal(textOf(form.emptyTotals, column), sent))
             hasOthers = true;
         else if (row.contains(column) && readNumericText(textOf(otherTotals, column).utf8()) != 0)
             return false;
@@ -268,7 +268,7 @@ Readers completeTotals(
                             before = sentTotal(data, *form, row, total.first);
             if (!before.isEmpty())
                 asRead[total.first].setFromUnicode(QuoteCell(before.units()));
-            return now.isEmpty() || isSameValue(now, before)
+            return now.isEmpty() || isSameTotal(now, before)
                 || (isOtherVersion && !before.isEmpty());
         });
         const bool isOther = mayBeOfOtherVersion(data, *form, row, totals);

@@ -48,12 +48,6 @@ XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
                  : NewASTextFromXQString(value)};
 }
 
-bool isSameValue(const xqString& first, const xqString& second) // 12.5 and 12.50
-{
-    const auto number = readNumericText(first.view());
-    return first == second || (number && number == readNumericText(second.view()));
-}
-
 // A box or a group of buttons, of which the value turns none on.
 bool isUnknownState(XFANodeImpl& node, const xqString& value)
 {
@@ -405,7 +399,7 @@ std::vector<XFAOwnValue> XFAImportReport::findOtherFixed(XFAFormModelImpl& form)
     const XFAFormNodes nodes(form);
     for (const XFANode& field : nodes.getFields()) {
         const xqString fixed = GetXFAFixedValue(*field), value = GetXFARawValueText(*field);
-        if (fixed.isEmpty() || isSameValue(fixed, value))
+        if (fixed.isEmpty() || isSameValue(fixed.view(), value.view()))
             continue;
         const auto before = fixed_.find(std::string(field->getSOMExpression(&form).view()));
         if (before == fixed_.end() || before->second != value)
