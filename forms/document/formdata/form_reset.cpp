@@ -216,7 +216,7 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     const ViewDoc view = PeluView.findViewDoc(document);
     if (view)
         CommitFocusedListBox(view);
-    const bool wasFilledIn = view && HoldsEntries(document);
+    const bool wasFilledIn = view && HasSignedField(document) && HoldsEntries(document);
     XFAFormStep step(document);
     WithoutCalculations(document, [&] { resetFields(document, fields, include); });
     if (piDocumentContext* form = FindDocumentContext(document, true)) {

@@ -244,6 +244,8 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 // Those of a form in XFA for the data of which another field says more.
 std::set<const FDFFieldEntry*> FieldMerge::findOutdone(const std::vector<FDFFieldEntry>& entries)
 {
+    if (!HasXFAForm(document_))
+        return {};
     std::vector<const FDFFieldEntry*> given;
     std::vector<FormString> names, values;
     for (const FDFFieldEntry& entry : entries)

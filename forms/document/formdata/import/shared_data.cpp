@@ -1,7 +1,6 @@
 #include "forms/document/formdata/import/shared_data.h"
 
 #include "forms/document/formdata/import/misfits.h"
-#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/meant_values.h"
@@ -15,8 +14,6 @@ std::set<std::size_t> FindOutdoneXFAValues(PDDoc document, const std::vector<For
     const std::vector<FormString>& values, ImportMisfits& misfits)
 {
     std::set<std::size_t> outdone;
-    if (!HasXFAForm(document))
-        return outdone;
     const auto find = [&](std::size_t place) {
         return FindFieldByName(GetAllFields(document, true), names[place]);
     };
