@@ -575,10 +575,10 @@ bool isItem(const std::string& text)
 bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehindNumber)
 {
     const double height = heightOf(line);
-    const double indent = double{line.left} - last.left;
+    const double indent = double(line.left) - last.left;
     return std::abs(heightOf(last) - height) < height / 8 && indent > -height
         && indent < (isBehindNumber ? 4 : 1) * height
-        && std::abs(double{last.bottom} - line.top) < height / 2;
+        && std::abs(double(last.bottom) - line.top) < height / 2;
 }
 
 // Puts what the page says between its fields, with the links in their texts. Lines of one paragraph

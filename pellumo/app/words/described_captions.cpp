@@ -110,7 +110,7 @@ void placeAnswers(std::vector<Part>& parts)
         });
         const bool areAnswered = std::all_of(first, boxes, [&](const Part& question) {
             return std::any_of(boxes, end, [&](const Part& box) {
-                return std::abs(double{box.place.left} - question.place.left) < height;
+                return std::abs(double(box.place.left) - question.place.left) < height;
             });
         });
         if (boxes - first > 1 && areAnswered) {
@@ -120,7 +120,7 @@ void placeAnswers(std::vector<Part>& parts)
             std::ranges::sort(columns);
             std::stable_sort(first, end, [&](const Part& one, const Part& other) {
                 const auto columnOf = [&](const Part& part) {
-                    return std::ranges::upper_bound(columns, double{part.place.left});
+                    return std::ranges::upper_bound(columns, double(part.place.left));
                 };
                 return columnOf(one) < columnOf(other);
             });

@@ -137,12 +137,12 @@ private:
         if (isBeside(text, place)) {
             const bool isUnit = stop.kind == Kind::field && centerOf(text) > centerOf(place);
             const double gap
-                = std::max(double{place.left} - text.right, double{text.left} - place.right);
+                = std::max(double(place.left) - text.right, double(text.left) - place.right);
             return gap > -height / 2 && gap < (isUnit ? 0.5 : 1.5) * height;
         }
-        const double below = double{text.bottom} - place.top;
+        const double below = double(text.bottom) - place.top;
         return stop.kind == Kind::box && below > -height / 2 && below < height
-            && std::abs(double{text.left} - place.left) < 2 * height;
+            && std::abs(double(text.left) - place.left) < 2 * height;
     }
 
     // Or the boxes of a question follow on its line, however far.
@@ -185,8 +185,8 @@ private:
                     ? std::abs(middleOf(text) - middleOf(place))
                     : missOf(text, place);
                 const bool isInside = text.left >= place.left && text.right <= place.right;
-                const double toLeft = double{place.left} - text.right;
-                const double toRight = double{text.left} - place.right;
+                const double toLeft = double(place.left) - text.right;
+                const double toRight = double(text.left) - place.right;
                 if (!isInside && std::max(toLeft, toRight) < -height / 2)
                     continue; // the lines of a text above or below may reach in
                 if (isInside)
@@ -201,7 +201,7 @@ private:
             }
             if (stop.kind == Kind::box || !isAboveOrBelow(text, place))
                 continue;
-            const double toSide = std::abs(double{text.left} - place.left);
+            const double toSide = std::abs(double(text.left) - place.left);
             const double aside = text.right - text.left <= place.right - place.left
                 ? std::min(toSide, std::abs(centerOf(text) - centerOf(place)))
                 : toSide;
@@ -210,8 +210,8 @@ private:
                 + (aside >= unit         ? asideCost + 0.02 * aside / unit
                         : toSide >= unit ? 0.1
                                          : 0);
-            const double toAbove = double{text.bottom} - place.top;
-            const double toBelow = double{place.bottom} - text.top;
+            const double toAbove = double(text.bottom) - place.top;
+            const double toBelow = double(place.bottom) - text.top;
             if (middleOf(text) > place.top && toAbove < 2 * unit)
                 offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more);
             else if (middleOf(text) < place.bottom && toBelow < 2 * unit)
@@ -234,8 +234,8 @@ private:
     bool isFieldNext(const FixedRect& place, Side side) const
     {
         const auto gapTo = [&](const FixedRect& other) {
-            const double gap = side == above ? double{other.bottom} - place.top
-                                             : double{place.bottom} - other.top;
+            const double gap = side == above ? double(other.bottom) - place.top
+                                             : double(place.bottom) - other.top;
             return isAboveOrBelow(other, place) && gap > -heightOf(other) / 2
                 ? gap
                 : std::numeric_limits<double>::max();

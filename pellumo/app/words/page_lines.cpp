@@ -44,7 +44,7 @@ std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
         const auto isBefore = [&](const PageLine& line) {
             const double height = std::min(heightOf(line.place), heightOf(place));
             return std::abs(middleOf(line.place) - middleOf(place)) < height / 2
-                && std::abs(double{place.left} - line.place.right) < height / 2;
+                && std::abs(double(place.left) - line.place.right) < height / 2;
         };
         const auto line = std::ranges::find_if(lines, isBefore);
         if (line == lines.end()) {
@@ -295,7 +295,7 @@ private:
 
     static bool isRightBelow(const FixedRect& place, const FixedRect& above)
     {
-        return std::abs(double{above.bottom} - place.top) < heightOf(place) / 2;
+        return std::abs(double(above.bottom) - place.top) < heightOf(place) / 2;
     }
 
     Drawn drawnOf(const Part& part) const
@@ -383,8 +383,8 @@ private:
         const FixedRect& place = lines_[row.front()].place;
         const FixedRect& above = read_.back().place;
         const double height = heightOf(place);
-        return std::abs(double{above.left} - place.left) < height / 2
-            && std::abs(double{above.bottom} - place.top) < height / 2;
+        return std::abs(double(above.left) - place.left) < height / 2
+            && std::abs(double(above.bottom) - place.top) < height / 2;
     }
 
     std::size_t columnOf(std::size_t line, const std::vector<Column>& columns) const

@@ -11,12 +11,12 @@ namespace pellumo {
 
 inline double heightOf(const FixedRect& rect)
 {
-    return double{rect.top} - rect.bottom;
+    return double(rect.top) - rect.bottom;
 }
 
 inline double centerOf(const FixedRect& rect)
 {
-    return (double{rect.left} + rect.right) / 2;
+    return (double(rect.left) + rect.right) / 2;
 }
 
 inline double middleOf(const FixedRect& rect)

@@ -44,9 +44,9 @@ std::vector<std::size_t> findPlaces(
 // Whether a line is the next one of a text. The first may have a number before it.
 bool goesOn(const PageLine& line, const PageLine& next, double longestNumber = 1)
 {
-    const double height = heightOf(next.place), indent = double{next.place.left} - line.place.left;
+    const double height = heightOf(next.place), indent = double(next.place.left) - line.place.left;
     return !areApart(line.columns, next.columns)
-        && std::abs(double{line.place.bottom} - next.place.top) < height / 2 && indent > -height
+        && std::abs(double(line.place.bottom) - next.place.top) < height / 2 && indent > -height
         && indent < longestNumber * height;
 }
 
@@ -124,7 +124,7 @@ std::vector<TextPlace> placeTexts(
              && hasLabel[stops[i].number] && missOf(stops[i].place, stops[next].place) == 0;
              ++i)
             if (middleOf(text) > stops[i].place.top
-                && std::abs(double{text.left} - stops[i].place.left) < heightOf(text))
+                && std::abs(double(text.left) - stops[i].place.left) < heightOf(text))
                 return i;
         return next;
     };
@@ -140,7 +140,7 @@ std::vector<TextPlace> placeTexts(
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const FixedRect& text = lines[i].place;
         const auto unit = std::ranges::find_if(stops, [&](const TabStop& stop) {
-            const double gap = double{text.left} - stop.place.right;
+            const double gap = double(text.left) - stop.place.right;
             return isBeside(text, stop.place) && std::abs(gap) < 0.5 * heightOf(text);
         });
         if (lines[i].labelled)
