@@ -53,6 +53,13 @@ edit "$work/saved.pdf" "$work/edited.pdf" '0,/\/V ()/s,/V (),/V (one),; s,/V (),
 expect 0 '^f\[0\].b\[0\]	text	one$' "$work/edited.pdf" fields
 grep -q 'type it again: f\[0\].b\[0\] (two)\.' "$work/err" || fail 'nobody hears of the other text'
 
+# Data that have another name than their field they don't find. What somebody has deleted there is named, too.
+form schema "<field name='phone'><bind match='dataRef' ref='\$record.tel'/></field><field name='town'/>" ''
+expect 0 '' "$work/schema.pdf" type 'f[0].phone[0]' 555 type 'f[0].town[0]' Graz save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,Graz,Linz,; s,/V (555),/V (),'
+expect 0 '^f\[0\].town\[0\]	text	Linz$' "$work/edited.pdf" fields
+grep -q 'type it again: f\[0\].phone\[0\] (empty)\.' "$work/err" || fail 'nobody hears of the deleted number'
+
 # A server puts other data into a form that somebody has filled in. What they lack is empty, unless another program has
 # typed it since.
 for kind in '' --needs-rendering; do

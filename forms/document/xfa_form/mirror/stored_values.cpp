@@ -190,7 +190,8 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         return;
     std::optional<xqString> own = ownTextOf(field);
     // What nobody has filled in is saved as an empty text, and may have got data since.
-    if (own && own->isEmpty() && !corrects && (isBound ? isAsSaved == false : isAsSaved != true))
+    if (own && own->isEmpty() && !corrects && !HasSavedXFAValue(field)
+        && (isBound ? isAsSaved == false : isAsSaved != true))
         own.reset();
     if (!own && isAsSaved == true && (isBound || !IsXFAFieldUnfilled(node)))
         own.emplace();
