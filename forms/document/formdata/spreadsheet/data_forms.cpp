@@ -120,7 +120,7 @@ Nearness compare(DataRows rows, const DataForms& forms)
         if (std::ranges::all_of(
                 rows, [&](const DataRow& row) { return form->columns.haveAllOf(row.asWritten); }))
             known.emplace_back(form.get(),
-                Likeness{rows.front().form, form->whole,
+                Likeness{rows.front().form, form->files,
                     std::ranges::any_of(rows, [&](const DataRow& row) {
                         return form->columns.areAllIn(row.asWritten);
                     })});
@@ -135,7 +135,7 @@ Nearness compareVersions(DataRows rows, const DataForms& forms)
     for (const auto& form : forms)
         if (const std::size_t count = form->columns.countFieldsIn(rows.front().asWritten))
             versions[count].emplace_back(
-                form.get(), Likeness{rows.front().form, form->whole, false});
+                form.get(), Likeness{rows.front().form, form->files, false});
     if (versions.empty())
         return {};
     dropJoinedForms(versions.rbegin()->second);
@@ -154,10 +154,11 @@ auto countMisfitsIn(DataRows rows)
 
 }
 
-Likeness::Likeness(const FormIdentity& named, const WholeForm& form, bool hasSameFields)
+Likeness::Likeness(
+    const FormIdentity& named, const std::vector<FormIdentity>& files, bool hasSameFields)
     : hasSameFields{hasSameFields}
 {
-    for (const FormIdentity& file : form.files) {
+    for (const FormIdentity& file : files) {
         // A file that nobody has saved again has one identifier twice, and may have passed it on.
         const bool isSaved = !file.copy.empty() && file.copy != file.id;
         isSameCopy = isSameCopy || (isSaved && file.copy == named.copy);
@@ -251,6 +252,7 @@ bool FormColumns::areAllIn(const ExportRow& row) const
 
 DataForm::DataForm(WholeForm& whole)
     : whole{whole}
+    , files{whole.files}
     , file{whole.calculates || whole.shown ? nullptr
                                            : std::make_unique<InputDocument>(whole.sources.front())}
     , form{openForm(whole, file.get())}
@@ -272,7 +274,7 @@ CompletedTotals DataForm::calculate(const DataRow& row) const
 
 bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const
 {
-    if (totals.old.empty() || Likeness{row.form, whole, true}.isSameCopy)
+    if (totals.old.empty() || Likeness{row.form, files, true}.isSameCopy)
         return false;
     const ExportRow sent = emptyTotals.without(row.asWritten);
     return std::ranges::none_of(totals.values, [&](const auto& total) {
@@ -358,7 +360,7 @@ void ReadDataRow(
             if (const auto [other, isFirst] = meant.emplace(column, cell);
                 !isFirst && !isSameCell(other->second, cell))
                 undecided.insert(column);
-        if (form == readers.front() && !Likeness{row.form, form->whole, true}.identity)
+        if (form == readers.front() && !Likeness{row.form, form->files, true}.identity)
             row.uncertain = read.foreign;
     }
     ExportRow& cells = collected.rows[row.key];

@@ -23,7 +23,7 @@ private:
 // How near a form is to data. Their file may have been replaced by a later version of the form, and
 // many data leave out what is empty: so neither its name nor its fields tell all.
 struct Likeness {
-    Likeness(const FormIdentity& named, const WholeForm& form, bool hasSameFields);
+    Likeness(const FormIdentity& named, const std::vector<FormIdentity>& files, bool hasSameFields);
     auto byFields() const { return std::tuple{isSameCopy, hasSameFields, identity}; }
     auto byIdentity() const { return std::tuple{isSameCopy, identity, hasSameFields}; }
 
@@ -86,7 +86,8 @@ struct DataForm {
     // version, or last year's price.
     std::size_t countMisfits(const ExportRow& row) const;
 
-    const WholeForm& whole;
+    WholeForm& whole;
+    std::vector<FormIdentity> files; // also of others that are like it
     const std::unique_ptr<InputDocument> file; // of one that calculates nothing
     const PDDoc form; // with nothing, or the answers of one row
     const FormColumns columns;

@@ -124,8 +124,15 @@ void CompleteDataRows(CollectedFiles& collected)
     for (auto* const known : {&collected.totals.listForms(named), &collected.totals.listOthers()})
         for (WholeForm& form : *known)
             tryHost([&] {
-                if (form.scripts.xfaTemplate.empty())
+                if (!form.scripts.xfaTemplate.empty())
+                    return;
+                const auto same = std::ranges::find_if(
+                    forms, [&](const auto& other) { return form.isLike(other->whole); });
+                if (same == forms.end())
                     forms.push_back(std::make_unique<DataForm>(form));
+                else
+                    (*same)->files.insert(
+                        (*same)->files.end(), form.files.begin(), form.files.end());
             });
     std::vector<DataRow>& rows = collected.dataRows;
     for (auto start = rows.begin(), end = start; start != rows.end(); start = end) {

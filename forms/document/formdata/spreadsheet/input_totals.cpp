@@ -4,6 +4,7 @@
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
@@ -18,6 +19,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/data/model/data_model.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/layout_time.h"
 #include "pellumo/api/pd_model.h"
@@ -113,6 +115,27 @@ bool hasFieldsOf(PDDoc form, PDDoc copy) // all of them, in each row
     });
 }
 
+std::map<std::u16string, std::u16string> readBegun(PDDoc blank)
+{
+    std::map<std::u16string, std::u16string> begun;
+    if (!XFA.isXFADocument(blank)) {
+        GetAllFields(blank, true)->forEachField(true, [&](CPDField* field) {
+            begun.emplace(
+                field->getFullName().units(), field->getValueKey(FormString::utf16).units());
+            return true;
+        });
+        return begun;
+    }
+    OrderedTextSet columns, attributes;
+    ExportRowTable rows;
+    if (const piDocumentContext* const live = FindDocumentContext(blank, true))
+        CollectDataModelRow(GetXFADataModel(*live->getAppModel()), "", columns, rows,
+            ColumnNames::ofData, &attributes);
+    for (const auto& [column, cell] : rows[""])
+        begun.emplace(column.units(), cell.units());
+    return begun;
+}
+
 // What the copy says where one of the forms has calculated something else.
 std::vector<XFAOwnValue> valuesIn(PDDoc copy, const std::set<CopyTotals>& totals)
 {
@@ -140,8 +163,19 @@ TotalsOfCopies& WholeForm::getTotals()
         const CAS::Path& source = sources.front();
         totals_ = source.hasPath() ? std::make_unique<TotalsOfCopies>(InputDocument{source}.form())
                                    : std::make_unique<TotalsOfCopies>(shown);
+        begun_ = readBegun(totals_->form());
     }
     return *totals_;
+}
+
+bool WholeForm::isLike(WholeForm& other)
+{
+    if (calculates != other.calculates || fields != other.fields || scripts != other.scripts
+        || choices != other.choices)
+        return false;
+    getTotals();
+    other.getTotals();
+    return begun_ == other.begun_;
 }
 
 // It may have come with data that no field shows, such as prices.
@@ -286,6 +320,11 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
         = [&](WholeForm* form) { return hasFieldsOf(form->getTotals().form(), copy); };
     if (candidates.size() > 1 && std::ranges::any_of(candidates, hasPlaces))
         std::erase_if(candidates, std::not_fn(hasPlaces));
+    std::vector<WholeForm*> kinds;
+    for (WholeForm* const form : std::exchange(candidates, {}))
+        if (std::ranges::none_of(kinds, [&](WholeForm* known) { return known->isLike(*form); }))
+            kinds.push_back(form);
+    candidates = std::move(kinds);
     TotalsOfCopies& first = candidates.front()->getTotals();
     if (!isSure || candidates.size() > 1) {
         std::set<CopyTotals> totals;

@@ -24,11 +24,15 @@ struct WholeForm {
     PDDoc shown = nullptr;
 
     TotalsOfCopies& getTotals();
+    // Whether it does all that the other one does: then one of them is enough to ask. Programs that
+    // fill in a form may give each answer an identifier of its own.
+    bool isLike(WholeForm& other);
 
 private:
     void preferBlankSource();
 
     std::unique_ptr<TotalsOfCopies> totals_; // null until it is needed
+    std::map<std::u16string, std::u16string> begun_; // what it has without any answers
 };
 
 // What the viewers of the forms' senders have left out. A form that has lost what calculates gets

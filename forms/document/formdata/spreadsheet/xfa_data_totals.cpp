@@ -35,8 +35,9 @@ namespace {
 using Names = std::set<std::u16string>; // without the numbers of rows
 
 struct XFADataForm {
-    const WholeForm& whole;
+    WholeForm& whole;
     TotalsOfCopies& totals;
+    std::vector<FormIdentity> files; // also of others that are like it
     Names columns, fields;
     Names answers; // the fields that data have if they leave out none
     NumberColumns numbers;
@@ -97,6 +98,12 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
         tryHost([&] {
             if (!XFA.isXFADocument(whole.getTotals().form()))
                 return;
+            if (const auto same = std::ranges::find_if(
+                    forms, [&](const XFADataForm& known) { return whole.isLike(known.whole); });
+                same != forms.end()) {
+                same->files.insert(same->files.end(), whole.files.begin(), whole.files.end());
+                return;
+            }
             const PDDoc form = whole.getTotals().openAnew();
             const piDocumentContext* const context = FindDocumentContext(form, true);
             XFAFormModelImpl* const model
@@ -106,7 +113,7 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
             collected.fieldColumns.learn(*model);
             OrderedTextSet fields;
             CollectXFAFieldOrder(*model, fields);
-            XFADataForm& known = forms.emplace_back(whole, whole.getTotals());
+            XFADataForm& known = forms.emplace_back(whole, whole.getTotals(), whole.files);
             for (const CAS::Text& field : fields.texts())
                 known.columns.insert(WithoutIndices(field.units()));
             GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
@@ -212,7 +219,7 @@ bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const 
         else if (row.contains(column) && readNumericText(textOf(otherTotals, column).utf8()) != 0)
             return false;
     }
-    return hasOthers && !Likeness{data.form, form.whole, true}.isSameCopy;
+    return hasOthers && !Likeness{data.form, form.files, true}.isSameCopy;
 }
 
 // The forms that can read the other answers. What all of them begin with counts in the totals, if
@@ -232,7 +239,7 @@ Readers completeTotals(
         for (const XFADataForm& form : forms)
             if (!told.empty() && std::ranges::includes(form.*names, told))
                 known.emplace_back(&form,
-                    Likeness{data.form, form.whole,
+                    Likeness{data.form, form.files,
                         std::ranges::includes(
                             data.names, data.isOfFields ? form.answers : form.columns)});
     };
