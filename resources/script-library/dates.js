@@ -11,18 +11,24 @@
     // leaves to chance. The viewer asks by this whether a script has read the clock, or drawn a number.
     let clockReads = 0;
     scope.AFClockReads = () => clockReads;
+    // What it calculates for an answer is of the day of that answer.
+    let ahead = 0;
+    scope.AFSetClockAhead = seconds => {
+        ahead = 1000 * seconds;
+    };
+    const now = () => Date.now() + ahead;
     scope.Date = Date.prototype.constructor = new Proxy(Date, {
         apply(date) {
             ++clockReads;
-            return date();
+            return String(new date(now()));
         },
         construct(date, given, made) {
             clockReads += given.length === 0;
-            return construct(date, given, made);
+            return construct(date, given.length === 0 ? [now()] : given, made);
         },
         get(date, name) {
             clockReads += name === "now";
-            return date[name];
+            return name === "now" ? now : date[name];
         },
     });
     Math.random = () => {

@@ -139,6 +139,16 @@ grep -q "'fee 6 free.pdf' has .* no numbers.*total (free)" "$work/err" || fail '
 [ "$(tail -n +2 "$work/out" | cut -f 12 | paste -sd ' ')" = ' 30 120 free' ] &&
     grep -q "'fee 3 .pdf' were not calculated.*: early (empty)" "$work/err" || fail 'an answer has the price of another day'
 expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
+# A sentence with the date in it follows its entries, and is of the answer's own day.
+expect 0 '' resources/letter.pdf draw Tx client 1 300,400 draw Tx deal 1 300,350 \
+    script 'getField("deal").setAction("Calculate", "event.value = `On ${new Date().getFullYear()} with ${getField(\"client\").value}`")' \
+    type client Bo save "$work/deal.pdf"
+expect 0 '' "$work/deal.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org answer No click Distribute
+printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (client) /V (Ann)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/ann.fdf"
+TMPDIR=$work pdftk "$work/deal_distributed.pdf" fill_form "$work/ann.fdf" output "$work/ann.pdf"
+touch -d 2024-05-04T12:00Z "$work/ann.pdf"
+expect 0 '	Ann	On 2024 with Ann$' "$work/deal_responses.pdf" menu 'Compile Returned Forms...' answer "$work/ann.pdf" click addf click OK rows
+grep -q 'deal (On 20.. with Bo)' "$work/err" || fail 'nobody hears that a sentence with the date in it was replaced'
 
 # A spreadsheet of the same forms has the same totals, also where one has come as data.
 sed 's/(6)/(4)/; s/(free)/(30)/; s,(early) /V (free),(half) /V (),' "$work/fee.fdf" >"$work/four.fdf" # of a viewer without scripts
@@ -284,9 +294,11 @@ expect 0 '' "$work/trip.pdf" menu 'Distribute Form...' click Continue set name J
 echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field><field name='day[0]'><value>5.6.2026</value></field><field name='rate[0]'><value>5%</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/tom.pdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/ted.pdf" drop_xfa
+touch -d 2024-05-04T12:00Z "$work/tom.pdf"
 expect 0 '' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf answer "$work/ted.pdf" click addf click OK \
     rows answer "$work/trip.csv" menu 'Export Responses...'
 [ "$(grep -c '	4	40	.*	2026-06-05	5.0%' "$work/out")" = 2 ] || fail 'an XFA form lacks its total, or has a date as it was typed'
+grep -q '	4 at 1714824' "$work/out" || fail 'a text of an XFA form is not of the day of its answer'
 [ "$(tr '\r' '\n' <"$work/trip.csv" | grep -c '"2026-06-05","0.05"')" = 2 ] || fail 'exported responses have percentages as they were typed'
 expect 0 '	5	50	' "$work/trip_responses.pdf" cell 1 count 5 cell 2 count 5 rows
 [ "$(grep -c '	5	50	' "$work/out")" = 2 ] || fail 'a correction leaves an old total'

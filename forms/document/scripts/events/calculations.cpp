@@ -9,6 +9,7 @@
 #include "forms/document/scripts/objects/script_members.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/engine/locale/dated_texts.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/access/form_permissions.h"
@@ -39,6 +40,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -131,12 +133,20 @@ public:
     }
     bool isDue() const { return isDue_ && !isOfToday(); }
     bool isCompleting() const { return static_cast<bool>(replaces_); }
-    bool takes(CPDField& field, const FormString& result)
+    // A text with the date in it follows what was entered, too, and is one of the answer's own day.
+    bool takes(CPDField& field, const FormString& result,
+        const std::function<std::string()>& calculateAgain)
     {
         const bool isWanted = replaces_ ? replaces_(field, result, isDue_, askedNow_) : isDue_;
-        if (isWanted && isOfToday())
-            noteKept(field, result);
-        return isWanted && !isOfToday();
+        if (!isWanted || !isOfToday())
+            return isWanted;
+        const std::string text = result.toText().utf8();
+        if (replaces_ && !readNumericText(text)
+            && IsOfOtherEntries(
+                field.getValueKey(FormString::utf16).toText().utf8(), text, calculateAgain))
+            return true;
+        noteKept(field, result);
+        return false;
     }
 
     UncalculatedValues left;
@@ -299,22 +309,32 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
                             : ValueForScripts(field, field.getValueKey(FormString::utf16));
     const FormString before = value;
 
-    ScriptEvent event{document, cause.type, cause.name};
-    event.lend("esValue", value);
-    if (rich)
-        event.lend("richValue", &spans);
-    event.setSource(cause.source);
-    event.setTarget(field, script.action);
-    {
+    const auto run = [&](ScriptEvent& event, FormString& itsValue, CAgg& itsSpans) {
+        event.lend("esValue", itsValue);
+        if (rich)
+            event.lend("richValue", &itsSpans);
+        event.setSource(cause.source);
+        event.setTarget(field, script.action);
         const AmountsForTotal amounts{field};
+        const StScriptContext context{document};
+        const CalculationClock clock{context.get()};
         event.run(script.text);
-    }
+    };
+    ScriptEvent event{document, cause.type, cause.name};
+    run(event, value, spans);
     if (!guard || !event.isAccepted() || !event.isModified())
         return;
 
     // The scripts of the commit can still reach this event.
     const FormString result = value.as(FormString::utf16);
-    if (AnswerPass::current && !AnswerPass::current->takes(field, result))
+    const auto calculateAgain = [&] {
+        FormString other = before;
+        CAgg otherSpans = spans;
+        ScriptEvent again{document, cause.type, cause.name};
+        run(again, other, otherSpans);
+        return other.toText().utf8();
+    };
+    if (AnswerPass::current && !AnswerPass::current->takes(field, result, calculateAgain))
         return;
     if (rich) {
         CAgg resultSpans = spans;

@@ -176,6 +176,7 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
             return false;
         }
     }
+    const DayOfAnswer day{state->getPDDoc()};
     noteOwnValuesOfFile(state->getPDDoc(), path, compiler.reports);
     LoadReturnedForm(state->getPDDoc());
     AddedResponse response;
@@ -263,6 +264,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
             ResponseCompiler compiler{*dataSet};
             // Storing the form takes the passwords out of it, which is a change, too.
             const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
+            const DayOfAnswer day{form.getPDDoc()};
             const FormAsSent sent{form, hadChanges};
             result = compiler.add(sent.state(), response);
             noteOwnValuesOfFile(

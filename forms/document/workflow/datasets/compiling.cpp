@@ -17,6 +17,7 @@
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/engine/locale/clock_reads.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
@@ -333,6 +334,12 @@ bool IsOutOfProportion(PDDoc form, std::uint64_t size)
         if (const std::optional<CAS::Text> text = GetDataText(field))
             length += text->utf16Length();
     return length > always + forEachByte * size;
+}
+
+DayOfAnswer::DayOfAnswer(PDDoc form, const std::optional<HostTimeRec>& received)
+    : clock_{calculationClockAhead,
+        ToAnswerTime(received ? *received : whenSaved(form)) - std::int64_t{ToAnswerTime(now())}}
+{
 }
 
 CAS::Text CompleteReturnedForm(PDDoc form)

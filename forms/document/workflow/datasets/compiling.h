@@ -6,7 +6,9 @@
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/xfa/form/model/scoped.h"
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <optional>
@@ -31,6 +33,16 @@ struct AddedResponse {
     bool isExport = false; // data that nobody has submitted
     std::set<CAS::Text, TextOrder> ownTotals; // of data from another version (`FilledInData`)
     std::uint64_t size = 0; // of what has arrived; that of the form's file unless it is given
+};
+
+// What is calculated for an answer while this lives has the day on which it has arrived, or on
+// which its file was saved.
+class DayOfAnswer {
+public:
+    explicit DayOfAnswer(PDDoc form, const std::optional<HostTimeRec>& received = {});
+
+private:
+    const Scoped<std::int64_t> clock_;
 };
 
 // Adds responses to a data set. What comes of that outside of it waits until the data set is safe

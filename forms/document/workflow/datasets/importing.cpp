@@ -241,6 +241,7 @@ private:
         const FilledInData* data = nullptr)
     {
         const FormFile form{file.path()};
+        const DayOfAnswer day{form.get(), received_};
         LoadReturnedForm(form.get());
         AddedResponse added{.name = name,
             .received = received_,

@@ -18,6 +18,7 @@
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_form/rendering/shown_parts.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/locale/dated_texts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
@@ -370,13 +371,17 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
             PeluView.getBoolPref("FormsPrefs", "IgnoreDataSchema", false));
 }
 
-// An amount that came with an answer is that of its own day.
-bool XFAFormLoading::keepsFromToday(XFANodeImpl& field, const xqString& result)
+// An amount that came with an answer is that of its own day. A text follows what was entered.
+bool XFAFormLoading::keepsFromToday(
+    XFANodeImpl& field, const xqString& result, const std::function<std::string()>& calculateAgain)
 {
     const FormInWorkflow* const state = GetFormInWorkflow(form_.getDocument());
     if (!keepsAnswers && !(state && state->getWorkflowState() == WorkflowState::keptResponse))
         return false;
     const xqString present = GetXFARawValueText(field);
+    if (keepsAnswers && sentAnswers_.areTotalsOld && !readNumericText(result.view())
+        && IsOfOtherEntries(present.view(), result.view(), calculateAgain))
+        return false;
     const auto amountIn
         = [](const xqString& text) { return readNumericText(text.isEmpty() ? "0" : text.view()); };
     const bool isMissing = amountIn(present) == 0.0 && amountIn(result).value_or(0) != 0;

@@ -5,6 +5,8 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/base/xq_string.h"
 
+#include <functional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -83,7 +85,8 @@ private:
     void noteChangesSinceSigning(const SignedValues& before);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);
-    bool keepsFromToday(XFANodeImpl& field, const xqString& result);
+    bool keepsFromToday(XFANodeImpl& field, const xqString& result,
+        const std::function<std::string()>& calculateAgain);
     void tellOfValuesGivenUp(); // to the form's data, when it was opened
     void tellRowsWithoutPlace();
 

@@ -10,6 +10,7 @@
 #include "forms/xfa/form/model/form_model.h"
 
 #include <algorithm>
+#include <optional>
 
 piEScriptHandler::piEScriptHandler(piDocumentContext& form)
     : form_(form)
@@ -51,6 +52,9 @@ XFAScriptValue piEScriptHandler::execute(
         const ScriptValue value = ESHFT.newUndefinedValue(context.get(), true);
         const bool isCalculation = activity == XFAActivityCode::calculate;
         const std::int32_t clockReads = isCalculation ? CountClockReads(context.get()) : 0;
+        std::optional<CalculationClock> clock;
+        if (isCalculation)
+            clock.emplace(context.get());
         if (ESHFT.runScript(form_.getDocument(), scope, NewFormStringFromXQString(script).data(),
                 event, value, true, true)) {
             result = ConvertScriptValueToXFA(value);

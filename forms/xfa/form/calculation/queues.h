@@ -47,8 +47,11 @@ public:
     // Hears what a field would be if no signature locked it. May be null.
     std::function<void(XFANodeImpl& field, const xqString& result)> lockedResult;
     // Hears what a script has made of the present date or time; true where the field keeps its
-    // value all the same. May be null.
-    std::function<bool(XFANodeImpl& field, const xqString& result)> keepsFromToday;
+    // value all the same. `calculateAgain` has the result at another time of calculations. May be
+    // null.
+    std::function<bool(XFANodeImpl& field, const xqString& result,
+        const std::function<std::string()>& calculateAgain)>
+        keepsFromToday;
 
     // The listener hears of the changes of the object that matter to a script. It is linked once,
     // however often one reading names the object.

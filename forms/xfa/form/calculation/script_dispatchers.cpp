@@ -16,6 +16,10 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/properties/event.h"
+#include "system/clock.h"
+
+#include <optional>
+#include <string>
 
 namespace {
 
@@ -238,17 +242,27 @@ XFAScriptValue CalculateDispatcher::calculate(XFANodeImpl& node)
         return {};
     const Tracker tracker(*this, node, isProperty);
     const std::int32_t clockReads = xfaClockReads;
-    XFAScriptValue result = node.evaluateScript(getScriptText(), getContentType(),
-        isProperty ? XFAActivityCode::calcProperty : XFAActivityCode::calculate);
+    const auto evaluate = [&] {
+        std::optional<os::FrozenClock> clock;
+        if (calculationClockAhead != 0)
+            clock.emplace(os::now() + calculationClockAhead);
+        return node.evaluateScript(getScriptText(), getContentType(),
+            isProperty ? XFAActivityCode::calcProperty : XFAActivityCode::calculate);
+    };
+    XFAScriptValue result = evaluate();
     if (result.isEmpty() || result.isError() || !node.getModel())
         return result;
     if (isProperty)
         SetPropertyByPath(
             node, getProperty(), result.isNull() ? xqString::getEmpty() : result.toString());
     else if (node.getTag() != XFATag::subform) {
-        const xqString text = result.isNull() ? xqString() : result.toString();
+        const auto textOf = [](const XFAScriptValue& value) {
+            return value.isNull() || value.isError() ? xqString() : value.toString();
+        };
+        const xqString text = textOf(result);
         const auto& keeps = XFAFormModelImpl::require(node).queues().keepsFromToday;
-        if (xfaClockReads == clockReads || !keeps || !keeps(node, text))
+        if (xfaClockReads == clockReads || !keeps
+            || !keeps(node, text, [&] { return std::string(textOf(evaluate()).view()); }))
             storeResult(node, text);
     }
     return result;
