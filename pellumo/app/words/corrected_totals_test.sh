@@ -62,9 +62,10 @@ expect 0 '' "$form" type count 12 "${exports[@]}" menu 'Clear Form' "${imports[@
 # Programs that join files forget what is calculated, and have their own names for the fields of the second copy.
 expect 0 '' "$form" type count 2 save "$work/two.pdf"
 qpdf --empty --pages "$work/two.pdf" "$work/two.pdf" -- "$work/qpdf.pdf"
+qpdf "$work/two.pdf" --pages "$work/two.pdf" "$work/two.pdf" -- "$work/behind.pdf"
 pdftk "$work/two.pdf" "$work/two.pdf" cat output "$work/pdftk.pdf"
 pdfunite "$work/two.pdf" "$work/two.pdf" "$work/pdfunite.pdf"
-for copy in qpdf:count+1:total+1 pdftk:1.count:1.total; do
+for copy in qpdf:count+1:total+1 behind:count+1:total+1 pdftk:1.count:1.total; do
     IFS=: read -r file count total <<<"$copy"
     expect 0 "^$total	text	30$" "$work/$file.pdf" type "$count" 3 fields
     grep -q '^total	text	20$' "$work/out" || fail "$file: the first copy calculates with the second"

@@ -360,6 +360,9 @@ expect 0 '^total	text	24$' "$work/plain-signed.pdf" type count 8 fields
 [ ! -s "$work/err" ] || fail 'a total that follows an entry is said to be another'
 expect 0 '^total	text	21$' "$work/plain-signed.pdf" type day Monday fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed total gives way without a word'
+# In a file that was joined it holds nothing any more, and each copy has its own total.
+qpdf "$work/plain-signed.pdf" --pages "$work/plain-signed.pdf" "$work/plain-signed.pdf" -- "$work/joined.pdf"
+expect 0 '^total+1	text	30$' "$work/joined.pdf" type count+1 10 fields
 sign "$work/plain-old.pdf" seal default
 expect 0 '^total	text	21$' "$work/plain-old.pdf" type day Monday fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a certified total gives way without a word'

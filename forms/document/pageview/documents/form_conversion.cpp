@@ -1,6 +1,7 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 
 #include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
@@ -269,8 +270,11 @@ void NameCopiesApart(PDDoc document)
 void CompleteCalcOrder(PDDoc document)
 {
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
-    if (!IsDict(form) || !IsNull(Cos.getDictEntry(form, "CO"_atom)) || HasXFAForm(document))
+    if (!IsDict(form) || HasXFAForm(document))
         return;
+    const bool hasOrder = !IsNull(Cos.getDictEntry(form, "CO"_atom));
+    const std::vector<CosObj> ordered = GetArrayItems(Cos.getDictEntry(form, "CO"_atom));
+    const std::unordered_set<CosObj> known{ordered.begin(), ordered.end()};
     std::vector<CosObj> calculated;
     std::unordered_set<CosObj> seen;
     std::vector<CosObj> todo = GetArrayItems(Cos.getDictEntry(form, "Fields"_atom));
@@ -278,20 +282,25 @@ void CompleteCalcOrder(PDDoc document)
         const CosObj field = todo[i];
         if (!IsDict(field) || !Cos.isIndirect(field) || !seen.insert(field).second)
             continue;
-        if (IsDict(Cos.getDictEntry(field, "AA"_atom)) && HasCalculation(field))
+        if (!known.contains(field) && IsDict(Cos.getDictEntry(field, "AA"_atom))
+            && HasCalculation(field))
             calculated.push_back(field);
         for (const CosObj kid : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
             todo.push_back(kid);
     }
-    if (calculated.empty() || HasSignedField(document))
+    // Signatures that have come with the pages of a joined file are over another one.
+    if (calculated.empty() || (HasSignedField(document) && SignedRevision{document}.get()))
         return;
     const DocFlagsGuard openingIsNoChange{document};
     CopyNames names;
     names.recognize(form);
     tryHost([&] { names.follow(form); });
-    const CosObj order = GetOrCreateArrayEntry(form, "CO"_atom);
-    for (const CosObj field : calculated)
-        AppendArrayItem(order, field);
+    // Otherwise the author has left them out, but for those of a copy that was put behind his form.
+    if (!hasOrder) {
+        const CosObj order = GetOrCreateArrayEntry(form, "CO"_atom);
+        for (const CosObj field : calculated)
+            AppendArrayItem(order, field);
+    }
     GetDocScriptState(document, true)->calcOrder.reset(); // to be read anew
 }
 
