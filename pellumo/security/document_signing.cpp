@@ -10,6 +10,7 @@
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/field_values.h"
+#include "pellumo/security/opening_looks.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
@@ -38,6 +39,8 @@ namespace pellumo::security {
 using namespace model;
 
 namespace {
+
+constexpr char notSigned[] = "This was not signed.";
 
 // Entries that are put into the document, and taken back unless it is signed with them.
 class Changes {
@@ -182,13 +185,8 @@ std::optional<std::filesystem::path> chooseFile(PDDoc document, const SigningDet
 bool agreesToChanges(const FieldValues& seen, CosObj signedField)
 {
     const std::string changes = seen.describeChanges(signedField);
-    if (changes.empty())
-        return true;
-    const ui::Alert question{"",
-        "The form's scripts have changed what you are about to sign:\n" + changes
-            + "Do you want to sign that?",
-        2, {"Sign", "Cancel"}, {}, false, ui::Alert::other};
-    return ui::person().answerAlert(question).button == 1;
+    return changes.empty()
+        || agreesToSign("The form's scripts have changed what you are about to sign:\n" + changes);
 }
 
 // Whether the signature will be appended to the file, as cos::saveSigned does it.
@@ -281,7 +279,7 @@ private:
                 : 0)
             raiseError(error);
         if (!agreesToChanges(seen_, field_))
-            return ui::showNote("This was not signed.");
+            return ui::showNote(notSigned);
         if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
             constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
             changes_.put(form, internAtom("SigFlags"),
@@ -362,9 +360,13 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     const std::string name = fullNameOf(field);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
-    const bool isCancelled = !std::exchange(beingSigned, nullptr);
+    bool isCancelled = !std::exchange(beingSigned, nullptr);
     if (docFromCosDoc(objects) != document)
         return false;
+    if (!isCancelled && !agreesToOpeningLooks(document, field)) {
+        isCancelled = true;
+        ui::showNote(notSigned);
+    }
     // An XFA form has said by now what it demands.
     const SeedValues demands{field, signer, own, details.reason, certification};
     std::optional<std::filesystem::path> file;

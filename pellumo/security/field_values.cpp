@@ -3,10 +3,12 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
@@ -40,8 +42,7 @@ FieldValues::Fields FieldValues::read(PDDoc document)
 {
     std::vector<CPDField*> all;
     Fields fields;
-    ShownLooks looks{XFA && XFA.isXFADocument(document) ? ShownLooks::Fonts::byName
-                                                        : ShownLooks::Fonts::byContent};
+    ShownLooks looks{ShownLooks::Fonts::byName};
     view::callOut([&] {
         if (!Forms)
             return;
@@ -58,16 +59,21 @@ FieldValues::Fields FieldValues::read(PDDoc document)
             const CosObj dictionary = Forms.getFieldCosObj(field),
                          value = Forms.getFieldValue(field);
             const std::vector<CosObj> widgets = widgetsOf(dictionary);
+            const bool hasText
+                = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) != "Btn"_atom;
             std::size_t look = 0, design = 0;
+            std::string drawnText;
             bool areDrawn = true;
             for (const CosObj widget : widgets)
                 if (widget == dictionary || model::isNull(model::entryOf(widget, "T"_atom))) {
                     look = look * 31 + looks.ofAnnotation(widget);
                     design = design * 31 + looks.ofDesign(widget);
+                    if (hasText)
+                        drawnText += ShownLooks::textOf(widget);
                     areDrawn &= isDrawn(widget);
                 }
             fields.insert({fullNameOf(dictionary),
-                {dictionary, value, model::toText(value), look, design, areDrawn,
+                {dictionary, value, model::toText(value), look, design, drawnText, areDrawn,
                     std::ranges::any_of(widgets, isSeen),
                     Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr}});
         }
@@ -106,41 +112,55 @@ FieldValues::FieldValues(PDDoc document)
 {
 }
 
-std::string FieldValues::describeChanges(CosObj signedField) const
+std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
+    const FieldValues& later, CosObj signedField) const
 {
-    std::string changes;
-    const Fields fields = read(document_);
+    std::map<std::string, Change> changes;
     const auto compare = [&](const std::string& name, const Field& before, const Field& now) {
         const bool isSame = now.text == before.text && now.isShown == before.isShown;
-        const bool isSameLook
-            = before.isDrawn ? now.look == before.look : now.design == before.design;
+        // What another program has drawn looks a little different once it is drawn again, and an
+        // amount has its decimals.
+        const bool isSameLook = now.look == before.look
+            || (now.design == before.design
+                && (!before.isDrawn
+                    || (!now.drawnText.empty() && isSameValue(now.drawnText, before.drawnText))));
         if (isSame && (isSameLook || (now.dictionary && now.dictionary == signedField)))
             return;
-        changes += '"' + name + '"';
+        std::string line = '"' + name + '"';
         if (now.text != before.text)
-            changes += now.secret || before.secret
+            line += now.secret || before.secret
                 ? std::string{" has another "} + (now.secret ? now.secret : before.secret)
                 : " was \"" + before.text + "\" and is \"" + now.text + '"';
         if (isSame)
-            changes += " looks different now";
+            line += " looks different now";
         if (now.isShown != before.isShown)
-            changes += std::string{now.text != before.text ? ", and" : ""}
+            line += std::string{now.text != before.text ? ", and" : ""}
                 + (now.isShown ? " is shown now" : " is hidden now");
-        changes += '\n';
+        changes[name] = {line + '\n', isSame};
     };
-    for (const auto& [name, now] : fields)
+    for (const auto& [name, now] : later.fields_)
         compare(name, fields_.contains(name) ? fields_.at(name) : Field{}, now);
     for (const auto& [name, before] : fields_)
-        if (!fields.contains(name))
+        if (!later.fields_.contains(name))
             compare(name, before, {});
-    const std::vector<std::size_t> pages = readPages(document_);
-    for (std::size_t i = 0; i < std::max(pages.size(), pages_.size()); ++i)
-        if (i >= pages.size() || i >= pages_.size() || pages[i] != pages_[i])
-            changes += "page " + std::to_string(i + 1)
-                + (i >= pages.size()         ? " is gone\n"
-                        : i >= pages_.size() ? " is new\n"
-                                             : " looks different now\n");
+    for (std::size_t i = 0; i < std::max(later.pages_.size(), pages_.size()); ++i)
+        if (i >= later.pages_.size() || i >= pages_.size() || later.pages_[i] != pages_[i]) {
+            const std::string name = "page " + std::to_string(i + 1);
+            changes[name] = {name
+                    + (i >= later.pages_.size()  ? " is gone\n"
+                            : i >= pages_.size() ? " is new\n"
+                                                 : " looks different now\n"),
+                true};
+        }
     return changes;
+}
+
+std::string FieldValues::describeChanges(CosObj signedField) const
+{
+    std::string lines;
+    for (const auto& [name, change] : changesUntil(FieldValues{document_}, signedField))
+        lines += change.line;
+    return lines;
 }
 
 bool FieldValues::putBack() const

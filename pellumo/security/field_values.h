@@ -15,10 +15,16 @@ class FieldValues {
 public:
     explicit FieldValues(PDDoc document);
 
-    // A line for each field that says something else by now, or is shown or hidden by now, or that
-    // looks different although it has the same value, and for each page that does.
+    struct Change {
+        std::string line; // with the name of the field, or the page
+        bool isOfLook = false; // while the field says the same
+    };
+    // For each field that says something else by then, or is shown or hidden by then, or that looks
+    // different although it has the same value, and for each page that does.
     // What the field that is being signed looks like doesn't count.
-    std::string describeChanges(CosObj signedField) const;
+    std::map<std::string, Change> changesUntil(
+        const FieldValues& later, CosObj signedField = nullptr) const;
+    std::string describeChanges(CosObj signedField) const; // until now
     bool putBack() const; // false when all was so already
 
 private:
@@ -26,6 +32,7 @@ private:
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
         std::size_t look = 0, design = 0;
+        std::string drawnText;
         bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;
         const char* secret = nullptr; // what it has in place of a text that can be told

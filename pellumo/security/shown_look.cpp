@@ -2,6 +2,7 @@
 
 #include "pellumo/api/form_flags.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/lexer.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <string_view>
 
 namespace pellumo::security {
@@ -42,6 +44,18 @@ std::string dataOf(CosObj stream)
         }
     });
     return error ? cos::storedBytes(stream) : data;
+}
+
+// Who draws letters that a field's own font lacks gives it another.
+std::string withoutFont(std::string_view defaultAppearance)
+{
+    std::string rest;
+    for (std::size_t i = 0; i < defaultAppearance.size(); ++i)
+        if (defaultAppearance[i] == '/')
+            i = std::min(defaultAppearance.find(' ', i), defaultAppearance.size());
+        else
+            rest += defaultAppearance[i];
+    return rest;
 }
 
 std::string_view withoutSubsetTag(std::string_view fontName)
@@ -144,11 +158,27 @@ std::size_t ShownLooks::ofAnnotation(CosObj annotation)
 
 std::size_t ShownLooks::ofDesign(CosObj annotation)
 {
-    std::string look;
-    for (const Atom key :
-        {"F"_atom, "Rect"_atom, "DA"_atom, "MK"_atom, "BS"_atom, "Border"_atom, "Q"_atom})
+    std::string look = withoutFont(model::bytesOf(model::entryOf(annotation, "DA"_atom)));
+    for (const Atom key : {"F"_atom, "Rect"_atom, "MK"_atom, "BS"_atom, "Border"_atom, "Q"_atom})
         add(look, model::entryOf(annotation, key));
     return std::hash<std::string>{}(look);
+}
+
+std::string ShownLooks::textOf(CosObj annotation)
+{
+    const CosObj drawing = model::entryOf(model::entryOf(annotation, "AP"_atom), "N"_atom);
+    std::string text;
+    if (!model::isKind(drawing, CosKind::stream))
+        return text;
+    const std::string data = dataOf(drawing);
+    cos::Lexer lexer{data};
+    for (cos::Token token = lexer.next(); token.kind != cos::Token::Kind::end; token = lexer.next())
+        if (token.kind == cos::Token::Kind::string)
+            std::ranges::copy_if(cos::decodeString(token.text), std::back_inserter(text),
+                [](char byte) { return byte != ' ' && byte != '\0'; });
+        else if (token.kind == cos::Token::Kind::hexString)
+            text += token.text;
+    return text;
 }
 
 std::size_t ShownLooks::ofPage(CosObj page)

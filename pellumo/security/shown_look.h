@@ -14,8 +14,8 @@ bool isDrawn(CosObj annotation);
 // fonts, is read once, so nobody may change the document as long as this lives.
 class ShownLooks {
 public:
-    // An XFA form that draws its fields again embeds other letters of the same fonts. No script
-    // brings it a font.
+    // Who draws fields again embeds the letters of the same fonts anew. No script brings a form a
+    // font of its own.
     enum class Fonts : bool { byContent, byName };
     explicit ShownLooks(Fonts fonts = Fonts::byContent)
         : fonts_{fonts}
@@ -25,6 +25,8 @@ public:
     std::size_t ofAnnotation(CosObj annotation); // 0 for a hidden one
     // Of one that nobody has drawn yet, what it will be drawn from beside its value.
     std::size_t ofDesign(CosObj annotation);
+    // The letters that a text field or a list shows, in the codes of its fonts and without blanks.
+    static std::string textOf(CosObj annotation);
     std::size_t ofPage(CosObj page); // with its annotations that are no fields
     // What the page itself says, also in another revision of its document.
     std::size_t ofContents(CosObj page);

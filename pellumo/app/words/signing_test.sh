@@ -161,6 +161,14 @@ while IFS=: read -r changed script; do
     told=$(sed -n 's/^ *"\(.*\)" looks different now$/\1/p' "$work/err")
     [ "$told" = "$changed" ] || fail "$script: who signs hears that these look different: $told"
     [ -n "$changed" ] || valid "$work/acting.pdf"
+    # As the form is opened, too, also where another program has drawn the field.
+    expect 0 '' "$work/form.pdf" type notes seen script "addScript('look', \`if (documentFileName == 'opened.pdf') { $script }\`); 1" \
+        save "$work/opened.pdf"
+    qpdf --qdf --object-streams=disable "$work/opened.pdf" - | LC_ALL=C sed 's/^2 \(.*\) Td/3 \1 Td/' >"$work/drawn.pdf"
+    mv "$work/drawn.pdf" "$work/opened.pdf"
+    signing "$work/opened.pdf" seal ''
+    told=$(sed -n 's/^ *"\(.*\)" looks different now$/\1/p' "$work/err")
+    [ "$told" = "$changed" ] || fail "$script: who signs hears that these were changed as the form was opened: $told"
 done <<'END'
 notes:getField("notes").textColor = color.white
 load:getField("load").buttonSetCaption("I agree")
