@@ -432,6 +432,10 @@ allowRichText='1'/></ui><value><exData contentType='text/html'><body xmlns='http
 <p><span style='font-size:18pt'>Dear</span> Ann, this was an old boat</p>
 <p style='text-align:justify'>The boat,<br/>$lines $lines</p><ol><li>$lines $lines<ol><li>$lines $lines</li>
 <li>$lines</li></ol></li></ol><p style='line-height:20pt;margin-bottom:9pt'>$lines $lines $lines</p></body></exData></value></field>
+<field name='hanging' w='170pt' minH='20pt'>$font<para textIndent='-10pt' marginLeft='12pt'/><ui><textEdit
+multiLine='1' allowRichText='1'/></ui><value><exData contentType='text/html'><body
+xmlns='http://www.w3.org/1999/xhtml'><ol><li>$lines<ol style='margin-left:10pt'><li>$lines $lines</li></ol></li>
+<li><p>$lines</p><p>$lines</p></li></ol></body></exData></value></field>
 <field name='plain' w='170pt' minH='20pt'>$font<para hAlign='justify' lineHeight='16pt'/><ui><textEdit
 multiLine='1'/></ui><value><text>$lines&#10;$lines $lines</text></value></field>
 <subform layout='table' columnWidths='60pt 55pt 55pt'>$(for words in 3 40 90; do

@@ -11,6 +11,7 @@
 #include "forms/fields/kinds/barcode/xfa_barcode.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/textedit/gfx/lengths.h"
+#include "forms/fields/textedit/services/layout_context.h"
 #include "forms/host/resources/ui_language.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
@@ -129,6 +130,9 @@ private:
     FixedRect drawText(FormString& text)
     {
         std::optional<XFATextCuts> cuts = widget_.getTextCuts();
+        if (!cuts && isLaidOut_ && isMultiline() && usesFormLayout())
+            if (const auto extent = drawLaidOutLines())
+                return *extent;
         if (!cuts && isLaidOut_)
             cuts = takeLaidOutPart();
         // Only rich text can say how the first and the last line of a part look. A plain one is a
@@ -152,6 +156,41 @@ private:
             appearance_.drawSingleLineText(margins_, attrs_, text, &extent);
         extent.top -= raise;
         return extent;
+    }
+
+    // The widget is as high as the lines that the form was laid out with. Broken anew, they could
+    // be one more, which nobody would see.
+    std::optional<FixedRect> drawLaidOutLines()
+    {
+        const PDDoc document = widget_.getDocument();
+        const XFABoxModel box = FindWidgetBoxModel(document, widget_.getLayoutId());
+        auto* const content = box.as<XFABoxModelContentImpl>();
+        if (!content)
+            return std::nullopt;
+        const auto [text, shown] = content->getShownLines();
+        if (!text)
+            return std::nullopt;
+        if (shown.isEmpty())
+            return FixedRect{};
+        xqTextDisplay& display = text->getDisplay();
+        const xqMeasureRect lines = display.getTextRect(false);
+        // What is only measured is in another document, with fonts of its own.
+        if (appearance_.getDocument() == PDModel.getCosDoc(document)) {
+            const FixedPoint origin{margins_.left - MeasurementToFixed(shown.x0()),
+                height_ - margins_.top + MeasurementToFixed(shown.y0())};
+            PLTSLayoutContext context(appearance_.getDocument(), true, true, false);
+            // Other programs search for words that the box has no room for, too.
+            const CAS::Text drawn = context.drawDisplay(
+                display, content->isSplitPiece() ? shown : UnionRects(shown, lines), origin);
+            ContentWriter& writer = appearance_.getWriter();
+            writer.resetGraphicsState();
+            writer.appendForeign(FormString::fromText(drawn.handle()).bytes());
+            for (const ContentResource& resource : context.takeResources())
+                writer.addResource(resource.category, Atom::none, resource.alias, resource.object);
+        }
+        if (content->isSplitPiece())
+            return FixedRect{};
+        return FixedRect{0, MeasurementToFixed(lines.y1()), MeasurementToFixed(lines.x1()), 0};
     }
 
     // A part of a text stands where the whole one has it.

@@ -165,6 +165,16 @@ CAS::Text PLTSLayoutContext::drawXHTMLText(
     return drawLaidOutText(rect, multiline);
 }
 
+CAS::Text PLTSLayoutContext::drawDisplay(
+    xqTextDisplay& display, const xqMeasureRect& part, FixedPoint origin)
+{
+    driver().clearVerticalAdjust();
+    driver().setDeviceSize(part.getWidth(), part.getHeight());
+    driver().setOrigin(MeasurementFromFixed(origin.x), MeasurementFromFixed(origin.y));
+    display.drawWith(environment_, part);
+    return driver().takeContent();
+}
+
 CAS::Text PLTSLayoutContext::drawRichValue(
     const CAgg& spans, const FixedRect& rect, bool multiline, const TextEditAttrs& style)
 {

@@ -40,6 +40,9 @@ public:
         HostText text, const FixedRect& rect, bool multiline, const TextEditAttrs& style);
     CAS::Text drawRichValue(
         const CAgg& spans, const FixedRect& rect, bool multiline, const TextEditAttrs& style);
+    // The lines of a text that somebody else has laid out, as far as they are in that part of it.
+    // Its own (0, 0) is at the origin.
+    CAS::Text drawDisplay(xqTextDisplay& display, const xqMeasureRect& part, FixedPoint origin);
     // No text for a type that isn't known.
     CAS::Text drawBarcode(
         const XFABarcodeParams& barcode, const TextEditAttrs& style, const FixedRect& rect);

@@ -28,6 +28,8 @@ public:
     };
     const Positions* getTextPositions();
     const Positions* peekTextPositions(); // the text may go with the next one that is laid out
+    // The text with the part that is shown of it, which is empty where there is nothing to show.
+    std::pair<xqRef<XFAOMRADisplayImpl>, xqMeasureRect> getShownLines();
     // Where the lines of a piece begin and end, from its top: they are aligned in the whole object.
     std::pair<xqMeasurement, xqMeasurement> getLinesOfPiece();
     void dropText(); // unless it is a piece, breaks the page, or shows other objects

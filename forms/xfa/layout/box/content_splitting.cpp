@@ -40,6 +40,13 @@ xqMeasureRect XFABoxModelContentImpl::getShownRect() const
     return piece_.value_or(xqMeasureRect({}, {}, content.getWidth(), content.getHeight()));
 }
 
+std::pair<xqRef<XFAOMRADisplayImpl>, xqMeasureRect> XFABoxModelContentImpl::getShownLines()
+{
+    ensureText();
+    const bool isEmpty = !display_ || (positions_ && positions_->start.isAt(positions_->end));
+    return {display_, isEmpty ? xqMeasureRect() : getShownRect()};
+}
+
 std::pair<xqMeasurement, xqMeasurement> XFABoxModelContentImpl::getLinesOfPiece()
 {
     const xqMeasureRect shown = getShownRect();
