@@ -92,7 +92,7 @@ void tellOfBrokenSignatures(PDDoc document)
                        "signed. These signatures are not valid any more: "
             + names + ".");
     if (const std::string changes = security::describeForbiddenChanges(document); !changes.empty())
-        ui::showNote("This file has been changed in ways that its signatures forbid, " + changes);
+        ui::showRemark("This file has been changed in ways that its signatures forbid, " + changes);
 }
 
 ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)

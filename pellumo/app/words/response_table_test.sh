@@ -310,6 +310,16 @@ expect 0 '		60	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' ans
 expect 0 '	4	7	paid	' "$work/trip_responses.pdf" cell 1 sum 7 cell 1 note paid save "$work/trip_responses.pdf" rows
 expect 0 'sum.*	7$' "$work/trip_responses.pdf" open 1 fields
 expect 0 '	4	-7	' "$work/trip_responses.pdf" cell 1 sum '(7)' rows
+# A total that people may correct gives way with an entry that came with it, and both are named.
+sed 's/<calculate>/<calculate override="warning">/' "$work/camp.xdp" >"$work/free.xdp"
+"$forms/xfa/to_pdf.py" "$work/free.xdp" "$work/free.pdf"
+expect 0 '' "$work/free.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org click Distribute
+expect 0 '' "$work/free_distributed.pdf" type 'f[0].note[0]' old type 'f[0].count[0]' 4 save "$work/given.pdf"
+sed 's/count/note/; s/>4</>new</; s/day/sum/; s/>5.6.2026</>60</' "$work/trip.xfdf" >"$work/both.xfdf"
+TMPDIR=$work pdftk "$work/given.pdf" fill_form "$work/both.xfdf" output "$work/tia.pdf"
+expect 0 '	4	40	old	' "$work/free_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tia.pdf" click addf click OK rows
+grep -q 'note.0. = "new", .*sum.0. = "60"' "$work/err" || fail 'a corrected total is lost without a word'
 
 # Rows that went with the XFA part would not count in a total.
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --needs-rendering

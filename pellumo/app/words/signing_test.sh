@@ -81,6 +81,10 @@ named:default:/V (Ann):/V (Bob):
 named:default:/Rotate 0:/Rotate 90:page 1 looks different now
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
+# So does who comes to that file by its data, which open it all the same.
+expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
+expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields
+grep -q 'signatures forbid' "$work/err" || fail 'data open a changed form without a word'
 
 # Fields that other programs have filled in and not drawn are drawn as it is signed, which changes nothing of what they say.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/undrawn.pdf"

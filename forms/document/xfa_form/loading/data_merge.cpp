@@ -269,10 +269,7 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             document, model, XFAUnboundFields::included, lockedValues_.getNodes());
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
-    // A total that has come with entries that give way was made of these.
-    if (!std::ranges::all_of(values, &XFAOwnValue::fillsGap))
-        for (XFAOwnValue& own : values)
-            own.fillsGap &= !own.corrects;
+    LeaveOutXFATotalsOfOthers(values);
     if (isWatched)
         std::ranges::copy_if(values, std::back_inserter(corrections_),
             [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });

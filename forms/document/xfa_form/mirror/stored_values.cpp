@@ -355,7 +355,9 @@ std::vector<XFAOwnValue> XFAStoredValues::findOwnValues()
         return {};
     if (!std::exchange(hasPages_, true))
         makePages(*form);
-    return FindXFAOwnValues(document_, *form);
+    std::vector<XFAOwnValue> values = FindXFAOwnValues(document_, *form);
+    LeaveOutXFATotalsOfOthers(values);
+    return values;
 }
 
 bool XFAStoredValues::wereFilledInElsewhere()
@@ -470,6 +472,13 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
             });
         return found;
     });
+}
+
+void LeaveOutXFATotalsOfOthers(std::vector<XFAOwnValue>& values)
+{
+    if (!std::ranges::all_of(values, &XFAOwnValue::fillsGap))
+        for (XFAOwnValue& own : values)
+            own.fillsGap &= !own.corrects;
 }
 
 std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl& form,

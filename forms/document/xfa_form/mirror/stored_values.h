@@ -34,6 +34,9 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     XFAUnboundFields unbound = XFAUnboundFields::leftOut,
     const std::unordered_set<const XFANodeImpl*>& locked = {});
 
+// A total that has come with entries that give way was made of these, and gives way with them.
+void LeaveOutXFATotalsOfOthers(std::vector<XFAOwnValue>& values);
+
 // Those on a page that the layout has made just now, also of fields that are bound to no data.
 std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl& form,
     XFANodeImpl& pageArea, const std::unordered_set<const XFANodeImpl*>& locked);
@@ -63,7 +66,8 @@ public:
     // Null for a form that can't be merged without its scripts.
     XFAFormModelImpl* merge();
 
-    std::vector<XFAOwnValue> findOwnValues(); // FindXFAOwnValues, on its pages too
+    // FindXFAOwnValues, on its pages too, without totals of others.
+    std::vector<XFAOwnValue> findOwnValues();
     bool wereFilledInElsewhere(); // by a program that may have run none of the form's scripts
     bool hasAnswers(); // in a field that people see and may fill in
 
