@@ -4,6 +4,7 @@
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/formdata/export/fdf_export.h"
 #include "forms/document/formdata/export/field_selection.h"
+#include "forms/document/formdata/import/brought_scripts.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
@@ -155,8 +156,11 @@ void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Imported
     EndEditBeforeImport(view);
     const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
-    if (document)
+    if (document) {
+        const FormBeforeImport before{document};
         ImportReceivedFDF(view, document, data, {.file = &path, .misfits = &misfits});
+        before.noteChanges(misfits);
+    }
     misfits.tell(view, by);
 }
 

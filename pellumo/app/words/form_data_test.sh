@@ -22,10 +22,17 @@ done
 printf '%%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [ << /T (password) /ClrFf 8192 >> ] >> >>\nendobj
 trailer\n<< /Root 1 0 R >>\n' >"$work/uncover.fdf"
 expect 0 '^password	text	$' "$sample" type password hunter2 import "$work/uncover.fdf" fields
-# Nor do they have a button send the form to others without a word.
-echo '%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /A <</S /URI /URI (http://example.org)>> >>]>> >> endobj trailer <</Root 1 0 R>>' >"$work/lead.fdf"
-expect 0 '' "$sample" import "$work/lead.fdf"
-grep -q 'changed what these buttons and fields do: name\.' "$work/err" || fail 'nobody hears that data lead a button elsewhere'
+# Nor do they change what the form does without a word, by themselves or by their scripts.
+while IFS=: read -r told data; do
+    echo "%FDF-1.2 1 0 obj <</FDF <<$data>> >> endobj trailer <</Root 1 0 R>>" >"$work/lead.fdf"
+    expect 0 '' "$sample" import "$work/lead.fdf"
+    grep -q "$told" "$work/err" || fail "$data: nobody hears what it has changed"
+done <<'END'
+what these buttons and fields do: name\.:/Fields [<</T (name) /A <</S /URI /URI (http://example.org)>> >>]
+what these buttons and fields do: name\.:/JavaScript <</After (getField('name').setAction('MouseUp', '1'))>>
+items of these lists: country\.:/Fields [<</T (country) /Opt [[(Kenya) (Japan)]]>>]
+brought scripts that stay:/JavaScript <</Doc [(own) (1)]>>
+END
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
 expect 0 '^notes	text	old$' "$sample" type notes old type name Bob import "$work/data.fdf" fields

@@ -125,8 +125,13 @@ void ImportMisfits::addRefused(CPDField& field, const FormString& value)
 void ImportMisfits::addAction(CPDField& field)
 {
     const CAS::Text name = field.getFullName().toText();
-    if (actions_.empty() || actions_.back().compare(name) != 0)
+    if (withActions_.insert(name.utf8()).second)
         actions_.push_back(name);
+}
+
+void ImportMisfits::addOtherItems(CPDField& list)
+{
+    lists_.push_back(list.getFullName().toText());
 }
 
 void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
@@ -216,7 +221,10 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
-        show(describeActions(), CAVAlert::note);
+        show(sentenceOfNames(actions_, "$$$/Dialogs/ImportData/OtherActions"), CAVAlert::note);
+        show(sentenceOfNames(lists_, "$$$/Dialogs/ImportData/OtherItems"), CAVAlert::note);
+        if (hasDocumentScripts_)
+            show(MakeUIStringTextByKey("$$$/Dialogs/ImportData/Scripts"), CAVAlert::note);
     }
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;
@@ -239,11 +247,6 @@ CAS::Text ImportMisfits::describeLost() const
     CAS::Text message = MakeUIStringText(IDS_IMPTXT_SOMEDATANOTIMPORTED);
     addSentence(message, sentenceOfNames(lost_, "$$$/Dialogs/ImportData/LeftOut"));
     return message;
-}
-
-CAS::Text ImportMisfits::describeActions() const
-{
-    return sentenceOfNames(actions_, "$$$/Dialogs/ImportData/OtherActions");
 }
 
 CAS::Text ImportMisfits::describeRefused() const

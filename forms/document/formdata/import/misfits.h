@@ -4,6 +4,8 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
+#include <string>
+#include <unordered_set>
 #include <vector>
 
 class CPDField;
@@ -20,6 +22,8 @@ public:
     void addLost(const FormString& name) { lost_.push_back(name.toText()); }
     // The field does something else from now on, such as sending the form to another address.
     void addAction(CPDField& field);
+    void addOtherItems(CPDField& list);
+    void addDocumentScripts() { hasDocumentScripts_ = true; }
     // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
     // which form it is from.
     void addUncertain(CPDField& field, const FormString& value);
@@ -52,10 +56,11 @@ private:
     std::vector<XFAOwnValue> listOtherFixed() const;
     CAS::Text describeRefused() const;
     CAS::Text describeLost() const;
-    CAS::Text describeActions() const;
 
     std::vector<XFAOwnValue> refused_, uncertain_, kept_;
-    std::vector<CAS::Text> lost_, actions_;
+    std::vector<CAS::Text> lost_, actions_, lists_;
+    std::unordered_set<std::string> withActions_;
+    bool hasDocumentScripts_ = false;
     std::vector<GivenTotal> totals_;
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
 };
