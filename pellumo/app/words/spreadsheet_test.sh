@@ -490,6 +490,29 @@ qpdf --empty --pages "$work/pay.pdf" "$work/pay.pdf" -- "$work/joined.pdf"
 printf 'pay\tdays\nCredit card\t"Monday, early\nFriday"\n' >"$work/pay.txt"
 merge 0 "$work/items.csv" "$work"/{pay.txt,pay.pdf,joined.pdf}
 grep -q 'pay.txt,"card","mo,fr"' "$work/items.csv" || fail "items are as the form shows them: $(tr '\r' ' ' <"$work/items.csv")"
+{ echo '<?xml version="1.0"?>'; xfdf '<field name="days"><value>Monday, early</value><value>Friday</value></field>'; } >"$work/days.xfdf"
+TMPDIR=$work pdftk "$work/pay.pdf" fill_form "$work/days.xfdf" output "$work/days.pdf"
+for type in csv xml; do
+    merge 0 "$work/days.$type" "$work/days.pdf"
+    tr '\n' ' ' <"$work/days.$type" | grep -q '"mo,fr"\|>mo<.*>fr<' || fail "a list has what it shows: $(cat "$work/days.$type")"
+done
+
+# Where this year's form has numbered them anew, a number alone says nothing. Another language has the same numbers.
+answer() # NAME ITEMS CHOICE
+{
+    expect 0 '' resources/letter.pdf script "addField('day', 'combobox', 0, [20, 100, 200, 80]).setItems([$2])" save "$work/$1.pdf"
+    expect 0 '' "$work/$1.pdf" choose day "$3" save "$work/$1.pdf" export "$work/$1.xml"
+}
+answer last '["Monday", "1"], ["Friday", "2"]' Friday
+answer this '["Sunday", "1"], ["Monday", "2"], ["Friday", "3"]' Monday
+answer german '["Montag", "1"], ["Freitag", "2"]' Freitag
+merge 0 "$work/days.csv" "$work"/{last,this,german}.pdf "$work/last.xml"
+tr '\r' ' ' <"$work/days.csv" | grep -q 'german.pdf,"Freitag" .*last.pdf,"Friday" .*last.xml,"2" .*this.pdf,"Monday"' ||
+    fail "a number is the answer: $(tr '\r' ' ' <"$work/days.csv")"
+tells 'other codes.*: day\.' 'last.xml: .*versions.*: day (2)'
+merge 0 "$work/days.csv" "$work"/{last,german}.pdf
+[ "$(tr '\r' '\n' <"$work/days.csv" | grep -c '"2"')" = 2 ] || fail "a language has its own answers: $(tr '\r' ' ' <"$work/days.csv")"
+tells 'other texts for the same codes.*: day\.'
 
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"

@@ -262,6 +262,7 @@ DataForm::DataForm(WholeForm& whole)
     , constants{readConstants(form, begun)}
     , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
     , numbers{form}
+    , lists{ReadFormLists(form)}
 {
 }
 
@@ -356,6 +357,7 @@ void ReadDataRow(
         for (const NumberColumns* const known : {&form->numbers.columns, &read.numbers})
             collected.numbers.columns.insert(known->begin(), known->end());
         numbers.insert(read.numbers.begin(), read.numbers.end());
+        collected.items.add(row.key, form->lists);
         for (const auto& [column, cell] : read.cells)
             if (const auto [other, isFirst] = meant.emplace(column, cell);
                 !isFirst && !isSameCell(other->second, cell))

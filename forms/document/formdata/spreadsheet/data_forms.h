@@ -96,6 +96,7 @@ struct DataForm {
     const ExportRow constants; // of these, what nobody can fill in
     const EmptyFormTotals emptyTotals;
     const FormNumbers numbers;
+    const FormLists lists;
 };
 using DataForms = std::vector<std::unique_ptr<DataForm>>;
 

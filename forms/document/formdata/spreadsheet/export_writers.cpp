@@ -206,6 +206,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     if (columns.empty())
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
+    WriteTextsOfMixedCodes(collected);
     noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
     for (const auto* const row : orderRows(collected.rows))

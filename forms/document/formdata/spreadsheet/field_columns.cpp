@@ -74,6 +74,12 @@ void NameAfterData(const std::string& rowKey, CollectedFiles& collected)
     };
     rename(collected.rows[rowKey]);
     rename(collected.numbers.ofRows[rowKey]);
+    collected.items.rename(rowKey, [&](const std::u16string& list) {
+        CAS::Text column;
+        column.setFromUnicode(list);
+        return std::u16string{
+            CAS::Text::fromUTF8(collected.fieldColumns.find(column.utf8())).units()};
+    });
     for (const auto& [column, cell] : collected.rows[rowKey])
         collected.columns.add(column);
 }

@@ -189,6 +189,8 @@ void setOwnValue(XFANodeImpl& node, const xqString& value)
         SetXFARawValue(node, field->getOnValue().value_or(value));
     else if (widget == XFATag::choiceList && !field->lookupDisplayText(value).isEmpty())
         SetXFARawValue(node, value);
+    else if (const xqString item = field->getBoundItem(value); !item.isEmpty())
+        SetXFARawValue(node, item);
     else
         SetXFATypedValue(*field, value);
 }
@@ -248,6 +250,7 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     if (XFAFormModelImpl* form = values.merge()) {
         CollectXFAFieldOrder(*form, collected.fieldOrder);
         collected.fieldColumns.learn(*form);
+        collected.items.add(rowKey, ReadFormLists(*form));
         NumberColumns numbers;
         CollectXFANumberColumns(*form, ColumnNames::ofData, numbers);
         collected.numbers.addRow(rowKey, numbers);
@@ -322,8 +325,10 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     ReadTypedCells(form, collected.rows[rowKey], numbers);
     collected.numbers.addRow(rowKey, numbers);
     XFAFormModelImpl* const reader = whole ? getLiveForm(whole) : nullptr;
-    if (!reader)
+    if (!reader) {
+        collected.items.add(rowKey, ReadFormLists(form));
         return collected.plainForms.push_back(rowKey);
+    }
     collected.fieldColumns.learn(*reader);
     NameAfterData(rowKey, collected);
     ReadXFAAnswers(whole, rowKey, collected);
@@ -508,6 +513,8 @@ std::size_t CountXFAMisfits(PDDoc document, const ExportRow& row, const ExportRo
 void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[rowKey];
+    if (XFAFormModelImpl* const form = getLiveForm(document))
+        collected.items.add(rowKey, ReadFormLists(*form));
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
         if (IsXFACalculated(*field))
             return;

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/spreadsheet/field_columns.h"
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/document/formdata/spreadsheet/input_totals.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/xml/document.h"
@@ -86,6 +87,7 @@ struct CollectedFiles {
     // states. By column and state, as cells have them.
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     OrderedTextSet lists; // of plain forms, in which several items can be chosen
+    ListsOfRows items;
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part

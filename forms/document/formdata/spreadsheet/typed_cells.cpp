@@ -58,17 +58,19 @@ template <class Read> void forEachTypedField(PDDoc document, const Read& read)
     });
 }
 
-template <class Read> void forEachDropdown(PDDoc document, const Read& read)
+// Dropdowns and lists in which something is chosen.
+template <class Read> void forEachChoice(PDDoc document, const Read& read)
 {
     CPDFieldTree* const fields = GetAllFields(document, true);
     if (!fields)
         return;
     fields->forEachField(true, [&](CPDField* field) {
-        if (field->getType() == "ComboBox"_atom)
+        if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
             tryHost([&] {
-                const CAS::Text stored = field->getValueKey(FormString::utf16).toText();
-                if (!stored.isEmpty())
-                    read(static_cast<CChoiceBasedField&>(*field), stored);
+                auto& list = static_cast<CChoiceBasedField&>(*field);
+                const std::vector<FormString> chosen = list.getValueStrings(FormString::utf16);
+                if (!chosen.empty() && !chosen.front().isEmpty())
+                    read(list, chosen);
             });
         return true;
     });
@@ -274,21 +276,36 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
         if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
             cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
     });
-    forEachDropdown(document, [&](CChoiceBasedField& field, const CAS::Text& stored) {
+    forEachChoice(document, [&](CChoiceBasedField& field, const std::vector<FormString>& chosen) {
         const auto cell = row.find(field.getFullName().toText());
-        if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
-            cell->second.setFromUnicode(QuoteCell(GetValueOfItem(field, stored).units()));
+        std::u16string stored, values;
+        for (const FormString& choice : chosen) {
+            (stored += stored.empty() ? u"" : u",") += choice.units();
+            (values += values.empty() ? u"" : u",")
+                += GetValueOfItem(field, choice.toText()).units();
+        }
+        if (cell != row.end() && cell->second.units() == QuoteCell(stored))
+            cell->second.setFromUnicode(QuoteCell(values));
     });
 }
 
 void WriteMeantValues(PDDoc document)
 {
     if (!HasXFAForm(document))
-        forEachDropdown(document, [&](CChoiceBasedField& field, const CAS::Text& stored) {
-            if (const CAS::Text value = GetValueOfItem(field, stored); value.compare(stored) != 0)
-                Cos.putDictEntry(field.getDict(), "V"_atom,
-                    NewStringObject(Cos.getObjectDoc(field.getDict()),
-                        FormString::fromText(value.handle()).bytes()));
+        forEachChoice(document, [](CChoiceBasedField& field, std::vector<FormString> chosen) {
+            const std::vector<FormString> stored = chosen;
+            for (FormString& choice : chosen)
+                choice = FormString::fromText(GetValueOfItem(field, choice.toText()).handle());
+            if (chosen == stored)
+                return;
+            const CosDoc owner = Cos.getObjectDoc(field.getDict());
+            CosObj value = NewStringObject(owner, chosen.front().bytes());
+            if (chosen.size() > 1) {
+                value = Cos.newArray(owner, false, static_cast<std::int32_t>(chosen.size()));
+                for (std::int32_t place = 0; const FormString& choice : chosen)
+                    Cos.putArrayItem(value, place++, NewStringObject(owner, choice.bytes()));
+            }
+            Cos.putDictEntry(field.getDict(), "V"_atom, value);
         });
     WriteMeantValues(document, document);
 }

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+class XFAFormModelImpl;
+struct CollectedFiles;
+
+// What lists and dropdowns store for their items: codes, and the texts that people see for them.
+using ListItems = std::vector<std::pair<std::u16string, std::u16string>>;
+using FormLists = std::map<std::u16string, ListItems>; // by column
+FormLists ReadFormLists(PDDoc form); // a plain one
+FormLists ReadFormLists(XFAFormModelImpl& form);
+
+// The lists by which the codes of each row are meant. There are several for one row where nothing
+// tells from which version of the form it comes.
+class ListsOfRows {
+public:
+    void add(const std::string& rowKey, FormLists lists);
+    void rename(const std::string& rowKey,
+        const std::function<std::u16string(const std::u16string&)>& name);
+    const auto& get() const { return ofRows_; }
+
+private:
+    std::set<FormLists> known_; // thousands of answers to one form have the same
+    std::map<std::string, std::set<const FormLists*>> ofRows_;
+};
+
+// Where two versions of a form have numbered the items of a list otherwise, or one has another item
+// for a code, a code says nothing without its form. Such columns get the texts, which is told of.
+void WriteTextsOfMixedCodes(CollectedFiles& collected);
