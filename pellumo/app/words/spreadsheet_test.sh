@@ -380,11 +380,11 @@ for inputs in "$work/typed.xfdf" "$work/filled.pdf $work/typed.xfdf"; do
 done
 
 # Last year's form had no formats: "1.000" is what people have typed, and "1.125" was calculated.
-expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx sum 1 300,350 type amount 1.000 type sum 1.125 save "$work/former.pdf" \
-    export "$work/former.fdf"
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx day 1 300,300 draw Tx sum 1 300,350 \
+    type amount 1.000 type day 3.4.2016 type sum 1.125 save "$work/former.pdf" export "$work/former.fdf"
 expect 0 '' "$work/blank.pdf" script 'getField("sum").setAction("Calculate", "event.value = 2.5")' save "$work/calculated.pdf"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/former.csv" "$work/former.pdf" "$work/former.fdf" "$work/calculated.pdf"; } 2>/dev/null
-[ "$(tr '\r' '\n' <"$work/former.csv" | grep -c 'former.*;"1000";.*;"1,125"')" = 2 ] ||
+[ "$(tr '\r' '\n' <"$work/former.csv" | grep -c 'former.*;"1000";"2016-04-03";.*;"1,125"')" = 2 ] ||
     fail "texts of last year mean something else: $(tr '\r' '\n' <"$work/former.csv")"
 # What a person has written in place of a total is read as he reads it, and what the form has calculated as it is.
 expect 0 '' "$work/blank.pdf" script 'getField("sum").setAction("Calculate", "event.value = getField(\"amount\").value * 0.09")' save "$work/share.pdf"

@@ -207,6 +207,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
     WriteTextsOfMixedCodes(collected);
+    collected.dates.read(collected.rows);
     noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
     for (const auto* const row : orderRows(collected.rows))

@@ -29,6 +29,9 @@
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/text/rich_text.h"
@@ -327,6 +330,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     XFAFormModelImpl* const reader = whole ? getLiveForm(whole) : nullptr;
     if (!reader) {
         collected.items.add(rowKey, ReadFormLists(form));
+        collected.dates.addRow(rowKey, FormNumbers{form}.dates);
         return collected.plainForms.push_back(rowKey);
     }
     collected.fieldColumns.learn(*reader);
@@ -401,9 +405,11 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     };
     switch (GetInputKind(path)) {
     case InputKind::pdf: {
-        const InputDocument input{path};
-        if (const auto responses = ListResponseFiles(input.form()))
-            return readResponseRows(*responses, rowKey, collected);
+        InputDocument input{path};
+        if (const auto responses = ListResponseFiles(input.form())) {
+            readResponseRows(*responses, rowKey, collected);
+            return collected.dates.add(std::move(input));
+        }
         readFormRow(input.form(), rowKey, collected);
         if (!XFA.isXFADocument(input.form()) && !HasFieldsAnywhere(input.form()))
             collected.reports.add(aboutFile("HasNoFields", path));
@@ -413,7 +419,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             collected.reports.add(aboutFile("Holes", path));
         else if (PDModel.getDocFlags(input.form()) & docLacksFields)
             collected.reports.add(aboutFile("LostFields", path));
-        return;
+        return collected.dates.add(std::move(input));
     }
     case InputKind::fdf:
         return collectFields([&] {
@@ -647,6 +653,56 @@ xqDocument XFDFStylesheet::apply(const xqDocument& xfdf)
     const std::string text = GetRootElementText(*xfdf);
     xqFixedMemoryStreamFile input{text};
     return parse(compiled_->transformToBytes(input));
+}
+
+void DateForms::addRow(const std::string& key, const OrderedTextSet& ownDates)
+{
+    OrderedTextSet& known = ofRows_[key];
+    for (const CAS::Text& column : ownDates.texts())
+        known.add(column);
+}
+
+void DateForms::add(InputDocument input)
+{
+    if (XFA.isXFADocument(input.form())) // whose data say what they mean
+        return;
+    bool isNew = false;
+    const FormNumbers numbers{input.form()};
+    for (const CAS::Text& column : numbers.dates.texts())
+        if (CPDField* const field = FindFieldByName(
+                GetAllFields(input.form(), true), FormString::fromText(column.handle())))
+            isNew |= known_
+                         .emplace(column.utf8(),
+                             GetFieldDatePicture(*field).value_or(CAS::Text{}).utf8())
+                         .second;
+    if (isNew)
+        forms_.push_back(std::move(input));
+}
+
+void DateForms::read(ExportRowTable& rows) const
+{
+    std::map<CAS::Text, std::vector<CPDField*>, TextOrder> readers; // by column
+    for (const InputDocument& form : forms_) {
+        const FormNumbers numbers{form.form()};
+        for (const CAS::Text& column : numbers.dates.texts())
+            readers[column].push_back(FindFieldByName(
+                GetAllFields(form.form(), true), FormString::fromText(column.handle())));
+    }
+    for (const auto& [key, ownDates] : ofRows_)
+        for (auto& [column, cell] : rows[key]) {
+            const auto fields = readers.find(column);
+            const CAS::Text text = textOfCell(cell);
+            if (fields == readers.end() || ownDates.contains(column) || text.isEmpty())
+                continue;
+            const FormString written = FormString::fromText(text.handle());
+            std::set<std::u16string> meant;
+            for (CPDField* const field : fields->second)
+                meant.emplace(MayMeanAnotherValue(*field, written)
+                        ? written.units()
+                        : GetMeantValue(*field, TypedFormat::dateOrTime, written).units());
+            if (meant.size() == 1)
+                cell.setFromUnicode(QuoteCell(*meant.begin()));
+        }
 }
 
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)

@@ -67,6 +67,21 @@ struct DataRow {
     std::vector<XFAOwnValue> undecided; // several forms fit, and read them otherwise
 };
 
+// Who fills in a date field without a format writes what he likes. A form that has one there reads
+// it, as it does the data of others.
+class DateForms {
+public:
+    void addRow(const std::string& key, const OrderedTextSet& ownDates);
+    void add(InputDocument form); // stays open if it reads dates that no other one does
+    // What two of them read otherwise stays as it was written.
+    void read(ExportRowTable& rows) const;
+
+private:
+    std::vector<InputDocument> forms_;
+    std::set<std::pair<std::string, std::string>> known_; // columns and their formats
+    std::map<std::string, OrderedTextSet> ofRows_; // which their own forms have read
+};
+
 // What the files of one export have given so far.
 struct CollectedFiles {
     explicit CollectedFiles(const std::vector<CAS::Path>& inputs)
@@ -88,6 +103,7 @@ struct CollectedFiles {
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     OrderedTextSet lists; // of plain forms, in which several items can be chosen
     ListsOfRows items;
+    DateForms dates;
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part

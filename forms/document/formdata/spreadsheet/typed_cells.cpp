@@ -374,6 +374,8 @@ FormNumbers::FormNumbers(PDDoc form)
     forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
         noteNumber(field, format, {}, column, columns);
         hasFormats = hasFormats || format != TypedFormat::text;
+        if (format == TypedFormat::dateOrTime)
+            dates.add(column);
     });
 }
 

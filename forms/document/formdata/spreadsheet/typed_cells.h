@@ -56,6 +56,7 @@ void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& of
 struct FormNumbers {
     explicit FormNumbers(PDDoc form);
     NumberColumns columns;
+    OrderedTextSet dates;
     bool hasFormats = false; // for numbers or dates
 };
 // What such a form means by the cells of data.
