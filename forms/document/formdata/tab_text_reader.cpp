@@ -17,8 +17,9 @@ bool skipLineEnd(std::string_view& text)
     return skip(text, "\r\n") || skip(text, "\n\r") || skip(text, "\r") || skip(text, "\n");
 }
 
-// Scripts write texts without quotes: a quote that nothing closes is a part of its cell, and so is
-// one that stands there alone, as a ditto mark does, and would take other rows with it.
+// Scripts write texts without quotes: a quote that nothing closes is a part of its cell, and so are
+// those that would take other rows with them: one that stands there alone, as a ditto mark does, or
+// that only a quote inside a later cell closes.
 bool isQuoted(std::string_view text)
 {
     if (!skip(text, "\""))
@@ -28,7 +29,8 @@ bool isQuoted(std::string_view text)
     bool hasTab = false, hasLineEnd = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] == '"' && !text.substr(i + 1).starts_with('"'))
-            return !isAlone || i + 1 == text.size() || ends.find(text[i + 1]) != ends.npos;
+            return i + 1 == text.size() || ends.find(text[i + 1]) != ends.npos
+                || !(isAlone || (hasTab && hasLineEnd));
         i += text[i] == '"';
         hasTab = hasTab || text[i] == '\t';
         hasLineEnd = hasLineEnd || text[i] == '\r' || text[i] == '\n';

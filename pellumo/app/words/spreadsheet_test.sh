@@ -445,6 +445,7 @@ done <<'EOF'
 amount\tday|1,250\t10/11/2029|,"1250","2029-10-11"
 amount\tday|1.250\t11.10.2029|,"1250","2029-10-11"
 amount\tcode|1.250\tA\n7,50\tB|/#1,"1250",,"A"
+code\tsum|"Igel, please\t1\nsays "no"\t2|/#1,,,"""Igel, please","1"
 amount\tday|1.250\t2029-10-11|,"1.250","2029-10-11"
 EOF
 tells 'nameless.txt: .*several languages.*: amount (1.250)'
@@ -510,6 +511,8 @@ merge 0 "$work/days.csv" "$work"/{last,this,german}.pdf "$work/last.xml"
 tr '\r' ' ' <"$work/days.csv" | grep -q 'german.pdf,"Freitag" .*last.pdf,"Friday" .*last.xml,"2" .*this.pdf,"Monday"' ||
     fail "a number is the answer: $(tr '\r' ' ' <"$work/days.csv")"
 tells 'other codes.*: day\.' 'last.xml: .*versions.*: day (2)'
+merge 0 "$work/mixed.xml" "$work"/{last,this}.pdf
+tells 'the codes of each form.*: day\.'
 merge 0 "$work/days.csv" "$work"/{last,german}.pdf
 [ "$(tr '\r' '\n' <"$work/days.csv" | grep -c '"2"')" = 2 ] || fail "a language has its own answers: $(tr '\r' ' ' <"$work/days.csv")"
 tells 'other texts for the same codes.*: day\.'

@@ -92,10 +92,7 @@ private:
     {
         const CAS::Text column = CAS::Text::fromUTF8(name);
         CAS::Text cell;
-        const bool isEscaped = value.units().starts_with(u"\\376");
-        cell.setFromUnicode(QuoteCell(isEscaped
-                ? ReadableState(FormString::fromText(value.handle())).toText().units()
-                : value.units()));
+        cell.setFromUnicode(QuoteValue(value));
         columns.add(column);
         row.emplace(column, std::move(cell));
     }
@@ -187,6 +184,13 @@ std::u16string QuoteCell(std::u16string_view text)
     for (const char16_t unit : text)
         cell.append(unit == u'"' ? 2 : 1, unit);
     return cell + u'"';
+}
+
+std::u16string QuoteValue(const CAS::Text& value)
+{
+    return QuoteCell(value.units().starts_with(u"\\376")
+            ? ReadableState(FormString::fromText(value.handle())).toText().units()
+            : value.units());
 }
 
 std::u16string UnquoteCell(std::u16string_view cell)

@@ -42,6 +42,8 @@ enum class ColumnNames : bool { ofForm, ofData };
 
 // Between double quotes, and with those inside doubled.
 std::u16string QuoteCell(std::u16string_view text);
+// The same for a value of data, where the octal codes in names by LaTeX are as people read them.
+std::u16string QuoteValue(const CAS::Text& value);
 std::u16string UnquoteCell(std::u16string_view cell);
 
 // The current record becomes the row of that key. Without a model or a record nothing changes.

@@ -321,9 +321,11 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
     }
 }
 
-std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, const XMLAnswers& answers,
-    InputTotals& totals, InputReports& reports)
+std::int32_t writeXMLOfInput(
+    CAS::File& output, const CAS::Path& path, const XMLAnswers& answers, CollectedFiles& collected)
 {
+    InputTotals& totals = collected.totals;
+    InputReports& reports = collected.reports;
     const CAS::Text name = path.getNameAsText(CAS::PathName::deviceIndependentText);
     const InputKind kind = GetInputKind(path);
     if (kind == InputKind::xml)
@@ -338,6 +340,7 @@ std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, const XML
         return 0;
     }
     completeForXML(input->form(), totals, reports);
+    StopErrors([&] { collected.items.add(name.utf8(), ReadFormLists(input->form())); });
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 
@@ -348,13 +351,13 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     CollectedFiles collected{inputs};
     const XMLAnswers answers{inputs, collected};
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
-        if (const std::int32_t error
-            = writeXMLOfInput(output, input, answers, collected.totals, collected.reports))
+        if (const std::int32_t error = writeXMLOfInput(output, input, answers, collected))
             collected.reports.addFailure(input.getNameAsText(CAS::PathName::display), error);
         showProgress(progress, ++done);
     }
     WriteAllBytes(output, "</Data>");
     finish(output, outputPath, "TEXT");
+    TellMixedCodes(collected);
     collected.reports.tell();
 }
 

@@ -519,8 +519,7 @@ std::size_t CountXFAMisfits(PDDoc document, const ExportRow& row, const ExportRo
 void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[rowKey];
-    if (XFAFormModelImpl* const form = getLiveForm(document))
-        collected.items.add(rowKey, ReadFormLists(*form));
+    collected.items.add(rowKey, ReadFormLists(document));
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
         if (IsXFACalculated(*field))
             return;

@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -15,6 +16,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/xfa.h"
 
 #include <algorithm>
 
@@ -88,15 +90,37 @@ std::u16string showItems(const ListItems& items, std::u16string_view cell)
         codes.push_back(code);
     std::u16string texts;
     for (const CAS::Text& code : SplitItems(cell, codes))
-        texts += (texts.empty() ? u"" : u",") + show(code.units());
+        (texts += texts.empty() ? u"" : u",") += show(code.units());
     return texts;
+}
+
+struct MixedLists {
+    std::set<std::u16string> mixed, inOtherWords; // without places in rows
+};
+
+MixedLists findMixedLists(const CollectedFiles& collected)
+{
+    std::set<const FormLists*> used;
+    for (const auto& [key, lists] : collected.items.get())
+        used.insert(lists.begin(), lists.end());
+    std::map<std::u16string, ListVersions> versions;
+    for (const FormLists* const lists : used)
+        for (const auto& [column, items] : *lists)
+            versions[WithoutIndices(column)].add(items);
+    MixedLists found;
+    for (const auto& [list, own] : versions)
+        if (own.isMixed)
+            found.mixed.insert(list);
+        else if (own.hasOtherTexts)
+            found.inOtherWords.insert(list);
+    return found;
 }
 
 CAS::Text listNames(const std::set<std::u16string>& lists)
 {
     std::u16string names;
     for (const std::u16string& list : lists)
-        names += (names.empty() ? u"" : u", ") + list;
+        (names += names.empty() ? u"" : u", ") += list;
     CAS::Text text;
     text.setFromUnicode(names);
     return text;
@@ -116,6 +140,11 @@ void tellOfLists(const char* message, const std::set<std::u16string>& lists, Inp
 FormLists ReadFormLists(PDDoc form)
 {
     FormLists lists;
+    if (XFA.isXFADocument(form)) { // whose fields alone may have other codes
+        const piDocumentContext* const live = FindDocumentContext(form, true);
+        XFAFormModelImpl* const model = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
+        return model ? ReadFormLists(*model) : lists;
+    }
     if (CPDFieldTree* const fields = GetAllFields(form, true))
         fields->forEachField(true, [&](CPDField* field) {
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
@@ -171,21 +200,14 @@ void ListsOfRows::rename(
     }
 }
 
+void TellMixedCodes(CollectedFiles& collected)
+{
+    tellOfLists("MixedXMLCodes", findMixedLists(collected).mixed, collected.reports);
+}
+
 void WriteTextsOfMixedCodes(CollectedFiles& collected)
 {
-    std::map<std::u16string, ListVersions> versions; // by column, without places in rows
-    std::set<const FormLists*> used;
-    for (const auto& [key, lists] : collected.items.get())
-        used.insert(lists.begin(), lists.end());
-    for (const FormLists* const lists : used)
-        for (const auto& [column, items] : *lists)
-            versions[WithoutIndices(column)].add(items);
-    std::set<std::u16string> mixed, inOtherWords;
-    for (const auto& [list, own] : versions)
-        if (own.isMixed)
-            mixed.insert(list);
-        else if (own.hasOtherTexts)
-            inOtherWords.insert(list);
+    const auto [mixed, inOtherWords] = findMixedLists(collected);
     tellOfLists("MixedCodes", mixed, collected.reports);
     tellOfLists("OtherWords", inOtherWords, collected.reports);
     if (mixed.empty())

@@ -15,7 +15,7 @@ struct CollectedFiles;
 // What lists and dropdowns store for their items: codes, and the texts that people see for them.
 using ListItems = std::vector<std::pair<std::u16string, std::u16string>>;
 using FormLists = std::map<std::u16string, ListItems>; // by column
-FormLists ReadFormLists(PDDoc form); // a plain one
+FormLists ReadFormLists(PDDoc form); // nothing for an XFA form that has not come to life
 FormLists ReadFormLists(XFAFormModelImpl& form);
 
 // The lists by which the codes of each row are meant. There are several for one row where nothing
@@ -35,3 +35,5 @@ private:
 // Where two versions of a form have numbered the items of a list otherwise, or one has another item
 // for a code, a code says nothing without its form. Such columns get the texts, which is told of.
 void WriteTextsOfMixedCodes(CollectedFiles& collected);
+// In XML, where each form has its own codes, this is told alone.
+void TellMixedCodes(CollectedFiles& collected);

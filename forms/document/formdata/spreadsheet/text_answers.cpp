@@ -59,7 +59,7 @@ std::vector<ExportRow> ReadTextAnswers(const CAS::Path& path, OrderedTextSet& co
         ExportRow& answer = answers.emplace_back();
         for (std::size_t column = 0; column < std::min(names.size(), cells.size()); ++column)
             if (!names[column].isEmpty())
-                answer[names[column].toText()].setFromUnicode(QuoteCell(cells[column].units()));
+                answer[names[column].toText()].setFromUnicode(QuoteValue(cells[column].toText()));
     }
     return answers;
 }

@@ -444,7 +444,7 @@ void setAnswer(const XFANode& node, const CAS::Text& answer)
         items.emplace_back(NewASTextFromXQString(field->getSaveItem(i)).units());
     std::string chosen;
     for (const CAS::Text& item : SplitItems(answer.units(), items))
-        chosen += (chosen.empty() ? "" : "\n") + item.utf8();
+        (chosen += chosen.empty() ? "" : "\n") += item.utf8();
     SetXFARawValue(*node, xqString{chosen});
 }
 
