@@ -417,6 +417,16 @@ multiLine='1' allowRichText='$rich'><border><edge stroke='lowered'/></border><ma
     done
 done
 
+# The oldest forms have their lines further apart, but not in fields that grow with them.
+version=2.1
+make old "$(for rich in 0 1; do
+    echo "<field name='rich$rich' w='170pt' minH='10pt'>$font<ui><textEdit multiLine='1' allowRichText='$rich'/></ui>
+<value><text>$(seq -s ' ' 99)</text></value></field>"
+done)" --written
+expect 0 '' "$work/old.pdf" print "$work/paper.pdf"
+[ "$(pages "$work/paper.pdf" | tr '|' ' ' | wc -w)" = 198 ] || fail "of an old form: $(pages "$work/paper.pdf")"
+version=3.3
+
 # Written pages have each word of a long text where the live form has it, in cells of any alignment, too.
 # cell ALIGNMENT RICH WORDS
 cell()

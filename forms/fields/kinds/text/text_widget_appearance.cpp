@@ -94,6 +94,16 @@ private:
             ends = {widget_.getIndex() == 0,
                 widget_.getIndex() + 1 == widget_.getField()->getWidgetCount()};
         isLaidOut_ = GetXFAWidgetInsets(widget_, formField_, margins_, ends);
+        if (isLaidOut_ && attrs_.hasLineMetrics && isMultiline() && hasRoomForItsLinesOnly())
+            attrs_.hasLineMetrics = false;
+    }
+
+    // A box that grows with its text: lines that are further apart would be cut off.
+    bool hasRoomForItsLinesOnly() const
+    {
+        const XFABoxModel box = FindWidgetBoxModel(widget_.getDocument(), widget_.getLayoutId());
+        auto* const content = box.as<XFABoxModelContentImpl>();
+        return content && (content->isHeightGrowable() || content->isSplitPiece());
     }
 
     FixedRect clip()
