@@ -100,6 +100,22 @@ expect 0 '' "$work/rent_responses.pdf" cell 1 n 42 answer "$work/rent.csv" menu 
 grep -q '^1	.*	42	84	42 days$' "$work/out" && grep -q '"84"' "$work/rent.csv" && grep -q 'sum.0.	text	6$' "$work/out" &&
     grep -q "'theirs.pdf' shows.* (84)" "$work/err" || fail 'a correction leaves a locked total of an XFA form as it was'
 
+# Where no field of the document shows the form's data, who opens it hears all the same what another program has changed
+# in them behind a signature that forbids it.
+"$forms/xfa/to_pdf.py" "$work/rent.xdp" "$work/live.pdf" --dynamic
+expect 0 '' "$work/live.pdf" type 'f[0].n[0]' 3 save "$work/live.pdf"
+qpdf --qdf --object-streams=disable "$work/live.pdf" "$work/legible.pdf"
+for kind in '' allowNone; do
+    cp "$work/legible.pdf" "$work/changed.pdf"
+    sign "$work/changed.pdf" 'f[0].seal[0]' "$kind"
+    expect 0 '' "$work/changed.pdf" fields
+    ! grep -q 'signatures forbid' "$work/err" || fail 'a signed form is said to be changed'
+    overwrite "$work/changed.pdf" '>6</sum' '>8</sum'
+    valid "$work/changed.pdf"
+    expect 0 '' "$work/changed.pdf" fields
+    grep -A 1 'signatures forbid' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$kind: nobody hears of changed data"
+done
+
 # Who signs an answer in the response file finds it signed there.
 mkdir -p "$work/author/pellumo"
 cp -r "$work/pellumo/ids" "$work/author/pellumo"

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/forbidden_changes.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
@@ -170,6 +171,10 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 
 void XFAFormLoading::tellOfValuesGivenUp()
 {
+    if (const std::string changes = std::exchange(forbiddenChanges_, {}); !changes.empty())
+        ShowEngineAlert(
+            xqString("This file has been changed in ways that its signatures forbid:" + changes),
+            EngineAlert::note);
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
     // Who types a total before what it is made of has corrected it.
     std::ranges::stable_partition(values, [](const XFAOwnValue& own) { return !own.corrects; });
@@ -199,7 +204,7 @@ void XFAFormLoading::tellOfValuesGivenUp()
         std::exchange(corrections_, {}));
     if (!oldResults_.empty() || !filledSince_.empty())
         TellOfChangesSinceSigning(std::exchange(oldResults_, {}), std::exchange(filledSince_, {}),
-            !SignedRevision::isWholeFile(form_.getDocument()));
+            areChangesInCopies_ && !SignedRevision::isWholeFile(form_.getDocument()));
 }
 
 namespace {
@@ -275,6 +280,7 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });
     const std::size_t taken = fillGaps(form_, values);
     sentAnswers_.areTotalsOld |= taken > 0;
+    areChangesInCopies_ |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or
     // cut a text.
     if (XFAFormLayout* const layout = form_.rendering().getLayout();
@@ -289,7 +295,9 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             return;
         std::vector<XFAOwnValue> onPage
             = FindXFAOwnValuesOnPage(document, model, pageArea, lockedValues_.getNodes());
-        if (fillGaps(form_, onPage) > 0 && HasOwnXFAPages(document))
+        const bool hasTaken = fillGaps(form_, onPage) > 0;
+        areChangesInCopies_ |= hasTaken;
+        if (hasTaken && HasOwnXFAPages(document))
             form_.rendering().getLayout()->haveContentsChanged = true;
         std::erase_if(onPage, [&](const XFAOwnValue& own) { // it may have been made before
             return std::ranges::any_of(valuesGivenUp_,
@@ -372,6 +380,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
 bool XFAFormLoading::keepsFromToday(
     XFANodeImpl& field, const xqString& result, const std::function<std::string()>& calculateAgain)
 {
+    datedResults_.insert(&field);
     const FormInWorkflow* const state = GetFormInWorkflow(form_.getDocument());
     if (!keepsAnswers && !(state && state->getWorkflowState() == WorkflowState::keptResponse))
         return false;
@@ -422,6 +431,9 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .restoresState = true,
         .forcesRestore = isRestoring
             || (DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument()))});
+    if (isOpening && isWatched && HasSignedField(form_.getDocument()))
+        forbiddenChanges_
+            = DescribeForbiddenXFAChanges(form_.getDocument(), model, lockedValues_.getNodes());
     XFANodeImpl* const root = model.getFormRoot();
     if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && root
         && (model.state().keepsPages
@@ -534,9 +546,10 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
 }
 
 // Who has filled in a signed form without its scripts has left the results of before, and they may
-// put today's date where somebody has signed without any. A copy gets the amounts as they are now;
-// dates and texts that somebody has signed stay in it. A form that its author has certified blank
-// is to be filled in, and has no date yet that anybody relies on.
+// put today's date where somebody has signed without any. A copy gets the amounts as they are now,
+// and the texts that follow from entries alone; dates that somebody has signed stay in it. A form
+// that its author has certified blank is to be filled in, and has no date yet that anybody relies
+// on.
 void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
 {
     const PDDoc document = form_.getDocument();
@@ -558,13 +571,16 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
         };
         const bool isOld = !fitsResult(*node, value);
         const bool isOther = !IsSameXFAText(value, now);
-        isAnyOld |= isOld || (isOther && !tellsWhatIsFilled);
+        const bool isOfEntries = IsXFACalculated(*node) && !datedResults_.contains(node.get());
+        isAnyOld |= isOld || (isOther && (isOfEntries || !tellsWhatIsFilled));
         if (!value.isEmpty() && (isOld || (isOther && tellsTexts)))
             note(oldResults_, value);
         else if (tellsWhatIsFilled && value.isEmpty() && !now.isEmpty()
             && readNumericText(now.view()) != 0.0)
             note(filledSince_, now);
     }
+    datedResults_.clear();
+    areChangesInCopies_ |= isAnyOld;
     if (isAnyOld)
         saveWithForm(document);
 }

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <string>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -94,6 +95,9 @@ private:
     std::vector<XFAOwnValue> valuesGivenUp_, corrections_, oldResults_, filledSince_,
         valuesOfItsDay_;
     SignedValues signedValues_;
+    std::string forbiddenChanges_;
+    std::unordered_set<const XFANodeImpl*> datedResults_; // calculated with the present date
+    bool areChangesInCopies_ = false; // what the form has changed as it was opened is saved with it
     XFALockedValues lockedValues_;
     XFASentAnswers sentAnswers_;
 };
