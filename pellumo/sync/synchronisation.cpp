@@ -287,6 +287,33 @@ private:
         });
     }
 
+    // A server whose disk is full may keep what it has got of the file so far, and some then refuse
+    // to list the folder with everybody else's.
+    void removeRest(TrackerNode id, const std::string& address, std::int32_t status)
+    {
+        net::HTTPRequest request = net::makeListingRequest(address, false);
+        request.tries = 1; // an error is what is expected of these
+        running_ = std::make_shared<net::Transfer>(std::move(request));
+        running_->whenThere(net::longestListing + 1, [this, id, address, status] {
+            const auto look = std::exchange(running_, nullptr);
+            const auto items = isGood(look->status())
+                ? net::readListing(look->take(net::longestListing + 1), address)
+                : std::nullopt;
+            const bool isThere = look->status() >= 500 || (items && !items->empty());
+            look->close();
+            std::error_code error;
+            const bool isWhole = items && !items->empty()
+                && items->front().size == fs::file_size(nodes.copyOf(id), error);
+            if (!isThere || isWhole)
+                return finish(id, status);
+            running_ = std::make_shared<net::Transfer>(net::makeOwnRequest(address, "DELETE"));
+            running_->whenThere(net::longestListing, [this, id, status] {
+                std::exchange(running_, nullptr)->close();
+                finish(id, status);
+            });
+        });
+    }
+
     void takeAnswer(TrackerNode id, std::size_t longest)
     {
         const auto transfer = std::exchange(running_, nullptr);
@@ -296,6 +323,9 @@ private:
         transfer->close();
         if (!node)
             return;
+        constexpr std::int32_t notWritten = 405, isFull = 507;
+        if (node->task == ServerNode::send && (status == notWritten || status == isFull))
+            return removeRest(id, transfer->addressChain()[0], status);
         if (body.size() > longest)
             status = node->address.ends_with('/') ? senseless : tooLarge;
         if (status == 409) // the folder around the file is gone

@@ -7,6 +7,7 @@
 #include "pellumo/sync/node_file.h"
 #include "pellumo/testing/folder_server.h"
 #include "pellumo/testing/host_test.h"
+#include "pellumo/testing/web_server.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/dialogs.h"
 #include "system/folders.h"
@@ -171,6 +172,16 @@ TEST_F(SynchronisationTest, WhatIsSentWaitsForItsServerAndLeavesOnce)
     SOAP.setTrackerNodeFlag(late, 0);
     EXPECT_THAT(takeHeard(), ElementsAre("a.txt 404 0"));
     EXPECT_TRUE(fs::exists(copyOf(late))) << "nobody can send it again";
+
+    // Nobody else has to look for the half that is there.
+    const WebServer full;
+    const TrackerNode half = add(SOAP.findTrackerGroup(WorkflowGroup::submit),
+        full.url("/full/a.txt"), TrackerNodeKind::group);
+    std::ofstream{copyOf(half)} << "answer";
+    SOAP.setTrackerNodeFlag(half, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("a.txt 405 0"));
+    EXPECT_THAT(full.lastRequest(), testing::StartsWith("DELETE /full/a.txt"));
+    EXPECT_TRUE(fs::exists(copyOf(half)));
 }
 
 TEST_F(SynchronisationTest, AFullDiskLeavesNoEmptyAnswer)

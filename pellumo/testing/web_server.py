@@ -12,6 +12,7 @@ It keeps the Nth request in FOLDER/request-N, as it came, and answers by the sta
     /status/N            that status, with a line of text
     /redirect/N/ADDRESS  that status, with the rest of the path as Location
     /members/N/ADDRESS   the same after the login
+    /full/NAME           as WebDAV servers that keep half a file when their disk is full
     /hangup              nothing at all
 
 As a proxy it wants that login too, and answers itself; it opens no tunnel.
@@ -59,13 +60,15 @@ class Handler(BaseHTTPRequestHandler):
             self.answer(401, {"WWW-Authenticate": 'Basic realm="Members"'}, b"Who?")
         elif kind == "status":
             self.answer(int(rest), {"Content-Type": "text/plain"}, b"That is all.")
+        elif kind == "full":
+            self.answer({"PUT": 405, "DELETE": 204}.get(self.command, 500), {}, b"")
         elif kind in ("redirect", "members"):
             status, _, address = rest.partition("/")
             self.answer(int(status), {"Location": unquote(address)}, b"Moved.")
         elif kind != "hangup":
             self.send_file(kind, self.server.folder / unquote(rest.partition("?")[0]))
 
-    do_POST = do_PUT = do_CONNECT = do_GET
+    do_POST = do_PUT = do_DELETE = do_PROPFIND = do_CONNECT = do_GET
 
     def has_right_digest(self):
         def md5(text):

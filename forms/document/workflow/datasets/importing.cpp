@@ -55,6 +55,12 @@ bool mayBeOnItsWay(const CAS::Path& copy, const HostTimeRec& since)
     return IsCutOff(copy) && CAS::TimeSpan::between(now, CAS::Time{since}).getValue() < anHour;
 }
 
+bool isEmpty(const CAS::Path& copy)
+{
+    FileInfo file;
+    return copy.getItemInfo(file) && file.exists && file.fileSize == 0;
+}
+
 // "day_distributed_Ann.pdf", of a file that its sender's viewer has named after the submission.
 CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent)
 {
@@ -147,6 +153,12 @@ public:
             FileInfo arrived;
             response.path.getItemInfo(arrived);
             size_ = arrived.fileSize;
+            if (isEmpty(response.path)) {
+                CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/Empty");
+                message.replaceCString("%1", NameInMessage(response.name));
+                reports().add(message);
+                return false;
+            }
             if (isForm && response.known.empty() && mayBeOnItsWay(response.path, received_)) {
                 CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OnItsWay");
                 message.replaceCString("%1", NameInMessage(response.name));
@@ -282,7 +294,7 @@ std::vector<ArrivedResponse> inOrderOfSending(
         const std::int32_t error = tryHost([&] {
             const HostTimeRec put = CopyTimes{response.path}.put;
             time = ToAnswerTime(put);
-            if (refused.find(response)
+            if (refused.find(response) || isEmpty(response.path)
                 || (IsReturnedForm(response.name) && mayBeOnItsWay(response.path, put)))
                 return;
             CAS::Text date;
