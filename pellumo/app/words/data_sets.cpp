@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <charconv>
 #include <memory>
+#include <optional>
 #include <ostream>
 
 namespace pellumo {
@@ -59,8 +60,19 @@ void showRows(FormUser& user, Arguments arguments)
     user.output() << '\n';
 }
 
-// By its heading, or where several have that one by the field's whole name. One for fields goes
-// before the table's own.
+// "#3" is the third behind the numbers of the rows.
+std::optional<std::size_t> readPlace(const std::string& name)
+{
+    std::size_t place = 0;
+    const char* const end = name.data() + name.size();
+    return name.starts_with('#') && std::from_chars(name.data() + 1, end, place).ptr == end
+            && place > 0
+        ? std::optional{place - 1}
+        : std::nullopt;
+}
+
+// By its heading, or where several have that one by the field's whole name, or by its place. One
+// for fields goes before the table's own.
 model::PortfolioColumn requireColumn(FormUser& user, const std::string& name)
 {
     const auto columns = model::shownColumns(view::getPDFDocument(user.document()));
@@ -77,30 +89,36 @@ model::PortfolioColumn requireColumn(FormUser& user, const std::string& name)
     }
     if (column == columns.end())
         column = std::ranges::find(columns, name, &model::PortfolioColumn::label);
+    if (const auto place = readPlace(name);
+        column == columns.end() && place && *place < columns.size())
+        column = columns.begin() + static_cast<std::ptrdiff_t>(*place);
     if (column == columns.end())
         throw Refusal{"there is no column " + inQuotes(name)};
     return *column;
 }
 
-// Who corrects a cell may mean either.
-void refuseNameOfOwnColumn(
-    FormUser& user, const model::PortfolioColumn& field, const std::string& name)
+// Who names the field's may mean the table's own.
+model::PortfolioColumn requireOneColumn(FormUser& user, const std::string& name)
 {
-    for (const model::PortfolioColumn& own :
-        model::shownColumns(view::getPDFDocument(user.document())))
-        if (field.isEditable && !own.isEditable && own.label == name)
-            throw Refusal{"a field is called " + inQuotes(name)
-                + ", as a column of the table's own: type into the field after 'open ROW', or "
-                  "write "
-                + inQuotes(atomName(own.key)) + " for that column"};
+    const model::PortfolioColumn field = requireColumn(user, name);
+    const auto columns = model::shownColumns(view::getPDFDocument(user.document()));
+    const auto own = std::ranges::find_if(
+        columns, [&](const auto& each) { return !each.isEditable && each.label == name; });
+    if (!field.isEditable || own == columns.end())
+        return field;
+    const auto placeOf = [&](Atom key) {
+        const auto column = std::ranges::find(columns, key, &model::PortfolioColumn::key);
+        return inQuotes("#" + std::to_string(column - columns.begin() + 1));
+    };
+    throw Refusal{"a field is called " + inQuotes(name) + ", as a column of the table's own: write "
+        + placeOf(field.key) + " for the field, or " + placeOf(own->key) + " for that column"};
 }
 
 void editCell(FormUser& user, Arguments arguments)
 {
     const std::vector<model::PortfolioRow> rows = rowsOf(user);
     const model::PortfolioRow& row = requireRow(rows, arguments[0]);
-    const model::PortfolioColumn column = requireColumn(user, arguments[1]);
-    refuseNameOfOwnColumn(user, column, arguments[1]);
+    const model::PortfolioColumn column = requireOneColumn(user, arguments[1]);
     actOnScreen([&] {
         model::keepRowsInPlace(view::getPDFDocument(user.document()));
         if (!model::editCell(row, column, arguments[2]))
@@ -110,7 +128,7 @@ void editCell(FormUser& user, Arguments arguments)
 
 void sortRows(FormUser& user, Arguments arguments)
 {
-    const model::PortfolioColumn column = requireColumn(user, arguments[0]);
+    const model::PortfolioColumn column = requireOneColumn(user, arguments[0]);
     actOnScreen([&] { ui::sortResponses(view::getPDFDocument(user.document()), column); });
 }
 
