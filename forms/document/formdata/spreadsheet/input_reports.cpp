@@ -1,5 +1,6 @@
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -14,6 +15,15 @@ namespace {
 CAS::Text labelOf(const char* name)
 {
     return MakeUIStringTextByKey(std::string{"$$$/Dialogs/InputReports/"} + name);
+}
+
+CAS::Text describeTotals(
+    const char* name, const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
+{
+    CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + name);
+    message.replaceCString("%1", NameInMessage(file));
+    message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals)));
+    return message;
 }
 
 void tellLines(void* owner, bool isWarning, std::u16string lines, const CAS::Text& heading = {})
@@ -52,12 +62,20 @@ void InputReports::addNote(const CAS::Text& message)
 void InputReports::addTotals(
     const char* name, const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
 {
-    if (totals.empty())
-        return;
-    CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + name);
-    message.replaceCString("%1", NameInMessage(file));
-    message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals)));
-    addNote(message);
+    if (!totals.empty())
+        addNote(describeTotals(name, file, totals));
+}
+
+void InputReports::addOtherVersion(
+    const CAS::Text& file, const std::string& version, const std::vector<XFAOwnValue>& totals)
+{
+    OtherVersion& known = otherVersions_[version];
+    if (known.count++ == 0) {
+        known.file = file;
+        known.ofFile = describeTotals("OtherVersion", file, totals);
+    }
+    for (const XFAOwnValue& total : totals)
+        known.fields.insert(WithoutIndices(total.field.units()));
 }
 
 void InputReports::addDataRow(const DataRow& row)
@@ -117,5 +135,21 @@ void InputReports::tell(void* owner, bool isWarning) const
     tellLines(owner, isWarning, messages_);
     tellLines(owner, isWarning, failures_, labelOf("Unread"));
     tellLines(owner, isWarning, ownValues_, labelOf("OwnValues"));
-    tellLines(owner, false, notes_);
+    std::u16string notes = notes_;
+    for (const auto& [version, answers] : otherVersions_) {
+        CAS::Text note = answers.ofFile;
+        if (answers.count > 1) {
+            std::u16string fields;
+            for (const std::u16string& field : answers.fields)
+                fields.append(fields.empty() ? u"" : u", ").append(field);
+            CAS::Text list;
+            list.setFromUnicode(fields);
+            note = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OtherVersions");
+            note.replaceCString("%1", CAS::Text::fromInt(answers.count));
+            note.replaceCString("%2", NameInMessage(answers.file));
+            note.replaceCString("%3", list);
+        }
+        notes.append(u"\n").append(note.units());
+    }
+    tellLines(owner, false, notes);
 }

@@ -2,6 +2,9 @@
 
 #include "forms/host/values/text.h"
 
+#include <cstdint>
+#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -22,6 +25,10 @@ public:
     // and of "OtherForm" no form is sure to calculate them.
     void addTotals(
         const char* message, const CAS::Text& file, const std::vector<XFAOwnValue>& totals);
+    // Those of an answer from another version of the form, which the form that is here calculates
+    // otherwise. Of many such answers that is said once.
+    void addOtherVersion(
+        const CAS::Text& file, const std::string& version, const std::vector<XFAOwnValue>& totals);
     void addDataRow(const DataRow& row);
     // How some of a file's values were read.
     void addValues(
@@ -32,4 +39,10 @@ public:
 
 private:
     std::u16string messages_, notes_, failures_, ownValues_; // a line for each file
+    struct OtherVersion {
+        CAS::Text file, ofFile; // the first, and what there is to say of that alone
+        std::set<std::u16string> fields; // whose totals are others in any
+        std::int32_t count = 0;
+    };
+    std::map<std::string, OtherVersion> otherVersions_;
 };

@@ -6,6 +6,7 @@
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/datasets/author_values.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/removing_answers.h"
@@ -190,15 +191,18 @@ FilledInData BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
     return isOfFields ? fillInFields(get(), data) : fillInXFA(get(), data, hasOldTotals);
 }
 
-std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, bool keepsLocks)
+std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, Kept kept)
 {
     open();
+    const AuthorValues authorValues
+        = kept == Kept::authorValues ? FindOtherAuthorValues(get(), sent) : AuthorValues{};
     std::vector<XFAOwnValue> ofAddedRows;
     const bool isXFA = HasXFAForm(get());
     {
         const KeptAnswers asSent{get()};
         GetAllFields(sent, true)->forEachField(true, [&](CPDField* field) {
-            if (field->getType() == "Sig"_atom)
+            if (field->getType() == "Sig"_atom
+                || authorValues.contains(field->getFullName().toText()))
                 return true;
             CPDField* const own = FindFieldByName(GetAllFields(get(), true), field->getFullName());
             if (own) {
@@ -208,7 +212,7 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, bool keepsLocks)
                     SetGivenValue(*own, field->getEntry("V"_atom));
                 else
                     SetGivenTexts(*own, {text});
-                if (!isXFA && !keepsLocks && !(field->getFlags() & flagReadOnly))
+                if (!isXFA && kept != Kept::locks && !(field->getFlags() & flagReadOnly))
                     own->setFlags(CPDField::clearFlags, flagReadOnly);
             } else if (isXFA && !IsBlankValue(field->getEntry("V"_atom))) {
                 ofAddedRows.push_back({field->getFullName().toText(),

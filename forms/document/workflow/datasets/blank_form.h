@@ -30,8 +30,10 @@ public:
     // With what the fields of the same form hold that somebody has sent, also in another language.
     // Answers with the values of rows that an XFA form has got while it was filled in: this one has
     // no place for them. Where people could write into it there, a field is open here, too, unless
-    // `keepsLocks`.
-    std::vector<XFAOwnValue> fillInAs(PDDoc sent, bool keepsLocks = false);
+    // its lock is kept. Of another version, or a copy that somebody has changed, this form may keep
+    // the prices and other values of its author.
+    enum class Kept { nothing, locks, authorValues };
+    std::vector<XFAOwnValue> fillInAs(PDDoc sent, Kept kept = Kept::nothing);
 
     void open(); // anew, without the answers
     PDDoc get() const { return form_->get(); }

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/datasets/author_values.h"
 #include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
@@ -12,6 +13,7 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/distribution.h"
+#include "forms/document/workflow/manager/sent_forms.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -47,8 +49,10 @@
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <sstream>
+#include <utility>
 
 namespace {
 
@@ -230,13 +234,8 @@ bool lacksTotals(PDDoc copy, PDDoc whole)
 
 // Of a copy that was opened without coming to life.
 ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bool isOfOtherForm,
-    const std::vector<XFAOwnValue>& uncertain, std::unique_ptr<BlankForm>& blank)
+    const std::vector<XFAOwnValue>& uncertain, const std::function<BlankForm&()>& whole)
 {
-    const auto whole = [&]() -> BlankForm& {
-        if (!blank)
-            blank = std::make_unique<BlankForm>(dataSet);
-        return *blank;
-    };
     if (!isOfOtherForm && CalculatesByItself(dataSet, copy))
         return CalculateByOwnScripts(whole(), copy,
             IsCalculatedAsSent(form) ? SentTotals::areCalculated : SentTotals::mayBeOld);
@@ -263,6 +262,13 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
     // Who takes the pages out of a form leaves behind the functions that its calculations call.
     CopyDocumentScripts(dataSet, copy);
     return CalculateReturnedTotals(copy);
+}
+
+// Scripts are the same in a form that has another price.
+bool hasOtherPrices(PDDoc dataSet, PDDoc answer)
+{
+    return !HasXFAForm(dataSet) && !HasXFAForm(answer)
+        && !FindOtherAuthorValues(dataSet, answer).empty();
 }
 
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
@@ -297,7 +303,15 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
         uncertain = FindUncertainValues(stored.get(), dataSet);
     ReturnedTotals totals;
     const auto calculate = [&] {
-        totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, uncertain, blank);
+        const auto whole = [&]() -> BlankForm& {
+            if (!blank)
+                blank = std::make_unique<BlankForm>(dataSet);
+            return *blank;
+        };
+        totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, uncertain, whole);
+        if (!isOfOtherForm && totals.ofOtherVersion.empty() && totals.ofThisForm.empty()
+            && hasOtherPrices(dataSet, stored.get()))
+            totals.ofOtherVersion = ListOtherTotals(whole(), stored.get());
     };
     if (!isSigned)
         calculate();
@@ -424,9 +438,9 @@ void TellOtherTotals(PDDoc dataSet, PDDoc response)
     ReturnedTotals totals;
     if (HasXFAForm(dataSet) && HasXFAForm(response)) {
         CalculateByOwnTemplate(dataSet, response, totals);
-    } else if (CalculatesByItself(dataSet, response)) {
+    } else if (CalculatesByItself(dataSet, response) || hasOtherPrices(dataSet, response)) {
         BlankForm whole{dataSet};
-        totals = CalculateByOwnScripts(whole, response, SentTotals::areCalculated);
+        totals.ofOtherVersion = ListOtherTotals(whole, response);
     }
     const ReturnedTotals others{.ofOtherVersion = std::move(totals.ofOtherVersion)};
     if (const CAS::Text note = noteTotals(others, GetFileName(GetPathOfDocument(response)));
@@ -692,6 +706,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         if (const auto column = columns_.find(FindColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     }
+    if (!totals.ofOtherVersion.empty())
+        reports.addOtherVersion(
+            file, DigestVersion(form.getPDDoc()), std::exchange(totals.ofOtherVersion, {}));
     if (const CAS::Text note = noteTotals(totals, file); !note.isEmpty())
         reports.addNote(note);
     if (knownNames_)
@@ -770,9 +787,11 @@ bool ResponseCompiler::isOfBlankForm(const DocFormState& form, const CAS::Text& 
             tryHost([&] {
                 const FormFile file{
                     PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-                blank->second = idOfFile(file.get());
+                blank->second = idOfFile(file.get()).utf8();
             });
-        return blank->second.compare(id) == 0;
+        if (record.handle())
+            blank->second += ' ' + record.getText(mendedFormsInRecord).utf8();
+        return blank->second.find(id.utf8()) != std::string::npos;
     };
     return dataSet_.getWorkflowText("blankFormId").compare(id) == 0
         || isBlankOf(dataSet_.getWorkflowText("workflowId"))

@@ -94,7 +94,7 @@ private:
     const TakenFiles takenFiles_;
     std::set<CAS::Text, TextOrder> fieldNames_;
     bool hasOtherFields_ = false; // the form that is being added
-    std::map<std::string, CAS::Text> blankIds_; // of forms that nobody has filled in, by workflow
+    std::map<std::string, std::string> blankIds_; // of forms that nobody has filled in, by workflow
     std::optional<std::string> knownNames_; // of all responses, a line each
     std::optional<KnownAnswers> knownAnswers_;
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/form_scripts.h"
 #include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
@@ -47,30 +48,6 @@ std::string digestSignatures(PDDoc document)
             ? Cos.getStringBytes(contents, &length)
             : "";
         digests += digest({bytes, static_cast<std::size_t>(length)});
-    }
-    return digests;
-}
-
-std::string digestComments(PDDoc document)
-{
-    std::string digests;
-    for (std::int32_t i = 0, pages = PDModel.getPageCount(document); i < pages; ++i) {
-        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, i));
-        for (std::int32_t k = 0, count = PDModel.getPageAnnotCount(page.get()); k < count; ++k) {
-            const PDAnnot annotation = PDModel.getPageAnnot(page.get(), k);
-            const Atom type = PDModel.getAnnotType(annotation);
-            const CosObj entries = PDModel.getAnnotCosObj(annotation);
-            if (!IsDict(entries)) // a file that was cut off has lost it
-                continue;
-            // A hidden one tells older viewers that the form was sent out.
-            constexpr std::int32_t hidden = 2;
-            const CosObj flags = Cos.getDictEntry(entries, "F"_atom);
-            if (Cos.getObjectType(flags) == CosKind::integer && Cos.getInteger(flags) & hidden)
-                continue;
-            if (type != "Widget"_atom && type != "Link"_atom && type != "Popup"_atom)
-                digests += digest(
-                    CAS::Text::fromCosObject(Cos.getDictEntry(entries, "Contents"_atom)).utf8());
-        }
     }
     return digests;
 }
@@ -250,7 +227,8 @@ std::string digestScripts(PDDoc document)
 {
     if (HasXFAForm(document))
         return digestXFAScripts(document);
-    const FormScripts scripts = ReadFormScripts(document);
+    FormScripts scripts = ReadFormScripts(document);
+    scripts.ofDocument.erase({returnScript.begin(), returnScript.end()}); // who has sent it
     std::u16string all = scripts.atOpening;
     const auto add = [&](std::u16string_view text) { all.append(1, u'\0').append(text); };
     for (const auto& [field, own] : scripts.ofFields) {
@@ -266,6 +244,30 @@ std::string digestScripts(PDDoc document)
 
 }
 
+std::string DigestComments(PDDoc document)
+{
+    std::string digests;
+    for (std::int32_t i = 0, pages = PDModel.getPageCount(document); i < pages; ++i) {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, i));
+        for (std::int32_t k = 0, count = PDModel.getPageAnnotCount(page.get()); k < count; ++k) {
+            const PDAnnot annotation = PDModel.getPageAnnot(page.get(), k);
+            const Atom type = PDModel.getAnnotType(annotation);
+            const CosObj entries = PDModel.getAnnotCosObj(annotation);
+            if (!IsDict(entries)) // a file that was cut off has lost it
+                continue;
+            // A hidden one tells older viewers that the form was sent out.
+            constexpr std::int32_t hidden = 2;
+            const CosObj flags = Cos.getDictEntry(entries, "F"_atom);
+            if (Cos.getObjectType(flags) == CosKind::integer && Cos.getInteger(flags) & hidden)
+                continue;
+            if (type != "Widget"_atom && type != "Link"_atom && type != "Popup"_atom)
+                digests += digest(
+                    CAS::Text::fromCosObject(Cos.getDictEntry(entries, "Contents"_atom)).utf8());
+        }
+    }
+    return digests;
+}
+
 void NoteOwnContent(DocFormState& form)
 {
     for (const auto& [note, digestPart] : parts)
@@ -275,7 +277,7 @@ void NoteOwnContent(DocFormState& form)
 
 std::string DigestAdditions(PDDoc document)
 {
-    std::string additions = digestSignatures(document) + digestComments(document);
+    std::string additions = digestSignatures(document) + DigestComments(document);
     const DocFormState* form = GetOpenDocuments().getDocStateForDocument(document);
     for (const auto& [note, digestPart] : parts) {
         const std::string own = form ? form->getWorkflowText(note).utf8() : std::string{};
@@ -292,4 +294,33 @@ bool HasMendedScripts(PDDoc document)
     const DocFormState* form = GetOpenDocuments().getDocStateForDocument(document);
     const std::string own = form ? form->getWorkflowText(scriptsNote).utf8() : std::string{};
     return !own.empty() && digestScripts(document) != own;
+}
+
+std::string DigestVersion(PDDoc document)
+{
+    std::set<std::string> values; // rows have equal ones
+    const auto add = [&](const FieldAdaptor& field, const CAS::Text& value) {
+        CAS::Text name;
+        name.setFromUnicode(WithoutIndices(GetDataName(field).units()));
+        values.insert(name.utf8() + '=' + value.utf8() + '\n');
+    };
+    for (const FieldAdaptor& field : CollectDataObjects(document)) {
+        if (CPDField* const own = field.getPDField()) {
+            add(field, CAS::Text::fromCosObject(own->getDVKey()));
+            std::string items;
+            addProperty(GetInheritedEntry(own->getDict(), "Opt"_atom, true), items);
+            add(field, CAS::Text::fromUTF8(items));
+        }
+        if (!field.isCalculated() && !IsForPeople(document, field))
+            add(field, GetDataText(field).value_or(CAS::Text{}));
+    }
+    std::string version = digestScripts(document);
+    for (const std::string& value : values)
+        version += value;
+    return digest(version);
+}
+
+std::string DigestBlankForm(PDDoc document)
+{
+    return DigestVersion(document) + digestContent(document) + digestLook(document);
 }

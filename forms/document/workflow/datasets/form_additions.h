@@ -18,3 +18,11 @@ std::string DigestAdditions(PDDoc document);
 // Whether somebody has mended what the form calculates, or a list, in the file that went out: data
 // alone would be calculated by the form that the response file has.
 bool HasMendedScripts(PDDoc document);
+
+// The form itself, whoever has filled it in: its scripts, its lists and what its author has put
+// into it, such as a price. The same for two files of one version.
+std::string DigestVersion(PDDoc document);
+// What else somebody may have mended in a form that nobody has filled in: its pages, and how its
+// fields look.
+std::string DigestBlankForm(PDDoc document);
+std::string DigestComments(PDDoc document);

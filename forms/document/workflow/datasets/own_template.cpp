@@ -1,5 +1,7 @@
 #include "forms/document/workflow/datasets/own_template.h"
 
+#include "forms/document/workflow/datasets/author_values.h"
+#include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -11,10 +13,14 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
 #include <set>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -70,6 +76,36 @@ std::multiset<std::string> putTemplate(const xqElementImpl& own, PDDoc answer)
 
 }
 
+namespace {
+
+// The totals that the form has now and the answer hasn't, with those of the answer.
+std::vector<std::pair<XFAOwnValue, CAS::Text>> compareTotals(PDDoc form, const DataValues& sent)
+{
+    std::vector<std::pair<XFAOwnValue, CAS::Text>> others;
+    for (const auto& [field, value] : CollectDataValues(form)) {
+        const auto before = sent.find(field);
+        if (before != sent.end() && value.field.isCalculated()
+            && !IsSameTotal(before->second.text, value.text))
+            others.push_back({{field, before->second.text}, value.text});
+    }
+    return others;
+}
+
+// False where the answer has the same.
+bool takeAuthorValues(PDDoc form, PDDoc answer)
+{
+    const AuthorValues values = FindOtherAuthorValues(form, answer);
+    for (const auto& [name, value] : values)
+        if (const FieldAdaptor field = FindFieldAdaptor(form, name)) {
+            SetXFARawValue(
+                *field.getXFANode(), XQStringFromFormString(FormString::fromText(value.handle())));
+            RecalculateReturnedForm(form, field);
+        }
+    return !values.empty();
+}
+
+}
+
 TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals& totals)
 {
     const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(dataSet));
@@ -84,21 +120,19 @@ TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals&
     const bool hasOwnScripts = putTemplate(*own, form.get()) == scriptsIn(*xdp, *own);
     LiftSignatureLocks(form.get()); // the answer itself is stored where it is signed
     LoadWithOldTotals(form.get());
-    const DataValues sent = CollectDataValues(answer);
-    for (const auto& [field, value] : CollectDataValues(form.get())) {
-        const auto before = sent.find(field);
-        if (before == sent.end() || !value.field.isCalculated()
-            || IsSameTotal(before->second.text, value.text))
-            continue;
-        totals.values.emplace(field, value.text);
-        totals.replaced.push_back({field, before->second.text});
+    DataValues sent = CollectDataValues(answer);
+    if (hasOwnScripts) {
+        for (auto& [own, total] : compareTotals(form.get(), sent)) {
+            sent.at(own.field).text = total;
+            totals.values.emplace(own.field, std::move(total));
+            totals.replaced.push_back(std::move(own));
+        }
+        if (!totals.values.empty())
+            if (const std::int32_t error = calculated.saveDoc(form.get(), name))
+                raiseHostError(error);
     }
-    if (!hasOwnScripts) {
-        totals = {.ofOtherVersion = std::move(totals.replaced)};
-        return {};
-    }
-    if (!totals.values.empty())
-        if (const std::int32_t error = calculated.saveDoc(form.get(), name))
-            raiseHostError(error);
+    if (takeAuthorValues(form.get(), answer) || !hasOwnScripts)
+        for (auto& [own, total] : compareTotals(form.get(), sent))
+            totals.ofOtherVersion.push_back(std::move(own));
     return calculated;
 }

@@ -276,7 +276,7 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre total
 
 ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer)
 {
-    whole.fillInAs(answer, true);
+    whole.fillInAs(answer, BlankForm::Kept::locks);
     CalculateReturnedTotals(whole.get(), nullptr, SentTotals::areCalculated);
     ReturnedTotals totals;
     TakeTotals(whole.get(), answer, totals, asSigned(answer, TotalsAre::put));
@@ -294,16 +294,22 @@ ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals 
     ReturnedTotals totals;
     if (sentTotals == SentTotals::mayBeOld)
         totals = CalculateReturnedTotals(answer);
-    whole.fillInAs(answer);
+    totals.ofOtherVersion = ListOtherTotals(whole, answer);
+    return totals;
+}
+
+std::vector<XFAOwnValue> ListOtherTotals(BlankForm& whole, PDDoc answer)
+{
+    whole.fillInAs(answer, BlankForm::Kept::authorValues);
     ReturnedTotals byWhole = CalculateReturnedTotals(whole.get());
-    totals.ofOtherVersion = std::move(byWhole.replaced);
+    std::vector<XFAOwnValue> others = std::move(byWhole.replaced);
     for (const auto& [name, total] : byWhole.values) {
         CPDField* const own
             = FindFieldByName(GetAllFields(answer, true), FormString::fromText(name.handle()));
         if (own && own->getValueKey(FormString::utf16).isEmpty() && numberOf(*own, total) != 0)
-            totals.ofOtherVersion.push_back({name, {}});
+            others.push_back({name, {}});
     }
-    return totals;
+    return others;
 }
 
 namespace {

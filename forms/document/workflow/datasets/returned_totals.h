@@ -54,6 +54,8 @@ ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer);
 // For an answer from another version of the form, whose own scripts calculate what it lacks. Only
 // `ofOtherVersion` is asked of the whole form.
 ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals sentTotals);
+// The totals of a plain answer that the whole form would calculate otherwise, with its own prices.
+std::vector<XFAOwnValue> ListOtherTotals(BlankForm& whole, PDDoc answer);
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.

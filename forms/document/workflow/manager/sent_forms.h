@@ -2,10 +2,16 @@
 
 #include "forms/host/files/path.h"
 
-// The forms that the person has sent out, as they went. He fills in, moves and changes his own file
-// of them, but whoever gets the form later gets a blank one.
+// The forms that the person has sent out, as they went last. He fills in, moves and changes his own
+// file of them, but whoever gets the form later gets a blank one.
+
+// The identifiers of those that were mended, each with a blank behind it, in the workflow's record.
+inline constexpr const char* mendedFormsInRecord = "mendedForms";
 
 void KeepSentForm(const CAS::Text& workflowId, const CAS::Path& form); // where there is room
+// Takes over what he has mended since in his own file, as a price, if that may go out as it is: it
+// is blank, and still that form. False when something was mended and stays behind.
+bool KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own);
 void ForgetSentForm(const CAS::Text& workflowId);
 // There may be no file, and without a folder for the person's data no path.
 CAS::Path PlaceOfSentForm(const CAS::Text& workflowId);

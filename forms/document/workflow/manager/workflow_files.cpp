@@ -292,6 +292,11 @@ bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy)
     const CAS::Path own = ParseRecordPath(record.getText(formKey));
     const CAS::Path onServer
         = PathOfServerURL(MakeFormLink(record, record.getText("formFileName")).utf8());
+    if (!KeepMendedForm(workflowId, own)) {
+        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/Tracker/AsSentOut");
+        note.replaceCString("%1", NameInMessage(CWorkflowInfo{record}.getFormFilePath()));
+        ShowNoteText(nullptr, note);
+    }
     if (copyForm(PlaceOfSentForm(workflowId), record, copy, false)
         || (IsPlainServerFile(onServer) && copyForm(onServer, record, copy, false))
         || copyForm(own, record, copy, true))

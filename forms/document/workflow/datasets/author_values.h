@@ -1,0 +1,12 @@
+#pragma once
+
+#include "forms/document/formdata/spreadsheet/data_rows.h"
+
+#include <map>
+
+// What a form has in fields that nobody can fill in, such as the price of a day, where an answer
+// has something else: it comes from last year's form, or somebody has changed his copy. By data
+// name. What the form's scripts may have put there is an answer like others. Both forms are plain,
+// or both are XFA forms that have come to life.
+using AuthorValues = std::map<CAS::Text, CAS::Text, TextOrder>;
+AuthorValues FindOtherAuthorValues(PDDoc form, PDDoc answer);
