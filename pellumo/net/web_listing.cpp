@@ -51,7 +51,7 @@ public:
     {
     }
 
-    std::optional<std::vector<WebItem>> read(const std::string& answer)
+    std::optional<std::vector<WebItem>> read(const std::string& answer, bool* isWhole)
     {
         const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser{
             XML_ParserCreateNS(nullptr, ' '), XML_ParserFree};
@@ -71,9 +71,12 @@ public:
             parser_, [](void* self, const char*, const char*, const char*, int) {
                 XML_StopParser(static_cast<ListingReader*>(self)->parser_, XML_FALSE);
             });
-        if (XML_Parse(parser_, answer.data(), static_cast<int>(answer.size()), true)
-                != XML_STATUS_OK
-            || !isListing_)
+        const bool isRead = XML_Parse(parser_, answer.data(), static_cast<int>(answer.size()), true)
+            == XML_STATUS_OK;
+        const bool isFollowed = XML_GetErrorCode(parser_) == XML_ERROR_JUNK_AFTER_DOC_ELEMENT;
+        if (isWhole)
+            *isWhole = isRead;
+        if (!isListing_ || !(isRead || (isWhole && isFollowed)))
             return std::nullopt;
         return std::move(items_);
     }
@@ -130,10 +133,10 @@ private:
 }
 
 std::optional<std::vector<WebItem>> readListing(
-    const std::string& answer, const std::string& address)
+    const std::string& answer, const std::string& address, bool* isWhole)
 {
     return answer.size() > longestListing ? std::nullopt
-                                          : ListingReader{pathOf(address)}.read(answer);
+                                          : ListingReader{pathOf(address)}.read(answer, isWhole);
 }
 
 std::string makeItemAddress(std::string folder, const std::string& name)

@@ -20,8 +20,10 @@ struct WebItem {
 
 inline constexpr std::size_t longestListing = std::size_t{64} << 20;
 // Nothing for what is no listing, or too long a one.
+// Some servers begin a listing, and write behind it that they have failed. What they have listed is
+// for those alone who ask whether it is whole.
 std::optional<std::vector<WebItem>> readListing(
-    const std::string& answer, const std::string& address);
+    const std::string& answer, const std::string& address, bool* isWhole = nullptr);
 
 // The address of the item of that name in the folder.
 std::string makeItemAddress(std::string folder, const std::string& name);

@@ -334,8 +334,9 @@ private:
             return finish(id, status, node->task == ServerNode::fetch ? &body : nullptr);
         if (!node->address.ends_with('/'))
             return finish(id, status, &body);
-        if (const auto items = net::readListing(body, node->address))
-            finishListing(*node, *items);
+        bool isWhole = true;
+        if (const auto items = net::readListing(body, node->address, &isWhole))
+            finishListing(*node, *items, isWhole ? fetched : senseless);
         else
             finish(id, senseless);
     }
@@ -367,7 +368,7 @@ private:
         std::int32_t status = 0;
         const std::vector<WebItem> items = listFolder(*place, status);
         if (isGood(status))
-            finishListing(node, items);
+            finishListing(node, items, fetched);
         else
             finish(id, status);
     }
@@ -430,12 +431,14 @@ private:
             fs::remove(nodes.copyOf(id), error);
     }
 
-    void finishListing(const ServerNode& folder, const std::vector<WebItem>& items)
+    // With another status than `fetched`, the server may have more than these items.
+    void finishListing(
+        const ServerNode& folder, const std::vector<WebItem>& items, std::int32_t status)
     {
-        record(folder.id, [&] { recordListing(folder, items); });
+        record(folder.id, [&] { recordListing(folder, items, status); });
     }
 
-    void recordListing(ServerNode folder, const std::vector<WebItem>& items)
+    void recordListing(ServerNode folder, const std::vector<WebItem>& items, std::int32_t status)
     {
         std::map<std::string, const WebItem*> present;
         for (const WebItem& item : items)
@@ -444,7 +447,7 @@ private:
                 present[net::makeItemAddress(folder.address, item.name)] = &item;
 
         NodeFile::Change change{nodes};
-        folder.status = fetched;
+        folder.status = status;
         ++folder.transfers;
         change.put(folder);
         for (const TrackerNode id : std::set{nodes.childrenOf(folder.id)}) {
@@ -452,7 +455,8 @@ private:
             const auto found = present.find(child.address);
             if (found == present.end()) {
                 // One that came before it went is still an answer.
-                if (child.state != TrackerNodeState::unknown || child.status != fetched)
+                if (isGood(status)
+                    && (child.state != TrackerNodeState::unknown || child.status != fetched))
                     change.remove(id);
                 continue;
             }

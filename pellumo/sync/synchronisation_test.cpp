@@ -283,6 +283,11 @@ TEST(WebFolders, TakeNoNonsense)
             {"<!DOCTYPE m [<!ENTITY a 'b'>]>" + start + item + "</multistatus>", "nothing"},
         })
         EXPECT_EQ(read(answer), expected) << answer;
+    bool isWhole = true;
+    const std::string failed = start + item + "</multistatus>Internal Server Error";
+    EXPECT_EQ(read(failed), "nothing");
+    EXPECT_TRUE(net::readListing(failed, "http://h/f/", &isWhole));
+    EXPECT_FALSE(isWhole);
 }
 
 // Files on web servers, as any plug-in uses them
