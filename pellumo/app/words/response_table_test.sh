@@ -520,6 +520,6 @@ expect 0 '' resources/letter.pdf draw Tx Sender 1 300,400 type Sender Ann save "
 expect 0 '' "$work/named.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org answer No click Distribute
 expect 0 '	Ann$' "$work/named_responses.pdf" menu 'Compile Returned Forms...' answer "$work/named.pdf" click addf click OK rows save "$work/named_responses.pdf"
 expect 1 "a field is called 'Sender'" "$work/named_responses.pdf" cell 1 Sender Bob
-expect 1 "write '#4' for the field, or '#1'" "$work/named_responses.pdf" sort Sender
+expect 1 "write '#3' for the field, or '#1'" "$work/named_responses.pdf" sort Sender
 expect 0 '^1	Bob	.*	Ann$' "$work/named_responses.pdf" cell 1 @@RespondentName@@ Bob rows
 finish
