@@ -518,6 +518,14 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     return fromRight > 0 && (stops.empty() || center > centerOfStops);
 }
 
+bool beginsSmall(const std::string& text)
+{
+    std::int32_t first = 0;
+    UChar32 character = 0;
+    U8_NEXT_OR_FFFD(text.data(), first, static_cast<std::int32_t>(text.size()), character);
+    return u_islower(character);
+}
+
 // "3.", "b)" or a bullet.
 bool isItemNumber(const std::string& text)
 {
@@ -611,6 +619,9 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             links.push_back(i);
         }
     std::vector<PageLine> lines = readLines(seen, drawn, page.stops);
+    for (PageLine& line : lines)
+        line.beginsInSentence
+            = line.texts.front() < words.size() && beginsSmall(words[line.texts.front()]);
     arrangeStops(page.stops, lines);
     const std::vector<TextPlace> places = placeTexts(page.stops, lines);
 

@@ -19,6 +19,7 @@ struct Candidate {
     const PageLine* line = nullptr;
     double distance = std::numeric_limits<double>::max();
     double cost = 0;
+    bool isLoose = false; // not in line with the field, or the unit of another
 };
 using Candidates = std::array<Candidate, 4>;
 
@@ -138,11 +139,21 @@ private:
             const bool isUnit = stop.kind == Kind::field && centerOf(text) > centerOf(place);
             const double gap
                 = std::max(double(place.left) - text.right, double(text.left) - place.right);
-            return gap > -height / 2 && gap < (isUnit ? 0.5 : 1.5) * height;
+            return gap > -height / 2 && gap < (isUnit ? 0.8 : 1.5) * height;
         }
         const double below = double(text.bottom) - place.top;
         return stop.kind == Kind::box && below > -height / 2 && below < height
             && std::abs(double(text.left) - place.left) < 2 * height;
+    }
+
+    // As "km" behind a field.
+    bool isUnit(const FixedRect& text) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double gap = double(text.left) - stop.place.right;
+            return stop.kind == Kind::field && isBeside(text, stop.place)
+                && std::abs(gap) < 0.8 * heightOf(text);
+        });
     }
 
     // Or the boxes of a question follow on its line, however far.
@@ -170,9 +181,10 @@ private:
     {
         const FixedRect& place = stop.place;
         Candidates found;
-        const auto offer = [&](Side side, const PageLine& line, double distance, double cost) {
+        const auto offer = [&](Side side, const PageLine& line, double distance, double cost,
+                               bool isLoose = false) {
             if (distance < found[side].distance)
-                found[side] = {&line, distance, cost};
+                found[side] = {&line, distance, cost, isLoose};
         };
         for (const PageLine& line : lines_) {
             const FixedRect& text = line.place;
@@ -193,7 +205,10 @@ private:
                     offer(left, line, 10 * miss, 0);
                 else if (centerOf(text) < centerOf(place))
                     offer(left, line, std::max(toLeft, 0.0) + 10 * miss,
-                        0.1 + std::min(0.005 * std::max(toLeft, 0.0) / height, 0.1) + ofOther);
+                        (toLeft < 0.6 * height // as within a sentence
+                                ? 0
+                                : 0.1 + std::min(0.005 * toLeft / height, 0.1))
+                            + ofOther);
                 else if (stop.kind == Kind::box && toRight < 4 * height)
                     offer(right, line, toRight + 10 * miss,
                         0.05 + 0.02 * std::max(toRight, 0.0) / height);
@@ -210,19 +225,31 @@ private:
                 + (aside >= unit         ? asideCost + 0.02 * aside / unit
                         : toSide >= unit ? 0.1
                                          : 0);
+            const bool isLoose = aside >= unit || (ofOther > 0 && isUnit(text));
             const double toAbove = double(text.bottom) - place.top;
             const double toBelow = double(place.bottom) - text.top;
             if (middleOf(text) > place.top && toAbove < 2 * unit)
-                offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more);
+                offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more,
+                    isLoose);
             else if (middleOf(text) < place.bottom && toBelow < 2 * unit)
                 offer(below, line, toBelow + aside,
-                    0.03 + 0.1 * std::max(toBelow, 0.0) / unit + more);
+                    0.03 + 0.1 * std::max(toBelow, 0.0) / unit + more, isLoose);
         }
         if (found[left].line && found[left].distance < 4 * heightOf(found[left].line->place)
             && isFieldNext(place, below))
             found[above].cost += 0.2;
-        if (isFieldNext(place, above))
+        if (isFieldNext(place, above)) {
             found[below].cost += 0.1;
+            if (isRightBelowField(place)) // a cell, whose row says what it is for
+                found[below] = {};
+        }
+        // It goes on with its row, unless that is a table's.
+        if (std::ranges::any_of(stops_, [&](const TabStop& other) {
+                return missOf(other.place, place) == 0 && other.place.right <= place.left;
+            }))
+            for (const Side side : {above, below})
+                if (found[side].isLoose)
+                    found[side] = {};
         for (const Side side : {left, above, below, right})
             if (found[side].line && isOtherBetween(stop, found[side].line->place, side))
                 found[side] = {};
@@ -249,11 +276,27 @@ private:
         return toField < toText;
     }
 
+    bool isRightBelowField(const FixedRect& place) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return stop.kind == Kind::field && isAboveOrBelow(stop.place, place)
+                && std::abs(double(stop.place.bottom) - place.top) < heightOf(place) / 4;
+        });
+    }
+
     bool isOtherBetween(const TabStop& stop, const FixedRect& text, Side side) const
     {
         const auto isBetween = [](double place, double one, double other) {
             return place > std::min(one, other) && place < std::max(one, other);
         };
+        const double height = heightOf(text);
+        if ((side == above || side == below)
+            && std::ranges::any_of(lines_, [&](const PageLine& other) {
+                   return isAboveOrBelow(other.place, stop.place)
+                       && isBetween(middleOf(other.place), middleOf(text), middleOf(stop.place))
+                       && std::abs(middleOf(other.place) - middleOf(text)) > height / 2;
+               }))
+            return true;
         return std::ranges::any_of(stops_, [&](const TabStop& other) {
             return side == left || side == right ? missOf(other.place, stop.place) == 0
                     && isBetween(centerOf(other.place), centerOf(text), centerOf(stop.place))

@@ -166,7 +166,8 @@ private:
     Group findHeadedColumns(Bands bands) const
     {
         Group found = findColumns(bands);
-        if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2)
+        if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2
+            || std::ranges::any_of(bands[0], [&](std::size_t line) { return isQuestion(line); }))
             return found;
         Group below = findColumns(bands.subspan(1));
         std::vector<Column> headed = withBand(below.columns, bands[0]);
@@ -181,6 +182,13 @@ private:
         const bool areLong = std::ranges::all_of(
             below.columns, [](const Column& column) { return column.drawn.count > 1; });
         return isOverEach && areLong ? Group{below.count + 1, std::move(headed)} : found;
+    }
+
+    // With its field on the same line.
+    bool isQuestion(std::size_t line) const
+    {
+        return lines_[line].labelled
+            && isBeside(lines_[line].place, stops_[*lines_[line].labelled].place);
     }
 
     // Whether any column is still apart from the one before it.
@@ -231,7 +239,8 @@ private:
         const std::vector<Column>& columns = found.columns;
         if (columns.size() < 2)
             return found;
-        if (hasAnswersOnly(bands.first(found.count), columns))
+        if (hasAnswersOnly(bands.first(found.count), columns)
+            || hasEndOfRowOnly(bands.first(found.count), columns))
             return {};
         std::vector<bool> hasFields(columns.size());
         for (const Part& band : bands.first(found.count))
@@ -291,6 +300,28 @@ private:
                 return true;
         }
         return false;
+    }
+
+    // Nor is there one where a single text stands to the right of others, unless these are one
+    // paragraph.
+    bool hasEndOfRowOnly(Bands bands, const std::vector<Column>& columns) const
+    {
+        std::vector<std::vector<std::size_t>> inColumn(columns.size());
+        for (const Part& band : bands)
+            for (const std::size_t line : band)
+                inColumn[columnOf(line, columns)].push_back(line);
+        const auto goesOn = [&](std::size_t line, std::size_t next) {
+            const FixedRect &above = lines_[line].place, &place = lines_[next].place;
+            return !isQuestion(line) && !isQuestion(next) && isRightBelow(place, above)
+                && std::min(std::abs(double(above.left) - place.left),
+                       std::abs(centerOf(above) - centerOf(place)))
+                < heightOf(place) / 2;
+        };
+        const auto isParagraph = [&](const std::vector<std::size_t>& column) {
+            return std::ranges::adjacent_find(column, std::not_fn(goesOn)) == column.end();
+        };
+        return std::ranges::any_of(inColumn, [](const auto& column) { return column.size() == 1; })
+            && !std::ranges::all_of(inColumn, isParagraph);
     }
 
     static bool isRightBelow(const FixedRect& place, const FixedRect& above)

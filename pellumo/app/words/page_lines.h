@@ -50,6 +50,7 @@ struct PageLine {
     std::vector<std::size_t> columns; // that it is in, from the outermost; no two have one number
     std::optional<std::size_t> labelled; // the number of the stop whose label it is
     bool isBehindLabelled = false;
+    bool beginsInSentence = false; // with a small letter
 };
 
 // Whether they are in columns beside each other.

@@ -61,6 +61,10 @@ const PageLine* findOtherLine(const std::vector<PageLine>& lines, std::size_t li
                              : goesOn(lines[line], lines[other], longestNumber))
             && isBeside(lines[line].place, stops[indexes[*lines[other].labelled]].place))
             return &lines[other];
+    // Its answers may stand beside its first line alone.
+    for (std::size_t i = lines[line].beginsInSentence ? line : 0; i-- > 0;)
+        if (goesOn(lines[i], lines[line], longestNumber))
+            return lines[i].labelled && !lines[i].isBehindLabelled ? &lines[i] : nullptr;
     return nullptr;
 }
 
@@ -124,6 +128,7 @@ std::vector<TextPlace> placeTexts(
              && hasLabel[stops[i].number] && missOf(stops[i].place, stops[next].place) == 0;
              ++i)
             if (middleOf(text) > stops[i].place.top
+                && text.bottom - stops[i].place.top < 3 * heightOf(text)
                 && std::abs(double(text.left) - stops[i].place.left) < heightOf(text))
                 return i;
         return next;
@@ -141,7 +146,7 @@ std::vector<TextPlace> placeTexts(
         const FixedRect& text = lines[i].place;
         const auto unit = std::ranges::find_if(stops, [&](const TabStop& stop) {
             const double gap = double(text.left) - stop.place.right;
-            return isBeside(text, stop.place) && std::abs(gap) < 0.5 * heightOf(text);
+            return isBeside(text, stop.place) && std::abs(gap) < 0.8 * heightOf(text);
         });
         if (lines[i].labelled)
             found.push_back({indexes[*lines[i].labelled], lines[i].isBehindLabelled, true});

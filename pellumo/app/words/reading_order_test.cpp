@@ -142,6 +142,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Order", "", "[1      ]  [2      ]", "Name       Town", "", "Are you insured?",
                  "(3) Yes", "", "Trade              [4      ]"},
                 "Order Name [1      ] Town [2      ] Are you insured? (3) Yes Trade [4      ] "},
+            {{"What the insurance asks for", "Born  [1 ] [2 ] [3  ]", "Way   [4   ] km",
+                 "Time  [5   ] [6   ]"},
+                "What the insurance asks for Born [1 ] [2 ] [3  ] Way [4   ] km Time [5   ] [6   "
+                "] "},
+            {{"What do you send us?", "(1) bills, number: [2   ]", "(3) tickets"},
+                "What do you send us? (1) bills, number: [2   ] (3) tickets "},
         })
         EXPECT_EQ(read(page), expected);
 }
@@ -158,6 +164,10 @@ TEST(ReadingOrder, TakesTheOrderOfTabOnlyWithinColumnsAndFromTheLeft)
                        "Town [4  ]  Swimmer  | (5) yes   (6) no"},
                   Tabs::fromLeft),
         "Name [1  ] Smoker (2) yes (3) no Town [4  ] Swimmer (5) yes (6) no ");
+    EXPECT_EQ(read({"Week?  (1) first  | (2) second", "What do you bring?|", "(3) a tent  [4 ]  |",
+                       "Town [5 ]         |"},
+                  Tabs::fromLeft),
+        "Week? (1) first (2) second What do you bring? (3) a tent [4 ] Town [5 ] ");
 }
 
 TEST(ReadingOrder, KeepsFieldsInTheirColumns)
@@ -191,6 +201,10 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
             {{"Do you smoke?     | (1) yes", "                  | (2) no", "                  |",
                  "Are you pregnant? | (3) yes", "                  | (4) no"},
                 "Do you smoke? (1) yes (2) no Are you pregnant? (3) yes (4) no "},
+            {{"Child  [1   ]   Born   [2   ]", "Mother         | Father",
+                 "Name   [3   ] | Name   [4   ]", "Phone  [5   ] | Phone  [6   ]"},
+                "Child [1   ] Born [2   ] Mother Name [3   ] Phone [5   ] Father Name [4   ] "
+                "Phone [6   ] "},
         })
         EXPECT_EQ(read(page), expected);
 }
