@@ -9,6 +9,25 @@ edit()
     qpdf --qdf --object-streams=disable "$1" - 2>"$work/err" | LC_ALL=C sed "$3" >"$2"
 }
 
+# browse FILE NEW SCRIPT: what a browser appends in which somebody has filled in a form that it draws itself: the data
+# alone, changed by sed.
+browse()
+{
+    python3 - "$@" <<'END'
+import re, subprocess, sys
+
+file = open(sys.argv[1], "rb").read()
+packet = rb"(\d+) 0 obj\n<<[^>]*>>\s*stream\n(<xfa:datasets.*?)\nendstream"
+number, data = re.findall(packet, file, re.S)[-1]
+data = subprocess.run(["sed", sys.argv[3]], input=data, capture_output=True, check=True).stdout
+last = int(re.findall(rb"startxref\n(\d+)", file)[-1])
+new = file + b"%s 0 obj\n<< /Type /EmbeddedFile /Length %d>> stream\n%s\nendstream\nendobj\n" % (number, len(data), data)
+new += b"xref\n%s 1\n%010d 00000 n\r\ntrailer\n<< /Prev %d /Size 99 /Root 1 0 R>>\nstartxref\n%d\n%%%%EOF\n" % (
+    number, len(file), last, len(new))
+open(sys.argv[2], "wb").write(new)
+END
+}
+
 # shows FILE VALUE...: the values of its fields, in the order of their names, and no message.
 shows()
 {
@@ -52,6 +71,14 @@ shows "$work/edited.pdf" one one
 edit "$work/saved.pdf" "$work/edited.pdf" '0,/\/V ()/s,/V (),/V (one),; s,/V (),/V (two),'
 expect 0 '^f\[0\].b\[0\]	text	one$' "$work/edited.pdf" fields
 grep -q 'type it again: f\[0\].b\[0\] (two)\.' "$work/err" || fail 'nobody hears of the other text'
+
+# They may write both in their own ways, or leave out the second. So does who writes all fields when one has changed.
+form shared "<field name='a'><ui><dateTimeEdit/></ui><value><date/></value></field>
+    <field name='b'><ui><dateTimeEdit/></ui><value><date/></value><bind match='dataRef' ref='\$record.a'/></field>" '<a/>'
+edit "$work/shared.pdf" "$work/edited.pdf" '/T <feff0061/s,$,\n  /V (3/4/1977),; /T <feff0062/s,$,\n  /V (1977-03-04),'
+shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
+edit "$work/shared.pdf" "$work/edited.pdf" 's,<a/>,<a>1977-03-04</a>,; /T <feff0061/s,$,\n  /V (1977-03-04),; /T <feff0062/s,$,\n  /V (),'
+shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
 
 # Data that have another name than their field they don't find. What somebody has deleted there is named, too.
 form schema "<field name='phone'><bind match='dataRef' ref='\$record.tel'/></field><field name='town'/>" ''
@@ -158,6 +185,10 @@ for kind in '' --needs-rendering; do
     edit "$work/saved.pdf" "$work/edited.pdf" '/T \(<feff0061\|(a\)/,/V/s,/V .*,/V (5),; /T \(<feff0062\|(b\)/,/V/s,/V .*,/V (10),'
     expect 0 '	6$' "$work/edited.pdf" fields
     grep -q 'type it again: f\[0\].a\[0\] (5), f\[0\].b\[0\] (10)\.$' "$work/err" || fail "$kind: nobody hears what gives way"
+    # The form may never have been saved.
+    [ -n "$kind" ] || edit "$work/reckoned.pdf" "$work/edited.pdf" '/T <feff0061/s,$,\n  /V (3),; /T <feff0062/s,$,\n  /V (7),'
+    [ -n "$kind" ] || expect 0 '	10$' "$work/edited.pdf" fields
+    grep -q 'type it again\|this form calculates.*: f\[0\].b\[0\] (7)\.$' "$work/err" || fail "nobody hears of a correction in a new form"
     expect 0 '' "$work/reckoned.pdf" save "$work/saved.pdf"
     edit "$work/saved.pdf" "$work/edited.pdf" '/T \(<feff0061\|(a\)/,/V/s,/V .*,/V (5),; /T \(<feff0062\|(b\)/,/V/s,/V .*,/V (10),'
     shows "$work/edited.pdf" 5 10 15
@@ -250,6 +281,23 @@ expect 0 '^f\[0\].d\[0\]	text	1,250$' "$work/edited.pdf" fields
 expect 0 '' "$work/noted.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/edited.pdf" click btn1 \
     answer "$work/all.csv" click OK click btn2
 grep -q '"1250",.*"1250"' "$work/all.csv" || fail "a spreadsheet has a thousandth: $(cat "$work/all.csv")"
+
+# Browsers that draw a form themselves write into the data what was typed, and run no script. What stood there before is
+# what a server has stored.
+for kind in --dynamic --needs-rendering; do
+    [ $kind = --dynamic ] && off='' || off=Off
+    form browsed "<field name='a' locale='de_DE' w='80pt' h='20pt'><value><integer/></value></field>
+        <field name='b' locale='de_DE' w='80pt' h='20pt'><value><decimal/></value></field>
+        <field name='c' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>a * 2</script></calculate></field>
+        <field name='d' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>a * 3</script></calculate></field>
+        <field name='e' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>Y</text></items></field>
+        <field name='f' w='80pt' h='20pt'/>" '<a/><b>1.250</b><c/><d>12</d><e/><f/>' $kind
+    browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,'
+    browse "$work/first.pdf" "$work/edited.pdf" 's,<f/>,<f>Ann</f>,'
+    expect 0 '' "$work/edited.pdf" fields
+    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann" ] || fail "$kind: $(cat "$work/out")"
+    grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
+done
 
 # Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.
 form noted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><decimal fracDigits='2'/></value></field>"; done)" ''

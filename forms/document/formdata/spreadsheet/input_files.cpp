@@ -18,6 +18,7 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/typed_elsewhere.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
@@ -63,6 +64,7 @@
 #include <strings.h>
 
 #include <charconv>
+#include <functional>
 
 namespace {
 
@@ -174,9 +176,9 @@ template <class Read> void forEachBoundField(PDDoc document, const Read& read)
 // Other programs write amounts and dates into the data as people have typed them.
 void readShownCells(PDDoc document, XFAFormModelImpl& form, ExportRow& row)
 {
-    const auto isTyped
-        = [&](XFANodeImpl& field) { return IsXFADataTypedElsewhere(document, form, field); };
-    for (const XFANode& field : ReadXFAShownValues(form, {}, isTyped))
+    const XFATypedElsewhere typed(document, form);
+    for (const XFANode& field :
+        ReadXFAShownValues(form, {}, std::bind_front(&XFATypedElsewhere::has, &typed)))
         if (XFANodeImpl* const data = GetXFABoundData(field.get()))
             if (const auto cell = row.find(columnOf(*data)); cell != row.end())
                 cell->second = cellOf(*field);

@@ -13,6 +13,7 @@
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/typed_elsewhere.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
@@ -64,6 +65,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <optional>
 #include <unordered_set>
 
 namespace {
@@ -447,15 +450,17 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     model.state().pageMadeCallback = nullptr;
     if (isOpening)
         sentAnswers_.areTotalsOld |= model.state().isAsSaved() == false;
+    std::optional<XFATypedElsewhere> typed;
+    if (isOpening)
+        typed.emplace(form_.getDocument(), model);
     if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them
         KeepFormerXFAEntries(model, *outdated);
-    if (isOpening) {
-        keepCorrections(model);
-        ReadXFAShownValues(model, lockedValues_.getNodes(), [&](XFANodeImpl& field) {
-            return IsXFADataTypedElsewhere(form_.getDocument(), model, field);
-        });
+    if (typed) {
+        keepCorrections(model, *typed);
+        ReadXFAShownValues(
+            model, lockedValues_.getNodes(), std::bind_front(&XFATypedElsewhere::has, &*typed));
     }
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
@@ -473,12 +478,11 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     model.state().restoreLists();
 }
 
-void XFAFormLoading::keepCorrections(XFAFormModelImpl& model)
+void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)
 {
     const XFAFormNodes nodes(model);
     for (const XFANode& node : nodes.getFields()) {
-        if (IsXFAResultOverridden(*node)
-            || !IsXFAResultCorrectedElsewhere(form_.getDocument(), model, *node))
+        if (IsXFAResultOverridden(*node) || !typed.hasCorrected(*node))
             continue;
         MarkXFAEntry(*node);
         if (isWatched)

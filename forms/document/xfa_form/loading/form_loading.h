@@ -12,6 +12,7 @@
 #include <vector>
 
 class XFAFormModelImpl;
+class XFATypedElsewhere;
 class piDocumentContext;
 
 // Brings the form of an open document to life: its packets become models, its data is merged into
@@ -77,7 +78,7 @@ private:
     void setListening(XFAFormModelImpl& model, bool listens);
     bool mergeOrLeaveOut(XFAFormModelImpl& model); // false without its data
     void merge(XFAFormModelImpl& model);
-    void keepCorrections(XFAFormModelImpl& model);
+    void keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed);
     void takeOwnValues(XFAFormModelImpl& model);
     void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);

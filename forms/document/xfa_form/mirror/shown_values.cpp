@@ -36,20 +36,25 @@ xqString readShownValue(XFAFieldImpl& field)
                                                      : xqString();
 }
 
+// Browsers say "on" and "off" of a box that has no words of its own for that. Nothing where the
+// value is none of these.
+std::optional<xqString> readBoxState(XFAFieldImpl& field)
+{
+    const auto on = field.getOnValue(), off = field.getOffValue(); // neither has another field
+    const std::string value(field.getRawValueText().view());
+    if (!on || (value != "on" && value != "off") || value == on->view()
+        || (off && value == off->view()))
+        return std::nullopt;
+    if (value == "off")
+        return off.value_or(xqString());
+    const XFANodeImpl* const items = field.peekElement(XFATag::items);
+    return items && items->hasChildren() ? std::nullopt : on;
+}
+
 bool hasDecimalComma(XFAFieldImpl& field, const xqString& value)
 {
     return IsXFANumeric(PeekXFAValueContent(field)) && value.view().find(',') != std::string::npos
         && GetXFAPageLocale(field).getDecimalSymbol() == ",";
-}
-
-// Whether the form itself would store "1.250" for 1.25.
-bool hasThreeDecimals(XFAFieldImpl& field)
-{
-    constexpr int digitsOfGroup = 3;
-    XFANodeImpl* const content = PeekXFAValueContent(field);
-    const int decimals
-        = GetXFATag(content) == XFATag::integer ? 0 : content->getInteger(XFATag::fracDigits);
-    return decimals < 0 || decimals >= digitsOfGroup;
 }
 
 // "1.000", which is 1000 for who also writes "1.000,50".
@@ -71,6 +76,15 @@ xqString readThousands(XFAFieldImpl& field)
 
 }
 
+bool HoldsXFAThousandths(XFANodeImpl& field)
+{
+    constexpr int digitsOfGroup = 3;
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    const int decimals
+        = GetXFATag(content) == XFATag::integer ? 0 : content->getInteger(XFATag::fracDigits);
+    return decimals < 0 || decimals >= digitsOfGroup;
+}
+
 bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value)
 {
     return GetXFATag(PeekXFAValueContent(field)) == XFATag::time
@@ -89,23 +103,27 @@ std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
             if (XFAFieldImpl* field = GetXFABoundData(node.get()) && !locked.contains(node.get())
                     ? AsXFAField(node)
                     : nullptr)
-                if (const xqString stored = readField(*field); !stored.isEmpty()) {
-                    SetXFARawValue(*field, stored);
+                if (const std::optional<xqString> stored = readField(*field)) {
+                    SetXFARawValue(*field, *stored);
                     read.push_back(node);
                 }
     };
+    const auto unlessEmpty = [](const xqString& stored) {
+        return stored.isEmpty() ? std::nullopt : std::optional(stored);
+    };
+    readEach(readBoxState);
     bool writesCommas = false;
     readEach([&](XFAFieldImpl& field) {
         const xqString value = field.getRawValueText(), stored = readShownValue(field);
         writesCommas |= !stored.isEmpty() && hasDecimalComma(field, value);
-        return stored;
+        return unlessEmpty(stored);
     });
     if (writesCommas || isTyped)
         readEach([&](XFAFieldImpl& field) {
             const xqString stored = readThousands(field);
             const bool isWhole = !stored.isEmpty()
-                && ((writesCommas && !hasThreeDecimals(field)) || (isTyped && isTyped(field)));
-            return isWhole ? stored : xqString();
+                && ((writesCommas && !HoldsXFAThousandths(field)) || (isTyped && isTyped(field)));
+            return isWhole ? std::optional(stored) : std::nullopt;
         });
     return read;
 }

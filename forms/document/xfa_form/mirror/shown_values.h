@@ -17,4 +17,6 @@ std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
     const std::unordered_set<const XFANodeImpl*>& locked = {},
     const std::function<bool(XFANodeImpl& field)>& isTyped = {});
 
+// Whether a number field takes thousandths, so that the form itself would store "1.250" for 1.25.
+bool HoldsXFAThousandths(XFANodeImpl& field);
 bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value); // or time

@@ -4,11 +4,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_calls.h"
-#include "forms/util/files/file_names.h"
-#include "forms/util/files/file_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
 #include "pellumo/api/core_tool.h"
@@ -49,37 +45,13 @@ SignedRevision::SignedRevision(PDDoc document)
 {
     const std::int64_t end = isWhole_ ? 0 : endOfSignatures(document);
     if (end > 0 && end < sizeOfFile(document))
-        tryHost([&] { open(static_cast<std::uint32_t>(end)); });
+        former_.emplace(document, static_cast<std::uint32_t>(end));
 }
 
 bool SignedRevision::isWholeFile(PDDoc document)
 {
     const std::int64_t end = endOfSignatures(document);
     return end > 0 && end == sizeOfFile(document);
-}
-
-void SignedRevision::Close::operator()(PDDoc document) const
-{
-    PDModel.closeDoc(document);
-}
-
-void SignedRevision::open(std::uint32_t end)
-{
-    const CAS::Path path = GetPathOfDocument(present_);
-    CAS::File file;
-    file.open(path, fileOpenRead);
-    std::string bytes(end, '\0');
-    bytes.resize(file.read(bytes.data(), end));
-    // In a file that was written anew, the signature tells other places.
-    if (bytes.size() != end || bytes.find("%%EOF", end - std::min(end, 8u)) == bytes.npos
-        || copy_.createEmpty(GetFileName(path)))
-        return;
-    CAS::File copy;
-    copy.open(copy_.path(), fileOpenWrite);
-    WriteAllBytes(copy, bytes);
-    copy.close();
-    former_.reset(
-        PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, false));
 }
 
 bool IsSignedByOthers(PDDoc document)

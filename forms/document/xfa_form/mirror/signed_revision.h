@@ -1,11 +1,10 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
-#include "forms/util/files/temp_files.h"
 #include "pellumo/api/types.h"
 
-#include <memory>
-#include <type_traits>
+#include <optional>
 #include <vector>
 
 // The form as its last signer has seen it, whatever others have written behind his signature.
@@ -15,21 +14,14 @@ public:
 
     // The document itself where the last signature is over the whole file; null where nobody has
     // signed it, or where it was written anew since.
-    PDDoc get() const { return isWhole_ ? present_ : former_.get(); }
+    PDDoc get() const { return isWhole_ ? present_ : former_ ? former_->get() : nullptr; }
 
     static bool isWholeFile(PDDoc document);
 
 private:
-    struct Close {
-        void operator()(PDDoc document) const;
-    };
-
-    void open(std::uint32_t end);
-
     const PDDoc present_;
     const bool isWhole_;
-    TempFilePath copy_;
-    std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> former_; // closed before its file goes
+    std::optional<FormerRevision> former_;
 };
 
 // An author's certification alone is none: it is there before anybody has filled in the form.

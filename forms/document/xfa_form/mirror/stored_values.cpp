@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/fields/access/edit_rights.h"
@@ -19,6 +20,7 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -26,8 +28,11 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/content/numbers.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/ascii.h"
@@ -109,6 +114,19 @@ XFAOverride calculationMode(XFANodeImpl& node)
     return node.peekElement(XFATag::calculate)->getEnum<XFAOverride>(XFATag::override);
 }
 
+// A form that nobody has saved yet comes with what its template begins with, or with the result of
+// its empty fields: no amount, or a text that its maker has calculated.
+bool isFromMaker(XFANodeImpl& node, const std::string& own)
+{
+    XFANodeImpl* const design = GetXFATemplateNode(node);
+    if (own.empty() || (design && isSame(GetXFARawValueText(*design), own)))
+        return true;
+    if (std::ranges::any_of(own, isASCIIDigit))
+        return own.find_first_of("123456789") == own.npos;
+    const auto script = GetScriptInfo(PeekXFAPath(&node, {XFATag::calculate, XFATag::script}));
+    return script && script->runAt != XFARunAt::client;
+}
+
 // People may correct what the form has calculated there, and another program has let them do so. It
 // has also let them fill in what they may not, where it ran no calculation.
 bool isCorrected(XFANodeImpl& node, CPDField& field, const XFAFormModelImpl& form)
@@ -117,8 +135,13 @@ bool isCorrected(XFANodeImpl& node, CPDField& field, const XFAFormModelImpl& for
     if (mode == XFAOverride::ignore || field.getFlags() & flagReadOnly
         || IsNull(field.CPDField::getEntry("V"_atom)))
         return false;
-    return HasSavedXFAValue(field) ? !HoldsSavedXFAValue(field)
-                                   : mode != XFAOverride::error && form.state().isAsSaved() == true;
+    if (HasSavedXFAValue(field))
+        return !HoldsSavedXFAValue(field);
+    if (mode == XFAOverride::error)
+        return false;
+    if (const std::optional<bool> isAsSaved = form.state().isAsSaved())
+        return *isAsSaved;
+    return !isFromMaker(node, withoutBlanks(ownTextOf(field).value_or(xqString()).view()));
 }
 
 std::string sortedDigits(std::string_view text)
@@ -149,6 +172,17 @@ bool maySayTheSame(XFANodeImpl& field, const std::string& own)
                                          : false;
 }
 
+// Other programs take a date or an amount in any notation.
+bool isTypedFor(XFAFieldImpl& field, const xqString& ownText)
+{
+    const xqString raw = field.getRawValueText();
+    if (raw.isEmpty())
+        return false;
+    return HoldsXFADateOrTime(field) ? ReadXFATypedDate(field, ownText) == raw
+                                     : IsXFANumeric(PeekXFAValueContent(field))
+            && isSame(ReadXFATypedAmount(field, ownText), std::string(raw.view()));
+}
+
 bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
 {
     const std::string own = withoutBlanks(ownText.view());
@@ -166,7 +200,22 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
         || (shown
             && (isSame(shown->getFormattedValue(), own) || isSame(shown->getEditValue(), own)
                 || isReadAs(*shown, XFATag::format, ownText, own)
-                || isReadAs(*shown, XFATag::ui, ownText, own) || maySayTheSame(node, own)));
+                || isReadAs(*shown, XFATag::ui, ownText, own) || maySayTheSame(node, own)
+                || isTypedFor(*shown, ownText)));
+}
+
+// The data have what somebody has typed in another place that shows them.
+bool isShownElsewhere(XFANodeImpl& node, PDDoc document, XFAFormModelImpl& form)
+{
+    const auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
+    return data && std::ranges::any_of(data->formNodes, [&](XFANodeImpl* other) {
+        CPDField* const field = other == &node
+            ? nullptr
+            : FindFieldByName(GetAllFields(document, true),
+                NewFormStringFromXQString(other->getSOMExpression(&form)));
+        const std::optional<xqString> text = field ? ownTextOf(*field) : std::nullopt;
+        return text && !text->isEmpty() && saysTheSame(*other, *field, *text);
+    });
 }
 
 void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
@@ -195,7 +244,8 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         own.reset();
     if (!own && isAsSaved == true && (isBound || !IsXFAFieldUnfilled(node)))
         own.emplace();
-    if (own && !saysTheSame(node, field, *own))
+    if (own && !saysTheSame(node, field, *own)
+        && !(own->isEmpty() && isShownElsewhere(node, field.getDocument(), form)))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
             !isBound || corrects || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned});
@@ -426,6 +476,14 @@ bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl
         ? FindFieldByName(tree, NewFormStringFromXQString(node.getSOMExpression(&form)))
         : nullptr;
     return field && !HoldsSavedXFAValue(*field) && ownTextOf(*field) == data->getValue();
+}
+
+bool MayCorrectXFAResult(XFANodeImpl& node)
+{
+    if (!IsXFACalculated(node) || GetXFAEffectiveAccess(node) != XFAAccess::open)
+        return false;
+    const XFAOverride mode = calculationMode(node);
+    return mode != XFAOverride::error && mode != XFAOverride::ignore;
 }
 
 bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)

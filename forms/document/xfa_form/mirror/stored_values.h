@@ -47,7 +47,9 @@ bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
 // Another program has written into the data, letter for letter, what somebody has typed into the
 // document's field.
 bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
-// So it has with what the form calculates and people may correct, since the form was saved.
+// People may put something else in the place of what the form calculates there.
+bool MayCorrectXFAResult(XFANodeImpl& node);
+// So it has with such a result, since the form was saved.
 bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 
 // There may be several of the subform that it stands in, or of one around that.

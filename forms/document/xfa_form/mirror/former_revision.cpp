@@ -1,0 +1,197 @@
+#include "forms/document/xfa_form/mirror/former_revision.h"
+
+#include "forms/host/files/file.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/text.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/file_writing.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+namespace {
+
+std::string readPart(CAS::File& file, std::uint32_t start, std::uint32_t end)
+{
+    std::string bytes(end - start, '\0');
+    file.seek(start);
+    bytes.resize(file.read(bytes.data(), end - start));
+    return bytes;
+}
+
+// The number behind that word; nothing when it isn't there. What is read goes from the text.
+std::optional<std::uint32_t> takeNumber(std::string_view& text, std::string_view word = {})
+{
+    const std::size_t found = text.find(word);
+    if (found == text.npos)
+        return std::nullopt;
+    text.remove_prefix(found + word.size());
+    text.remove_prefix(std::min(text.find_first_not_of(" \r\n"), text.size()));
+    std::uint32_t number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc{})
+        return std::nullopt;
+    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
+    return number;
+}
+
+// What was appended last: which objects, and where the first of them begins.
+struct Appended {
+    std::set<std::uint32_t> objects;
+    std::uint32_t start = 0;
+
+    void add(std::uint32_t object, std::uint32_t place)
+    {
+        objects.insert(object);
+        start = start ? std::min(start, place) : place;
+    }
+};
+
+// Lines of a table, behind its first word.
+Appended readTable(std::string_view& text)
+{
+    Appended found;
+    while (const auto first = takeNumber(text)) {
+        const std::uint32_t count = takeNumber(text).value_or(0);
+        for (std::uint32_t i = 0; i < count; ++i) {
+            const auto place = takeNumber(text);
+            if (!place || !takeNumber(text))
+                return {};
+            text.remove_prefix(std::min(text.find_first_of("nf"), text.size()));
+            if (text.starts_with('n'))
+                found.add(*first + i, *place);
+            text.remove_prefix(std::min<std::size_t>(text.size(), 1));
+        }
+    }
+    return found;
+}
+
+// The rows of a stream that nobody has compressed, as browsers leave short ones.
+Appended readStream(std::string_view text)
+{
+    Appended found;
+    std::string_view index = text, widths = text, rows = text;
+    const std::size_t start = text.find("stream\n");
+    auto first = takeNumber(index, "/Index ["), type = takeNumber(widths, "/W [");
+    const auto place = takeNumber(widths), rest = takeNumber(widths);
+    constexpr std::uint32_t widest = 8;
+    if (start == text.npos || text.substr(0, start).find("/Filter") != text.npos || type != 1u
+        || !place || !rest || *place > widest || *rest > widest)
+        return found;
+    rows.remove_prefix(start + std::string_view("stream\n").size());
+    for (; first; first = takeNumber(index)) {
+        const std::uint32_t count = takeNumber(index).value_or(0);
+        for (std::uint32_t i = 0; i < count; ++i) {
+            if (rows.size() < 1 + *place + *rest)
+                return {};
+            std::uint32_t offset = 0;
+            for (const char byte : rows.substr(1, *place))
+                offset = offset << 8 | static_cast<unsigned char>(byte);
+            if (rows.front() == 1)
+                found.add(*first + i, offset);
+            rows.remove_prefix(1 + *place + *rest);
+        }
+    }
+    return found;
+}
+
+std::uint32_t findEndBefore(CAS::File& file, std::uint32_t end)
+{
+    constexpr std::uint32_t longestEnd = 64, longestTable = 4'000'000;
+    const std::string last = readPart(file, end - std::min(end, longestEnd), end);
+    std::string_view text = last;
+    text.remove_prefix(std::min(text.rfind("startxref"), text.size()));
+    const auto start = takeNumber(text, "startxref");
+    if (!start || *start >= end || end - *start > longestTable)
+        return 0;
+    const std::string section = readPart(file, *start, end);
+    text = section;
+    const bool isTable = text.starts_with("xref");
+    text.remove_prefix(isTable ? std::string_view("xref").size() : 0);
+    const Appended found = isTable ? readTable(text) : readStream(text);
+    std::string_view catalog = text, info = text, former = text;
+    const bool tellsWho = found.objects.contains(takeNumber(catalog, "/Root").value_or(0))
+        || found.objects.contains(takeNumber(info, "/Info").value_or(0));
+    return takeNumber(former, "/Prev") && !tellsWho && found.start < *start ? found.start : 0;
+}
+
+// Browsers call the data that they write an embedded file. Some makers of forms call each packet
+// so.
+struct EmbeddedPackets {
+    bool haveData = false, haveOthers = false;
+
+    explicit EmbeddedPackets(PDDoc document)
+    {
+        const CosObj packets
+            = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(document)), "XFA"_atom);
+        for (std::int32_t i = 0; IsArray(packets) && i + 1 < Cos.getArrayLength(packets); i += 2) {
+            const CosObj stream = Cos.getArrayItem(packets, i + 1);
+            if (Cos.getObjectType(stream) != CosKind::stream)
+                continue;
+            const CosObj type = Cos.getDictEntry(stream, "Type"_atom);
+            const std::string name = CAS::Text::fromCosObject(Cos.getArrayItem(packets, i)).utf8();
+            if (Cos.getObjectType(type) == CosKind::name
+                && Cos.getNameAtom(type) == "EmbeddedFile"_atom)
+                (name == "datasets" ? haveData : haveOthers) = true;
+        }
+    }
+};
+
+}
+
+FormerRevision::FormerRevision(PDDoc document, std::uint32_t end)
+{
+    tryHost([&] {
+        const CAS::Path path = GetPathOfDocument(document);
+        CAS::File file;
+        file.open(path, fileOpenRead);
+        const std::string bytes = readPart(file, 0, end);
+        // In a file that was written anew, whoever has noted the end tells another place.
+        constexpr std::uint32_t longestEnd = 8;
+        if (bytes.size() != end
+            || bytes.find("%%EOF", end - std::min(end, longestEnd)) == bytes.npos
+            || copy_.createEmpty(GetFileName(path)))
+            return;
+        CAS::File copy;
+        copy.open(copy_.path(), fileOpenWrite);
+        WriteAllBytes(copy, bytes);
+        copy.close();
+        document_.reset(
+            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, false));
+    });
+}
+
+bool FormerRevision::hasDataOfBrowser(PDDoc document)
+{
+    const EmbeddedPackets embedded(document);
+    return embedded.haveData && !embedded.haveOthers;
+}
+
+std::uint32_t FormerRevision::findEndBeforeBrowser(PDDoc document)
+{
+    std::uint32_t found = 0;
+    tryHost([&] {
+        if (!EmbeddedPackets(document).haveData)
+            return;
+        CAS::File file;
+        file.open(GetPathOfDocument(document), fileOpenRead);
+        // Who has filled it in several times has appended as often.
+        for (std::uint32_t end = findEndBefore(file, file.size()); end > 0;
+             end = findEndBefore(file, end))
+            found = end;
+    });
+    return found;
+}
+
+void FormerRevision::Close::operator()(PDDoc document) const
+{
+    PDModel.closeDoc(document);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "forms/util/files/temp_files.h"
+#include "pellumo/api/types.h"
+
+#include <cstdint>
+#include <memory>
+#include <type_traits>
+
+// The document as its file was when it ended there. Others have appended what they changed.
+class FormerRevision {
+public:
+    FormerRevision(PDDoc document, std::uint32_t end);
+
+    PDDoc get() const { return document_.get(); } // null where the file was written anew since
+
+    // Where the file ended before its last changes, when these are what a browser appends that
+    // somebody has filled in an XFA form in: fields and data, and nothing that tells who has
+    // changed the document. 0 for others.
+    static std::uint32_t findEndBeforeBrowser(PDDoc document);
+    // A browser has written the form's data last, whoever has written the file anew since.
+    static bool hasDataOfBrowser(PDDoc document);
+
+private:
+    struct Close {
+        void operator()(PDDoc document) const;
+    };
+
+    TempFilePath copy_;
+    std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> document_; // closed before its file goes
+};

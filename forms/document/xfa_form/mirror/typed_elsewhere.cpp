@@ -1,0 +1,93 @@
+#include "forms/document/xfa_form/mirror/typed_elsewhere.h"
+
+#include "forms/document/xfa_form/mirror/former_revision.h"
+#include "forms/document/xfa_form/mirror/shown_values.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/data/nodes/data_group.h"
+#include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
+
+#include <map>
+#include <optional>
+#include <utility>
+
+namespace {
+
+// The children by their names, and their numbers among those of the same one.
+using DataChildren = std::map<std::pair<std::string, std::size_t>, XFANodeImpl*>;
+
+DataChildren listDataChildren(XFANodeImpl* parent)
+{
+    DataChildren children;
+    std::map<std::string, std::size_t> counts;
+    if (parent)
+        for (XFANodeImpl* const child : parent->children()) {
+            const std::string name(child->getName().view());
+            children.emplace(std::pair{name, counts[name]++}, child);
+        }
+    return children;
+}
+
+xqString dataTextOf(XFANodeImpl* node)
+{
+    auto* const value = castObject<XFADataValueImpl>(node);
+    return value ? value->getValue() : xqString();
+}
+
+// The merge has given the form's own data what the template begins with, so the file's are asked.
+void findChangedData(std::unordered_set<const XFANodeImpl*>& found, XFANodeImpl* data,
+    XFANodeImpl* stored, XFANodeImpl* before)
+{
+    const DataChildren storedChildren = listDataChildren(stored),
+                       childrenBefore = listDataChildren(before);
+    for (const auto& [name, child] : listDataChildren(data)) {
+        const auto now = storedChildren.find(name), then = childrenBefore.find(name);
+        if (now == storedChildren.end())
+            continue;
+        XFANodeImpl* const former = then == childrenBefore.end() ? nullptr : then->second;
+        if (dataTextOf(now->second) != dataTextOf(former))
+            found.insert(child);
+        findChangedData(found, child, now->second, former);
+    }
+}
+
+}
+
+XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
+    : document_(document)
+    , form_(form)
+{
+    if (!form.getDataModel())
+        return;
+    const std::uint32_t end = FormerRevision::findEndBeforeBrowser(document);
+    const std::optional<FormerRevision> former
+        = end ? std::optional<FormerRevision>(std::in_place, document, end) : std::nullopt;
+    if (!former || !former->get()) {
+        mayHaveAny_ = FormerRevision::hasDataOfBrowser(document);
+        return;
+    }
+    try {
+        const XFAStoredValues stored(document), before(former->get());
+        if (stored.getData() && before.getData())
+            findChangedData(data_, form.getDataModel()->getDataRoot(),
+                stored.getData()->getDataRoot(), before.getData()->getDataRoot());
+    } catch (const xqException&) { // they were no form then
+    }
+}
+
+bool XFATypedElsewhere::has(XFANodeImpl& field) const
+{
+    return data_.contains(GetXFABoundData(&field)) || (mayHaveAny_ && !HoldsXFAThousandths(field))
+        || IsXFADataTypedElsewhere(document_, form_, field);
+}
+
+bool XFATypedElsewhere::hasCorrected(XFANodeImpl& field) const
+{
+    return (data_.contains(GetXFABoundData(&field)) && MayCorrectXFAResult(field)
+               && !GetXFARawValueText(field).isEmpty())
+        || IsXFAResultCorrectedElsewhere(document_, form_, field);
+}

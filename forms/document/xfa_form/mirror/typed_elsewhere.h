@@ -1,0 +1,27 @@
+#pragma once
+
+#include "forms/xfa/dom/node/node.h"
+#include "pellumo/api/types.h"
+
+#include <unordered_set>
+
+class XFAFormModelImpl;
+
+// Which fields of an XFA form somebody has filled in in another program that writes into the data
+// what was typed, letter for letter, and calculates nothing. Values that were in the data before
+// are as a program has stored them.
+class XFATypedElsewhere {
+public:
+    // The form is merged, and no value has been taken from the document's fields.
+    XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form);
+
+    bool has(XFANodeImpl& field) const; // one for numbers
+    // What the form calculates there, and people may correct.
+    bool hasCorrected(XFANodeImpl& field) const;
+
+private:
+    const PDDoc document_;
+    XFAFormModelImpl& form_;
+    std::unordered_set<const XFANodeImpl*> data_; // that a browser has changed
+    bool mayHaveAny_ = false; // it has, and nobody knows which
+};
