@@ -70,6 +70,7 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
         mayHaveAny_ = FormerRevision::hasDataOfBrowser(document);
         return;
     }
+    isChangeKnown_ = true;
     try {
         const XFAStoredValues stored(document), before(former->get());
         if (stored.getData() && before.getData())
@@ -81,7 +82,9 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
 
 bool XFATypedElsewhere::has(XFANodeImpl& field) const
 {
-    return data_.contains(GetXFABoundData(&field)) || (mayHaveAny_ && !HoldsXFAThousandths(field))
+    if (isChangeKnown_) // they fill all fields by the data
+        return data_.contains(GetXFABoundData(&field));
+    return (mayHaveAny_ && !HoldsXFAThousandths(field))
         || IsXFADataTypedElsewhere(document_, form_, field);
 }
 

@@ -23,5 +23,6 @@ private:
     const PDDoc document_;
     XFAFormModelImpl& form_;
     std::unordered_set<const XFANodeImpl*> data_; // that a browser has changed
-    bool mayHaveAny_ = false; // it has, and nobody knows which
+    bool isChangeKnown_ = false;
+    bool mayHaveAny_ = false; // a browser has changed some, and nobody knows which
 };
