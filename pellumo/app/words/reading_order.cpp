@@ -46,6 +46,7 @@ bool goesOn(const PageLine& line, const PageLine& next, double longestNumber = 1
 {
     const double height = heightOf(next.place), indent = double(next.place.left) - line.place.left;
     return !areApart(line.columns, next.columns)
+        && std::abs(heightOf(line.place) - height) < 0.2 * height
         && std::abs(double(line.place.bottom) - next.place.top) < height / 2 && indent > -height
         && indent < longestNumber * height;
 }
@@ -63,7 +64,7 @@ const PageLine* findOtherLine(const std::vector<PageLine>& lines, std::size_t li
             return &lines[other];
     // Its answers may stand beside its first line alone.
     for (std::size_t i = lines[line].beginsInSentence ? line : 0; i-- > 0;)
-        if (goesOn(lines[i], lines[line], longestNumber))
+        if (goesOn(lines[i], lines[line]))
             return lines[i].labelled && !lines[i].isBehindLabelled ? &lines[i] : nullptr;
     return nullptr;
 }
