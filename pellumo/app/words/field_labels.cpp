@@ -243,6 +243,9 @@ private:
             if (isRightBelowField(place)) // a cell, whose row says what it is for
                 found[below] = {};
         }
+        const bool hasRowName = std::ranges::any_of(lines_, [&](const PageLine& line) {
+            return isBeside(line.place, place) && line.place.right <= place.left;
+        });
         // It goes on with its row, unless that is a table's.
         if (std::ranges::any_of(stops_, [&](const TabStop& other) {
                 return missOf(other.place, place) == 0 && other.place.right <= place.left;
@@ -250,6 +253,8 @@ private:
             for (const Side side : {above, below})
                 if (found[side].isLoose)
                     found[side] = {};
+                else if (hasRowName)
+                    found[side].cost += 0.05;
         for (const Side side : {left, above, below, right})
             if (found[side].line && isOtherBetween(stop, found[side].line->place, side))
                 found[side] = {};
@@ -278,9 +283,12 @@ private:
 
     bool isRightBelowField(const FixedRect& place) const
     {
+        const auto isNear = [&](Fixed one, Fixed other) {
+            return std::abs(double(one) - other) < heightOf(place) / 4;
+        };
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            return stop.kind == Kind::field && isAboveOrBelow(stop.place, place)
-                && std::abs(double(stop.place.bottom) - place.top) < heightOf(place) / 4;
+            return stop.kind == Kind::field && isNear(stop.place.bottom, place.top)
+                && isNear(stop.place.left, place.left) && isNear(stop.place.right, place.right);
         });
     }
 
