@@ -81,12 +81,12 @@ void placeLabels(std::vector<Part>& parts)
     std::erase_if(parts, [](const Part& part) { return part.items.empty(); });
 }
 
-// What stands on the left of fields comes before them, also where they begin higher.
-void placeRowNames(std::vector<Part>& parts)
+// What stands on the left of fields comes before them, also where they begin a little higher.
+void placeRows(std::vector<Part>& parts)
 {
     for (auto text = parts.begin(); text != parts.end(); ++text) {
         auto first = text;
-        while (!text->kind && first != parts.begin() && std::prev(first)->kind
+        while (first != parts.begin() && std::prev(first)->kind
             && isBeside(text->place, std::prev(first)->place)
             && centerOf(text->place) < std::prev(first)->place.left)
             --first;
@@ -133,7 +133,7 @@ void placeAmong(std::vector<AccessibleItem>& items)
 {
     std::vector<Part> parts = joinPieces(items);
     placeLabels(parts);
-    placeRowNames(parts);
+    placeRows(parts);
     placeAnswers(parts);
     items.clear();
     for (Part& part : parts)
