@@ -19,7 +19,7 @@ struct Candidate {
     const PageLine* line = nullptr;
     double distance = std::numeric_limits<double>::max();
     double cost = 0;
-    bool isLoose = false; // not in line with the field, or the unit of another
+    bool isLoose = false; // not in line with the field, or right behind another
 };
 using Candidates = std::array<Candidate, 4>;
 
@@ -146,13 +146,13 @@ private:
             && std::abs(double(text.left) - place.left) < 2 * height;
     }
 
-    // As "km" behind a field.
-    bool isUnit(const FixedRect& text) const
+    // As "km" behind a field, or what a box stands for.
+    bool isRightBehindStop(const FixedRect& text) const
     {
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
             const double gap = double(text.left) - stop.place.right;
-            return stop.kind == Kind::field && isBeside(text, stop.place)
-                && std::abs(gap) < 0.8 * heightOf(text);
+            return isBeside(text, stop.place)
+                && std::abs(gap) < (stop.kind == Kind::box ? 1.5 : 0.8) * heightOf(text);
         });
     }
 
@@ -225,7 +225,7 @@ private:
                 + (aside >= unit         ? asideCost + 0.02 * aside / unit
                         : toSide >= unit ? 0.1
                                          : 0);
-            const bool isLoose = aside >= unit || (ofOther > 0 && isUnit(text));
+            const bool isLoose = aside >= unit || (ofOther > 0 && isRightBehindStop(text));
             const double toAbove = double(text.bottom) - place.top;
             const double toBelow = double(place.bottom) - text.top;
             if (middleOf(text) > place.top && toAbove < 2 * unit)

@@ -146,6 +146,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Time  [5   ] [6   ]"},
                 "What the insurance asks for Born [1 ] [2 ] [3  ] Way [4   ] km Time [5   ] [6   "
                 "] "},
+            {{"Come  (1) car   (2) train", "      (3) bus   (4) other: [5 ]"},
+                "Come (1) car (2) train (3) bus (4) other: [5 ] "},
             {{"What do you send us?", "(1) bills, number: [2   ]", "(3) tickets"},
                 "What do you send us? (1) bills, number: [2   ] (3) tickets "},
         })
