@@ -13,8 +13,10 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
+#include <chrono>
 #include <set>
 #include <vector>
 
@@ -109,6 +111,8 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)
         return;
+    // Thousands of fields may share one long text.
+    const os::TimeLimit time{std::chrono::minutes{1}};
     const DamageHeldBack damage{*tree};
     if (locked == LockedWidgets::leftOut)
         takeLooksBack(document);
