@@ -251,7 +251,9 @@ private:
                 return missOf(other.place, place) == 0 && other.place.right <= place.left;
             }))
             for (const Side side : {above, below})
-                if (found[side].isLoose)
+                if (found[side].isLoose
+                    || (hasRowName && side == below && found[side].line
+                        && found[side].distance > heightOf(found[side].line->place)))
                     found[side] = {};
                 else if (hasRowName)
                     found[side].cost += 0.05;
