@@ -10,12 +10,15 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <charconv>
 #include <optional>
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace {
 
@@ -74,32 +77,53 @@ Appended readTable(std::string_view& text)
     return found;
 }
 
-// The rows of a stream that nobody has compressed, as browsers leave short ones.
+struct ObjectRange {
+    std::uint32_t first, count;
+};
+
+// The rows of a stream, which browsers compress where they are many.
 Appended readStream(std::string_view text)
 {
-    Appended found;
-    std::string_view index = text, widths = text, rows = text;
-    const std::size_t start = text.find("stream\n");
-    auto first = takeNumber(index, "/Index ["), type = takeNumber(widths, "/W [");
-    const auto place = takeNumber(widths), rest = takeNumber(widths);
-    constexpr std::uint32_t widest = 8;
-    if (start == text.npos || text.substr(0, start).find("/Filter") != text.npos || type != 1u
-        || !place || !rest || *place > widest || *rest > widest)
-        return found;
-    rows.remove_prefix(start + std::string_view("stream\n").size());
-    for (; first; first = takeNumber(index)) {
-        const std::uint32_t count = takeNumber(index).value_or(0);
-        for (std::uint32_t i = 0; i < count; ++i) {
-            if (rows.size() < 1 + *place + *rest)
-                return {};
-            std::uint32_t offset = 0;
-            for (const char byte : rows.substr(1, *place))
-                offset = offset << 8 | static_cast<unsigned char>(byte);
-            if (rows.front() == 1)
-                found.add(*first + i, offset);
-            rows.remove_prefix(1 + *place + *rest);
-        }
+    constexpr std::uint32_t widest = 8, mostObjects = 1'000'000;
+    constexpr std::string_view word = "stream\n";
+    const std::size_t start = text.find(word);
+    if (start == text.npos)
+        return {};
+    const std::string_view dictionary = text.substr(0, start);
+    std::string_view index = dictionary, widths = dictionary,
+                     data = text.substr(start + word.size());
+    const auto type = takeNumber(widths, "/W ["), place = takeNumber(widths),
+               rest = takeNumber(widths);
+    if (type != 1u || !place || !rest || *place > widest || *rest > widest)
+        return {};
+    std::vector<ObjectRange> ranges;
+    std::size_t objects = 0;
+    for (auto first = takeNumber(index, "/Index ["); first; first = takeNumber(index)) {
+        ranges.push_back({*first, takeNumber(index).value_or(0)});
+        objects += ranges.back().count;
+        if (objects > mostObjects)
+            return {};
     }
+    const std::size_t width = 1 + *place + *rest;
+    std::string rows(objects * width, '\0');
+    if (dictionary.find("/Filter") == dictionary.npos)
+        data.copy(rows.data(), rows.size());
+    else if (uLongf size = static_cast<uLongf>(rows.size());
+             uncompress(reinterpret_cast<Bytef*>(rows.data()), &size,
+                 reinterpret_cast<const Bytef*>(data.data()), static_cast<uLong>(data.size()))
+                 != Z_OK
+             || size != rows.size())
+        return {};
+    Appended found;
+    std::size_t row = 0;
+    for (const auto& [first, count] : ranges)
+        for (std::uint32_t i = 0; i < count; ++i, row += width) {
+            std::uint32_t offset = 0;
+            for (const char byte : std::string_view(rows).substr(row + 1, *place))
+                offset = offset << 8 | static_cast<unsigned char>(byte);
+            if (rows[row] == 1)
+                found.add(first + i, offset);
+        }
     return found;
 }
 
