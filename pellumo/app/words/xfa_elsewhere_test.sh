@@ -9,12 +9,12 @@ edit()
     qpdf --qdf --object-streams=disable "$1" - 2>"$work/err" | LC_ALL=C sed "$3" >"$2"
 }
 
-# browse FILE NEW SCRIPT: what a browser appends in which somebody has filled in a form that it draws itself: the data
-# alone, changed by sed.
+# browse FILE NEW SCRIPT [stream]: what a browser appends in which somebody has filled in a form that it draws itself:
+# the data alone, changed by sed, and a table or stream that says where they are.
 browse()
 {
     python3 - "$@" <<'END'
-import re, subprocess, sys
+import re, struct, subprocess, sys, zlib
 
 file = open(sys.argv[1], "rb").read()
 packet = rb"(\d+) 0 obj\n<<[^>]*>>\s*stream\n(<xfa:datasets.*?)\nendstream"
@@ -22,8 +22,14 @@ number, data = re.findall(packet, file, re.S)[-1]
 data = subprocess.run(["sed", sys.argv[3]], input=data, capture_output=True, check=True).stdout
 last = int(re.findall(rb"startxref\n(\d+)", file)[-1])
 new = file + b"%s 0 obj\n<< /Type /EmbeddedFile /Length %d>> stream\n%s\nendstream\nendobj\n" % (number, len(data), data)
-new += b"xref\n%s 1\n%010d 00000 n\r\ntrailer\n<< /Prev %d /Size 99 /Root 1 0 R>>\nstartxref\n%d\n%%%%EOF\n" % (
-    number, len(file), last, len(new))
+start = len(new)
+if sys.argv[4:]:
+    rows = zlib.compress(struct.pack(">BIBBIB", 1, len(file), 0, 1, start, 0))
+    new += (b"98 0 obj\n<< /Prev %d /Size 99 /Type /XRef /Root 1 0 R /Index [%s 1 98 1] /W [1 4 1] /Filter /FlateDecode "
+        b"/Length %d>> stream\n%s\nendstream\nendobj\n" % (last, number, len(rows), rows))
+else:
+    new += b"xref\n%s 1\n%010d 00000 n\r\ntrailer\n<< /Prev %d /Size 99 /Root 1 0 R>>\n" % (number, len(file), last)
+new += b"startxref\n%d\n%%%%EOF\n" % start
 open(sys.argv[2], "wb").write(new)
 END
 }
@@ -293,7 +299,7 @@ for kind in --dynamic --needs-rendering; do
         <field name='e' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>Y</text></items></field>
         <field name='f' w='80pt' h='20pt'/>" '<a/><b>1.250</b><c/><d>12</d><e/><f/>' $kind
     browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,'
-    browse "$work/first.pdf" "$work/edited.pdf" 's,<f/>,<f>Ann</f>,'
+    browse "$work/first.pdf" "$work/edited.pdf" 's,<f/>,<f>Ann</f>,' stream
     expect 0 '' "$work/edited.pdf" fields
     [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann" ] || fail "$kind: $(cat "$work/out")"
     grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
