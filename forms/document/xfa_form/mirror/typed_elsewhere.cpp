@@ -70,12 +70,12 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
         mayHaveAny_ = FormerRevision::hasDataOfBrowser(document);
         return;
     }
-    isChangeKnown_ = true;
     try {
         const XFAStoredValues stored(document), before(former->get());
         if (stored.getData() && before.getData())
             findChangedData(data_, form.getDataModel()->getDataRoot(),
                 stored.getData()->getDataRoot(), before.getData()->getDataRoot());
+        isChangeKnown_ = true;
     } catch (const xqException&) { // they were no form then
     }
 }
