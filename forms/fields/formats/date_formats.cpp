@@ -11,11 +11,44 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 #include <string>
+#include <vector>
 
 namespace {
 
 constexpr const char* digits = "0123456789";
+
+std::vector<std::string> numbersIn(std::string_view text)
+{
+    std::vector<std::string> numbers;
+    for (std::size_t start = 0, end = 0; (start = text.find_first_of(digits, end)) != text.npos;) {
+        end = std::min(text.find_first_not_of(digits, start), text.size());
+        numbers.emplace_back(text.substr(start, end - start));
+    }
+    return numbers;
+}
+
+// Who types "5.7." means the year in which he does so: read later, it would become another one. In
+// "7/5 3pm", there is none either.
+bool namesYear(const std::string& text, const HostTimeRec& date)
+{
+    constexpr std::size_t shortestDate = std::size("ddmmyy") - 1;
+    const std::vector<std::string> numbers = numbersIn(text);
+    if (std::ranges::any_of(text, [](unsigned char c) { return c >= 0x80; }))
+        return numbers.size() >= 2; // a month's name, or years of an emperor
+    const auto isYear = [&](const std::string& number) {
+        return number.size() >= 2
+            && (ParseInt(number) == date.year || ParseInt(number) == date.year % 100);
+    };
+    for (const std::string& year : numbers)
+        if (year.size() >= shortestDate
+            || (isYear(year) && std::ranges::any_of(numbers, [&](const std::string& day) {
+                   return &day != &year && ParseInt(day) == date.day;
+               })))
+            return true;
+    return false;
+}
 
 std::optional<HostTimeRec> parseDate(
     PDDoc document, const CAS::Text& text, const CAS::Text& picture)
@@ -31,9 +64,28 @@ try {
               .call2(CES::Val::fromText(context, text.handle()),
                   CES::Val::fromText(context, picture.handle()), CES::CallMode::asExternalEvent);
     HostTimeRec time;
-    return ScriptDateToTimeRec(date.handle(), time) ? std::optional{time} : std::nullopt;
+    const std::u16string_view shown = picture.units();
+    const bool isWhole = shown.find(u'd') != shown.npos && shown.find(u'y') != shown.npos;
+    return ScriptDateToTimeRec(date.handle(), time) && (!isWhole || namesYear(text.utf8(), time))
+        ? std::optional{time}
+        : std::nullopt;
 } catch (const CES::Val&) {
     return {};
+}
+
+// "5.7.2025", "5. 7. 2025" or "5/7/25"
+bool isDayInNumbers(const std::string& text)
+{
+    int first = 0, second = 0, end = 0;
+    char mark = 0, sameMark = 0, year[5] = "";
+    std::string date = text;
+    std::erase(date, ' ');
+    return std::sscanf(
+               date.c_str(), "%4d%c%4d%c%4[0-9]%n", &first, &mark, &second, &sameMark, year, &end)
+        == 5
+        && static_cast<std::size_t>(end) == date.size() && mark == sameMark
+        && std::string_view{"./-"}.find(mark) != std::string_view::npos
+        && (date == text || std::string_view{year}.size() == 4);
 }
 
 // A day alone stands for its noon, which no change of the clocks moves to another day.
@@ -65,6 +117,24 @@ bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& tim
     const auto parsed = parseDate(field.getDocument(), text, *picture);
     time = parsed.value_or(time);
     return parsed.has_value();
+}
+
+bool IsDayWithYear(const CAS::Text& text)
+{
+    std::string date = text.utf8();
+    date.erase(date.find_last_not_of(' ') + 1);
+    date.erase(0, date.find_first_not_of(' '));
+    if (isDayInNumbers(date))
+        return true;
+    // "July 5, 2025": what is no month's name is no date.
+    const std::vector<std::string> numbers = numbersIn(date);
+    const auto isBetween = [](char c) {
+        return std::string_view{"0123456789 .,-/"}.find(c) != std::string_view::npos;
+    };
+    const auto start = std::ranges::find_if_not(date, isBetween);
+    return numbers.size() == 2 && (numbers[0].size() == 4 || numbers[1].size() == 4)
+        && start != date.end()
+        && std::all_of(std::find_if(start, date.end(), isBetween), date.end(), isBetween);
 }
 
 FormString ParseFieldDateToPDFDate(CPDField& field, const FormString& value)

@@ -13,10 +13,14 @@ class CPDField;
 std::optional<CAS::Text> GetFieldDatePicture(CPDField& field);
 
 // By the format of the field, with the help of its document's scripts, which may delete it. False,
-// and no change, when the text is no date of that format.
+// and no change, when the text is no date of that format, or lacks the year that it shows.
 bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& time);
 // The same as "D:yyyymmdd", with hours and minutes where the format has them. Null for no date.
 FormString ParseFieldDateToPDFDate(CPDField& field, const FormString& value);
+
+// Whether people have written day, month and year, and nothing else: what they write into a field
+// without a format may be "5.7.", or "7/5 3pm".
+bool IsDayWithYear(const CAS::Text& text);
 
 // A PDF date as the format script would show it, such as AFDate_FormatEx("yyyy-mm-dd"). The date
 // itself when it can't be shown.

@@ -51,6 +51,32 @@ TEST_F(DateFormats, OnlyDatesOfDateFieldsAreRead)
     EXPECT_FALSE(ParseFieldDateToPDFDate(*find("date"), text("x")));
 }
 
+TEST_F(DateFormats, NoYearIsAddedToWhatPeopleHaveWritten)
+{
+    showForm({textField("german", actions({{"F", call("dd.mm.yyyy")}})),
+        textField("english", actions({{"F", call("m/d/yy h:MM tt")}}))});
+    for (const auto& [field, written, date, isDayAlone] :
+        std::initializer_list<std::tuple<const char*, const char*, const char*, bool>>{
+            {"german", "5.7.2025", "D:20250705", true},
+            {"german", " 5. 7. 2025", "D:20250705", true},
+            {"german", "5.7.25", "D:20250705", true},
+            {"german", "05072025", "D:20250705", false},
+            {"german", "5. März 2025", "D:20250305", true},
+            {"german", "Samstag, 5. Juli 2025", "D:20250705", false},
+            {"german", "5.7.", "", false},
+            {"german", "26.7.", "", false},
+            {"german", "5. März", "", false},
+            {"german", "5.7. 15", "D:20150705", false},
+            {"german", "7/5 3pm", "", false},
+            {"english", "July 5", "", false},
+            {"english", "July 5, 2025", "D:202507050000", true},
+            {"english", "7/5/25 3:10 pm", "D:202507051510", false},
+        }) {
+        EXPECT_EQ(utf8(ParseFieldDateToPDFDate(*find(field), text(written))), date) << written;
+        EXPECT_EQ(IsDayWithYear(hostText(written)), isDayAlone) << written;
+    }
+}
+
 TEST_F(DateFormats, TimesAreReadLeniently)
 {
     for (const auto& [words, expected] : std::initializer_list<std::pair<const char*, const char*>>{

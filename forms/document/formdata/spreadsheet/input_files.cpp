@@ -693,7 +693,7 @@ void DateForms::read(ExportRowTable& rows) const
         for (auto& [column, cell] : rows[key]) {
             const auto fields = readers.find(column);
             const CAS::Text text = textOfCell(cell);
-            if (fields == readers.end() || ownDates.contains(column) || text.isEmpty())
+            if (fields == readers.end() || ownDates.contains(column) || !IsDayWithYear(text))
                 continue;
             const FormString written = FormString::fromText(text.handle());
             std::set<std::u16string> meant;

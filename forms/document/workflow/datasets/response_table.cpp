@@ -231,7 +231,7 @@ CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& va
                                     : ReadNumberOfOtherForm(value.text, GetNumberColumn(*field));
 }
 
-// So it is with dates, unless a form in another language may have had them.
+// So it is with whole dates, unless a form in another language may have had them.
 FieldAdaptor dateReaderOf(PDFileSpec response, Atom column, const DataValue& value)
 {
     CPDField* const own = value.field.getPDField();
@@ -241,7 +241,8 @@ FieldAdaptor dateReaderOf(PDFileSpec response, Atom column, const DataValue& val
     CPDField* const reader = shown.getPDField();
     if (shown && AsXFAField(shown.getXFANode()))
         return shown;
-    return reader && !MayMeanAnotherValue(*reader, FormString::fromText(value.text.handle()))
+    return reader && IsDayWithYear(value.text)
+            && !MayMeanAnotherValue(*reader, FormString::fromText(value.text.handle()))
         ? shown
         : value.field;
 }
