@@ -70,7 +70,6 @@ public:
     }
 
 private:
-    // Single codes, as this host writes them.
     void readToUnicode(const std::string& cmap)
     {
         cos::Lexer lexer{cmap};
@@ -79,6 +78,32 @@ private:
                 while ((token = lexer.next()).kind == Token::Kind::hexString)
                     textByCode_[cos::decodeHexString(token.text)]
                         = decodeUnicode(cos::decodeHexString(lexer.next().text), bigEndian);
+            else if (token.isKeyword("beginbfrange"))
+                while ((token = lexer.next()).kind == Token::Kind::hexString)
+                    readRange(lexer, cos::decodeHexString(token.text));
+    }
+
+    // Only the last byte of a code runs; so do the texts, unless there is one for each.
+    void readRange(cos::Lexer& lexer, std::string code)
+    {
+        const std::string last = cos::decodeHexString(lexer.next().text);
+        Token token = lexer.next();
+        const bool isList = token.kind == Token::Kind::arrayStart;
+        if (isList)
+            token = lexer.next();
+        std::u16string text = decodeUnicode(cos::decodeHexString(token.text), bigEndian);
+        while (!code.empty() && !text.empty() && token.kind == Token::Kind::hexString) {
+            textByCode_[code] = text;
+            if (code >= last || code.back() == '\xFF')
+                break;
+            ++code.back();
+            if (isList)
+                text = decodeUnicode(cos::decodeHexString((token = lexer.next()).text), bigEndian);
+            else
+                ++text.back();
+        }
+        while (isList && token.kind == Token::Kind::hexString)
+            token = lexer.next();
     }
 
     const CodeSpace* codeSpace_ = nullptr; // of a composite font

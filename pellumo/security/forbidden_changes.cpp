@@ -9,13 +9,15 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/security/document_signing.h"
+#include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
+#include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
-#include "pellumo/security/shown_look.h"
 #include "pellumo/support/whole_file.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <type_traits>
 #include <unordered_map>
@@ -27,55 +29,6 @@ namespace pellumo::security {
 using namespace model;
 
 namespace {
-
-bool isPage(CosObj node)
-{
-    return isDictionary(node) && cos::getObjectNumber(node) != 0;
-}
-
-// What a revision of the file shows, found by names and object numbers, which later ones keep.
-class ShownForm {
-public:
-    ShownForm(CosDoc document, ShownLooks::Fonts fonts)
-        : looks{fonts}
-    {
-        const CosObj form = entryOf(cos::getDocRoot(document), internAtom("AcroForm"));
-        std::unordered_set<CosObj> seen;
-        std::vector<CosObj> waiting;
-        const auto addAll = [&](CosObj list) {
-            for (std::int32_t i = lengthOf(list); i-- > 0;)
-                if (const CosObj field = itemOf(list, i);
-                    isDictionary(field) && seen.insert(field).second)
-                    waiting.push_back(field);
-        };
-        addAll(entryOf(form, "Fields"_atom));
-        while (!waiting.empty()) {
-            const CosObj field = waiting.back();
-            waiting.pop_back();
-            const CosObj kids = entryOf(field, "Kids"_atom);
-            if (isDictionary(itemOf(kids, 0)) && cos::dictHasKey(itemOf(kids, 0), "T"_atom)) {
-                addAll(kids);
-            } else if (const std::string name = fullNameOf(field);
-                       fields.try_emplace(name, field).second) {
-                names.push_back(name);
-            }
-        }
-        PageTree tree;
-        pages = tree.pages(document);
-        std::erase_if(pages, [](CosObj page) { return !isPage(page); });
-    }
-
-    CosObj findField(const std::string& name) const
-    {
-        const auto found = fields.find(name);
-        return found == fields.end() ? cos::getNullObject() : found->second;
-    }
-
-    std::vector<std::string> names; // in the order of the form
-    std::unordered_map<std::string, CosObj> fields;
-    std::vector<CosObj> pages;
-    ShownLooks looks;
-};
 
 Atom typeOf(CosObj field)
 {
@@ -89,56 +42,154 @@ std::string valueOf(CosObj field)
     return typeOf(field) == "Btn"_atom && value == "Off" ? "" : value;
 }
 
-// Nothing where the file leaves it to its readers to draw the field.
-std::size_t lookOf(ShownForm& form, CosObj field)
+std::string quoted(const std::string& name)
 {
-    std::size_t look = 0;
-    for (const CosObj widget : widgetsOf(field)) {
-        if (!isDrawn(widget))
-            return 0;
-        look = look * 31 + form.looks.ofAnnotation(widget);
+    return '"' + escapeDirectionMarks(name) + '"';
+}
+
+// Where a widget is seen: on the screen, on paper, or both.
+std::int32_t visibilityOf(CosObj widget)
+{
+    const std::int32_t flags = integerOr(entryOf(widget, "F"_atom), 0);
+    const bool onScreen = !(flags & (annotHidden | annotNoView)),
+               onPaper = flags & annotPrint && !(flags & annotHidden);
+    return onScreen + 2 * onPaper;
+}
+
+// Other programs round what they write anew.
+bool areInOnePlace(CosObj one, CosObj other)
+{
+    const FixedRect first = rectOr(entryOf(one, "Rect"_atom), {}),
+                    second = rectOr(entryOf(other, "Rect"_atom), {});
+    const auto isNear = [](std::int64_t a, std::int64_t b) { return std::abs(a - b) <= fixedOne; };
+    return isNear(first.left, second.left) && isNear(first.top, second.top)
+        && isNear(first.right, second.right) && isNear(first.bottom, second.bottom);
+}
+
+bool saysSomething(CosObj widget)
+{
+    return visibilityOf(widget) && !DrawnWords{widget}.isEmpty();
+}
+
+// What has become of a field but for its value, if it had to stay so or has the same value.
+std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
+    const std::string& name, bool isLocked, bool hasSameValue)
+{
+    const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
+    const std::vector<CosObj> were = widgetsOf(before), are = widgetsOf(now);
+    if (were.size() != are.size())
+        return " looks different now";
+    for (std::size_t i = 0; i < were.size(); ++i) {
+        const std::int32_t was = visibilityOf(were[i]), is = visibilityOf(are[i]);
+        if (was != is) {
+            if (isLocked
+                || ((!DrawnWords{were[i]}.isEmpty() || !DrawnWords{are[i]}.isEmpty())
+                    && !signedForm.mayShowAndHide(name)))
+                return is == 0 ? " is hidden now"
+                    : was == 0 ? " is shown now"
+                               : " looks different now";
+            continue;
+        }
+        if (!is)
+            continue;
+        if (!areInOnePlace(were[i], are[i]))
+            return " is in another place now";
+        // Where nobody has drawn the field, its readers do, from its value.
+        if (!hasSameValue || !isDrawn(are[i]) || (!isDrawn(were[i]) && !valueOf(now).empty())
+            || signedForm.looks.ofAnnotation(were[i]) == presentForm.looks.ofAnnotation(are[i]))
+            continue;
+        if ((isLocked && isDrawn(were[i])) || !DrawnWords{are[i]}.isSame(DrawnWords{were[i]}))
+            return " looks different now";
     }
-    return look;
+    return "";
 }
 
 std::string describeFieldChange(
-    const std::string& name, ShownForm& signedForm, ShownForm& presentForm)
+    const std::string& name, RevisionForm& signedForm, RevisionForm& presentForm, bool isLocked)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
-    const std::string quoted = '"' + escapeDirectionMarks(name) + '"';
     if (isNull(now))
-        return quoted + " is gone\n";
-    if (const std::string was = valueOf(before), is = valueOf(now); was != is)
-        return quoted
+        return isLocked || std::ranges::any_of(widgetsOf(before), saysSomething)
+            ? quoted(name) + " is gone\n"
+            : "";
+    const std::string was = valueOf(before), is = valueOf(now);
+    if (was != is && isLocked)
+        return quoted(name)
             + (integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPassword
                     ? " has another password\n"
                     : " was \"" + was + "\" and is \"" + is + "\"\n");
-    const std::size_t was = lookOf(signedForm, before), is = lookOf(presentForm, now);
-    return was && is && was != is ? quoted + " looks different now\n" : "";
+    const std::string change = describeLook(signedForm, presentForm, name, isLocked, was == is);
+    return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
-// New fields on pages that were there; who signs may bring his own.
-std::string describeNewFields(CosObj page, const ShownForm& signedForm)
+// The signature of a signed field stays, with what it says of itself.
+std::string describeSignatureChange(const std::string& name, RevisionForm& signedForm,
+    RevisionForm& presentForm, Certification certification)
 {
+    const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
+    const CosObj was = signatureOf(before), is = signatureOf(now);
+    const bool wasSigned = isDictionary(was), isSigned = isDictionary(is);
+    if (wasSigned && !isSigned)
+        return quoted(name) + " is not signed any more\n";
+    if (!wasSigned && isSigned && certification == Certification::forbidsChanges)
+        return quoted(name) + " is signed now\n";
+    if (isNull(now))
+        return "";
+    if (wasSigned) {
+        if (bytesOf(entryOf(was, "Contents"_atom)) != bytesOf(entryOf(is, "Contents"_atom)))
+            return quoted(name) + " has another signature now\n";
+        for (const char* const key : {"Name", "Reason", "Location", "ContactInfo", "M"})
+            if (const std::string said = toText(entryOf(was, internAtom(key))),
+                says = toText(entryOf(is, internAtom(key)));
+                said != says)
+                return quoted(name) + " said " + quoted(said) + " and says " + quoted(says) + '\n';
+    }
+    const std::string change
+        = describeLook(signedForm, presentForm, name, wasSigned, wasSigned == isSigned);
+    return change.empty() ? "" : quoted(name) + change + '\n';
+}
+
+// Who signs may bring his own field.
+bool isNewForbidden(CosObj widget, Certification certification)
+{
+    if (typeOf(widget) == "Sig"_atom && isDictionary(signatureOf(widget)))
+        return certification == Certification::forbidsChanges && saysSomething(widget);
+    return (certification != Certification::none && typeOf(widget) != "Sig"_atom)
+        || saysSomething(widget);
+}
+
+std::string describeNewFields(
+    CosObj before, CosObj now, const RevisionForm& signedForm, Certification certification)
+{
+    std::unordered_set<std::int32_t> known;
+    const CosObj were = entryOf(before, "Annots"_atom), are = entryOf(now, "Annots"_atom);
+    for (std::int32_t i = 0; i < lengthOf(were); ++i)
+        known.insert(cos::getObjectNumber(itemOf(were, i)));
     std::string changes;
-    const CosObj annotations = entryOf(page, "Annots"_atom);
-    for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
-        if (const CosObj each = itemOf(annotations, i);
-            nameOf(entryOf(each, "Subtype"_atom)) == "Widget"_atom && typeOf(each) != "Sig"_atom)
-            if (const std::string name = fullNameOf(each); !signedForm.fields.contains(name))
-                changes += '"' + escapeDirectionMarks(name) + "\" is new\n";
+    for (std::int32_t i = 0; i < lengthOf(are); ++i) {
+        const CosObj each = itemOf(are, i);
+        if (nameOf(entryOf(each, "Subtype"_atom)) != "Widget"_atom)
+            continue;
+        const std::string name = fullNameOf(each);
+        const bool hadName = signedForm.fields.contains(name);
+        const std::int32_t number = cos::getObjectNumber(each); // 0 where it stands in the list
+        if (!(known.contains(number) && (number || hadName)) && isNewForbidden(each, certification))
+            changes += quoted(name) + (hadName ? " is in another place now\n" : " is new\n");
+    }
     return changes;
 }
 
 std::string describePageChanges(
-    ShownForm& signedForm, ShownForm& presentForm, Certification certification)
+    RevisionForm& signedForm, RevisionForm& presentForm, Certification certification)
 {
     std::unordered_map<std::int32_t, CosObj> present;
     for (const CosObj page : presentForm.pages)
         present.emplace(cos::getObjectNumber(page), page);
+    std::unordered_set<std::int32_t> known;
     std::string changes;
     for (std::size_t i = 0; i < signedForm.pages.size(); ++i) {
         const CosObj before = signedForm.pages[i];
+        known.insert(cos::getObjectNumber(before));
         const std::string name = "page " + std::to_string(i + 1);
         const auto now = present.find(cos::getObjectNumber(before));
         if (now == present.end()) {
@@ -147,11 +198,17 @@ std::string describePageChanges(
         }
         if (signedForm.looks.ofContents(before) != presentForm.looks.ofContents(now->second))
             changes += name + " looks different now\n";
-        else if (certification != Certification::permitsFillInAndComments
+        else if ((certification == Certification::forbidsChanges
+                     || certification == Certification::permitsFillIn)
             && signedForm.looks.ofComments(before) != presentForm.looks.ofComments(now->second))
             changes += name + " has other comments\n";
-        changes += describeNewFields(now->second, signedForm);
+        changes += describeNewFields(before, now->second, signedForm, certification);
     }
+    for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
+        if (const CosObj page = presentForm.pages[i]; !known.contains(cos::getObjectNumber(page))
+            && (certification == Certification::forbidsChanges
+                || !signedForm.isMadeFromTemplate(page, presentForm.looks)))
+            changes += "page " + std::to_string(i + 1) + " is new\n";
     return changes;
 }
 
@@ -181,7 +238,7 @@ ShownLooks::Fonts fontsOf(CosDoc document)
 
 struct Search {
     const std::string file;
-    ShownForm present;
+    RevisionForm present;
     std::string changes;
 };
 
@@ -190,7 +247,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
     if (!revision)
         return "";
-    ShownForm signedForm{revision.get(), fontsOf(getCosDoc(document))};
+    RevisionForm signedForm{revision.get(), fontsOf(getCosDoc(document))};
 
     // What it forbids stands in what was signed: later it may say something else.
     const std::string name = fullNameOf(signatureField);
@@ -200,12 +257,12 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         = certificationBy(signatureOf(isNull(field) ? signatureField : field));
     std::string changes;
     for (const std::string& each : signedForm.names)
-        if (typeOf(signedForm.findField(each)) != "Sig"_atom
-            && (certification == Certification::forbidsChanges
-                || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); })))
-            changes += describeFieldChange(each, signedForm, search.present);
-    if (certification != Certification::none)
-        changes += describePageChanges(signedForm, search.present, certification);
+        changes += typeOf(signedForm.findField(each)) == "Sig"_atom
+            ? describeSignatureChange(each, signedForm, search.present, certification)
+            : describeFieldChange(each, signedForm, search.present,
+                certification == Certification::forbidsChanges
+                    || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
+    changes += describePageChanges(signedForm, search.present, certification);
     return changes.empty() ? ""
                            : "since \"" + escapeDirectionMarks(name) + "\" was signed:\n" + changes;
 }
@@ -218,7 +275,7 @@ std::string describeForbiddenChanges(PDDoc document)
     if (!file || !isSignedAnywhere(document))
         return "";
     const CosDoc objects = getCosDoc(document);
-    Search search{readWholeFile(file), ShownForm{objects, fontsOf(objects)}, ""};
+    Search search{readWholeFile(file), RevisionForm{objects, fontsOf(objects)}, ""};
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {

@@ -1,11 +1,13 @@
 #include "pellumo/security/shown_look.h"
 
 #include "pellumo/api/form_flags.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/lexer.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/drawn_words.h"
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
 
@@ -44,6 +46,32 @@ std::string dataOf(CosObj stream)
         }
     });
     return error ? cos::storedBytes(stream) : data;
+}
+
+std::string contentsOf(CosObj page)
+{
+    const CosObj contents = model::entryOf(page, "Contents"_atom);
+    if (model::isKind(contents, CosKind::stream))
+        return dataOf(contents);
+    std::string data;
+    for (std::int32_t i = 0; i < model::lengthOf(contents); ++i)
+        if (const CosObj part = model::itemOf(contents, i); model::isKind(part, CosKind::stream))
+            data += dataOf(part) + '\n';
+    return data;
+}
+
+// Who makes a form XObject of a page saves and restores the state of graphics around it.
+std::string withoutSaving(std::string content)
+{
+    for (;;) {
+        while (!content.empty() && cos::isSpace(content.back()))
+            content.pop_back();
+        content.erase(0, content.find_first_not_of(" \t\r\n"));
+        if (content.size() < 4 || content[0] != 'q' || !cos::isSpace(content[1])
+            || content.back() != 'Q' || !cos::isSpace(content[content.size() - 2]))
+            return content + '\n';
+        content = content.substr(1, content.size() - 2);
+    }
 }
 
 // Who draws letters that a field's own font lacks gives it another.
@@ -148,10 +176,7 @@ std::size_t ShownLooks::ofAnnotation(CosObj annotation)
         return 0;
     std::string look;
     write(look, flags);
-    CosObj drawing = model::entryOf(model::entryOf(annotation, "AP"_atom), "N"_atom);
-    if (model::isDictionary(drawing))
-        drawing = model::entryOf(drawing, model::nameOf(model::entryOf(annotation, "AS"_atom)));
-    for (const CosObj part : {model::entryOf(annotation, "Rect"_atom), drawing})
+    for (const CosObj part : {model::entryOf(annotation, "Rect"_atom), drawingOf(annotation)})
         add(look, part);
     return std::hash<std::string>{}(look);
 }
@@ -197,17 +222,41 @@ std::size_t ShownLooks::ofPage(CosObj page)
 
 std::size_t ShownLooks::ofContents(CosObj page)
 {
-    const CosObj contents = model::entryOf(page, "Contents"_atom);
-    std::string look;
-    if (model::isKind(contents, CosKind::stream))
-        look = dataOf(contents);
-    for (std::int32_t i = 0; i < model::lengthOf(contents); ++i)
-        if (const CosObj part = model::itemOf(contents, i); model::isKind(part, CosKind::stream))
-            look += dataOf(part) + '\n';
+    std::string look = contentsOf(page);
     addUsedResources(look, model::inheritedEntry(page, "Resources"_atom));
     for (const Atom key : {"MediaBox"_atom, "CropBox"_atom, "Rotate"_atom})
         add(look, model::inheritedEntry(page, key));
     return std::hash<std::string>{}(look);
+}
+
+std::size_t ShownLooks::ofDrawing(CosObj drawing)
+{
+    const bool isPage = model::isDictionary(drawing);
+    std::string look = withoutSaving(isPage ? contentsOf(drawing) : dataOf(drawing));
+    addUsedResources(look,
+        isPage ? model::inheritedEntry(drawing, "Resources"_atom)
+               : model::entryOf(drawing, "Resources"_atom));
+    return std::hash<std::string>{}(look);
+}
+
+std::size_t ShownLooks::ofOnlyDrawing(CosObj page)
+{
+    const std::string contents = contentsOf(page);
+    CosObj drawing = cos::getNullObject();
+    Atom name = Atom::none;
+    cos::Lexer lexer{contents};
+    for (cos::Token token = lexer.next(); token.kind != cos::Token::Kind::end; token = lexer.next())
+        if (token.kind == cos::Token::Kind::name) {
+            name = findAtom(cos::decodeName(token.text));
+        } else if (token.isKeyword("Do") && model::isNull(drawing)) {
+            drawing = model::entryOf(
+                model::entryOf(model::inheritedEntry(page, "Resources"_atom), "XObject"_atom),
+                name);
+        } else if (token.kind == cos::Token::Kind::keyword && token.text != "q" && token.text != "Q"
+            && token.text != "cm") {
+            return 0;
+        }
+    return model::isKind(drawing, CosKind::stream) ? ofDrawing(drawing) : 0;
 }
 
 std::size_t ShownLooks::ofComments(CosObj page)

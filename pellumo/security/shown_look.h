@@ -31,6 +31,9 @@ public:
     // What the page itself says, also in another revision of its document.
     std::size_t ofContents(CosObj page);
     std::size_t ofComments(CosObj page); // its annotations that are no fields
+    // What the page or the form XObject draws, wherever that is placed.
+    std::size_t ofDrawing(CosObj drawing);
+    std::size_t ofOnlyDrawing(CosObj page); // 0 for one that shows more than one form XObject
 
 private:
     void add(std::string& look, CosObj object);

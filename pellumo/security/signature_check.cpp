@@ -8,9 +8,12 @@
 #include "pellumo/security/security.h"
 #include "pellumo/support/whole_file.h"
 
+#include <algorithm>
 #include <climits>
 #include <openssl/cms.h>
 #include <openssl/err.h>
+#include <openssl/ts.h>
+#include <openssl/x509.h>
 
 namespace pellumo::security {
 
@@ -35,61 +38,136 @@ std::optional<std::string> coveredBytes(CosObj signature, std::string_view file)
     return covered;
 }
 
-bool isMismatch(unsigned long error)
+enum class Fit : std::uint8_t { good, broken, unknown };
+
+// Whoever empties a signature, or puts something else in its place, has nothing that fits. What may
+// fit for those who know its algorithms is unknown.
+Fit fitAfterErrors()
 {
-    const int reason = ERR_GET_REASON(error);
-    return ERR_GET_LIB(error) == ERR_LIB_CMS
-        && (reason == CMS_R_VERIFICATION_FAILURE || reason == CMS_R_CONTENT_VERIFY_ERROR);
+    bool isOther = false;
+    while (const unsigned long error = ERR_get_error())
+        if (ERR_GET_LIB(error) == ERR_LIB_CMS)
+            switch (ERR_GET_REASON(error)) {
+            case CMS_R_VERIFICATION_FAILURE:
+            case CMS_R_CONTENT_VERIFY_ERROR:
+            case CMS_R_NO_SIGNERS:
+            case CMS_R_CONTENT_TYPE_NOT_SIGNED_DATA:
+                isOther = true;
+                break;
+            default:
+                break;
+            }
+    return isOther ? Fit::broken : Fit::unknown;
 }
 
-bool isBroken(CosObj signature, std::string_view file)
+std::string digestOf(std::string_view data, const EVP_MD* method)
 {
-    const Atom format = nameOf(entryOf(signature, internAtom("SubFilter")));
-    if (format != internAtom("adbe.pkcs7.detached") && format != internAtom("ETSI.CAdES.detached"))
-        return false;
+    std::string digest(EVP_MAX_MD_SIZE, '\0');
+    unsigned int length = 0;
+    if (!method || !EVP_Digest(data.data(), data.size(), roomOf(digest), &length, method, nullptr))
+        length = 0;
+    digest.resize(length);
+    return digest;
+}
+
+// A signature that carries what it signs has the digest of the file there, and a time stamp the
+// digest in a record.
+Fit judgeCarried(std::string_view carried, bool isTimeStamp, std::string_view covered)
+{
+    if (!isTimeStamp)
+        return carried == digestOf(covered, EVP_sha1()) ? Fit::good : Fit::broken;
+    const unsigned char* position = bytesOf(carried);
+    const Owned<TS_TST_INFO, TS_TST_INFO_free> stamp{
+        d2i_TS_TST_INFO(nullptr, &position, static_cast<long>(carried.size()))};
+    if (!stamp)
+        return Fit::broken;
+    TS_MSG_IMPRINT* const imprint = TS_TST_INFO_get_msg_imprint(stamp.get());
+    const ASN1_OCTET_STRING* const stamped = TS_MSG_IMPRINT_get_msg(imprint);
+    const ASN1_OBJECT* algorithm = nullptr;
+    X509_ALGOR_get0(&algorithm, nullptr, nullptr, TS_MSG_IMPRINT_get_algo(imprint));
+    const EVP_MD* const method = EVP_get_digestbyobj(algorithm);
+    if (!method)
+        return Fit::unknown;
+    const std::string_view digest{reinterpret_cast<const char*>(ASN1_STRING_get0_data(stamped)),
+        static_cast<std::size_t>(ASN1_STRING_length(stamped))};
+    return digest == digestOf(covered, method) ? Fit::good : Fit::broken;
+}
+
+// The oldest kind: a bare RSA value, with the certificates beside it.
+Fit judgeBare(CosObj signature, std::string_view value, std::string_view covered)
+{
+    const CosObj certificates = entryOf(signature, internAtom("Cert"));
+    const std::string_view encoded = model::bytesOf(
+        isKind(certificates, CosKind::array) ? itemOf(certificates, 0) : certificates);
+    const unsigned char* position = bytesOf(encoded);
+    const Owned<X509, X509_free> certificate{
+        d2i_X509(nullptr, &position, static_cast<long>(encoded.size()))};
+    position = bytesOf(value);
+    const Owned<ASN1_OCTET_STRING, ASN1_OCTET_STRING_free> bare{
+        d2i_ASN1_OCTET_STRING(nullptr, &position, static_cast<long>(value.size()))};
+    if (!certificate || !bare)
+        return Fit::broken;
+    const std::string_view bytes{reinterpret_cast<const char*>(ASN1_STRING_get0_data(bare.get())),
+        static_cast<std::size_t>(ASN1_STRING_length(bare.get()))};
+    return verifyWithKey(X509_get0_pubkey(certificate.get()), "SHA1", covered, bytes) ? Fit::good
+                                                                                      : Fit::broken;
+}
+
+Fit judge(CosObj signature, std::string_view file)
+{
+    const std::optional<std::string> covered = coveredBytes(signature, file);
+    if (!covered || covered->empty())
+        return Fit::broken;
     const std::string_view value = model::bytesOf(entryOf(signature, "Contents"_atom));
+    if (nameOf(entryOf(signature, internAtom("SubFilter"))) == internAtom("adbe.x509.rsa_sha1"))
+        return judgeBare(signature, value, *covered);
     const unsigned char* position = bytesOf(value);
     const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message{
         d2i_CMS_ContentInfo(nullptr, &position, static_cast<long>(value.size()))};
     if (!message)
-        return false;
-    const std::optional<std::string> covered = coveredBytes(signature, file);
-    if (!covered)
-        return true;
+        return Fit::broken;
+    const bool isDetached = CMS_is_detached(message.get()) == 1;
     const Owned<BIO, BIO_free_all> content{
-        BIO_new_mem_buf(covered->data(), static_cast<int>(covered->size()))};
+        isDetached ? BIO_new_mem_buf(covered->data(), static_cast<int>(covered->size())) : nullptr},
+        carried{isDetached ? nullptr : BIO_new(BIO_s_mem())};
     ERR_clear_error();
-    if (CMS_verify(message.get(), nullptr, nullptr, content.get(), nullptr,
+    if (!CMS_verify(message.get(), nullptr, nullptr, content.get(), carried.get(),
             CMS_BINARY | CMS_NO_SIGNER_CERT_VERIFY))
-        return false;
-    bool isOther = false;
-    while (const unsigned long error = ERR_get_error())
-        isOther |= isMismatch(error);
-    return isOther;
+        return fitAfterErrors();
+    if (isDetached)
+        return Fit::good;
+    char* start = nullptr;
+    const long length = BIO_get_mem_data(carried.get(), &start);
+    return judgeCarried({start, static_cast<std::size_t>(std::max(length, 0L))},
+        OBJ_obj2nid(CMS_get0_eContentType(message.get())) == NID_id_smime_ct_TSTInfo, *covered);
 }
 
 }
 
-std::vector<std::string> findBrokenSignatures(PDDoc document)
+DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
 {
-    std::vector<std::string> broken;
+    DoubtfulSignatures doubtful;
     const HostFile file = getDocFile(document);
     if (!file || !isSignedAnywhere(document))
-        return broken;
+        return doubtful;
     struct Search {
         const std::string file;
-        std::vector<std::string>& broken;
-    } search{readWholeFile(file), broken};
+        DoubtfulSignatures& doubtful;
+    } search{readWholeFile(file), doubtful};
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {
             auto& own = *static_cast<Search*>(data);
-            if (isSigFieldSigned(owner, field, nullptr) && isBroken(signatureOf(field), own.file))
-                own.broken.push_back(fullNameOf(field));
+            if (!isSigFieldSigned(owner, field, nullptr))
+                return true;
+            const Fit fit = judge(signatureOf(field), own.file);
+            if (fit != Fit::good)
+                (fit == Fit::broken ? own.doubtful.broken : own.doubtful.unknown)
+                    .push_back(fullNameOf(field));
             return true;
         },
         &search);
-    return broken;
+    return doubtful;
 }
 
 }

@@ -7,9 +7,14 @@
 
 namespace pellumo::security {
 
-// The full names of the fields whose signature doesn't fit the document's file: somebody has
-// changed what was signed, or another program has written the file anew. What can't be checked here
-// isn't among them, and whose certificate it is isn't asked.
-std::vector<std::string> findBrokenSignatures(PDDoc document);
+// Full names of fields.
+struct DoubtfulSignatures {
+    std::vector<std::string> broken, unknown;
+};
+
+// The signatures that don't fit the document's file: somebody has changed what was signed, or the
+// signature itself, or another program has written the file anew. Unknown are those whose
+// algorithms nothing here has. Whose certificate it is isn't asked.
+DoubtfulSignatures findDoubtfulSignatures(PDDoc document);
 
 }

@@ -82,15 +82,23 @@ bool unlock(PDDoc document)
     return password && model::unlockDoc(document, *password);
 }
 
+std::string listOf(const std::vector<std::string>& names)
+{
+    std::string list;
+    for (const std::string& name : names)
+        list += (list.empty() ? "\"" : ", \"") + name + '"';
+    return list;
+}
+
 void tellOfBrokenSignatures(PDDoc document)
 {
-    std::string names;
-    for (const std::string& name : security::findBrokenSignatures(document))
-        names += (names.empty() ? "\"" : ", \"") + name + '"';
-    if (!names.empty())
+    const auto [broken, unknown] = security::findDoubtfulSignatures(document);
+    if (!broken.empty())
         ui::showRemark("This file has been changed, or saved anew by another program, since it was "
                        "signed. These signatures are not valid any more: "
-            + names + ".");
+            + listOf(broken) + ".");
+    if (!unknown.empty())
+        ui::showRemark("These signatures can't be checked here: " + listOf(unknown) + ".");
     if (const std::string changes = security::describeForbiddenChanges(document); !changes.empty())
         ui::showRemark("This file has been changed in ways that its signatures forbid, " + changes);
 }

@@ -47,6 +47,10 @@ for kind in allowNone default; do
         expect 0 '' "$form" type name Ann save "$work/filled.pdf"
         valid "$work/filled.pdf"
         expect 0 '^true$' "$form" press hide script 'getField("name").hidden'
+        # Everybody may make pages of its templates.
+        expect 0 '' "$form" script 'getTemplate("terms").spawn(1, true, false); 1' save "$work/spawned.pdf"
+        expect 0 '' "$work/spawned.pdf" fields
+        [ ! -s "$work/err" ] || fail 'a page that was made of a template is said to be forbidden'
         # Data bring values, and nothing else.
         expect 0 '^false b$' "$form" import "$work/more.fdf" script 'getField("member").hidden + " " + getField("name").value'
         expect 1 'not allowed' "$form" script 'getField("seal").hidden = true'
@@ -57,7 +61,12 @@ done
 # Whoever opens a signed form hears when it was changed since, or saved anew by another program.
 qpdf "$work/filled.pdf" "$work/anew.pdf" 2>"$work/err"
 LC_ALL=C sed '1s/PDF-1../PDF-1.3/' "$work/filled.pdf" >"$work/forged.pdf"
-for file in filled anew forged; do
+python3 - "$work/filled.pdf" "$work/emptied.pdf" <<'END'
+import re, sys
+data = open(sys.argv[1], "rb").read()
+open(sys.argv[2], "wb").write(re.sub(rb"(?<=/Contents <)\w+", lambda value: b"0" * len(value[0]), data))
+END
+for file in filled anew forged emptied; do
     expect 0 '' "$work/$file.pdf" fields
     [ $file = filled ] && broken=0 || broken=1
     [ "$(grep -c 'not valid any more: "seal"' "$work/err")" -eq $broken ] || fail "$file: the signature is said to be what it is not"
@@ -78,7 +87,12 @@ while IFS=: read -r form kind old new told; do
 done <<'END'
 named:allowNone:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 named:default:/V (Ann):/V (Bob):
-named:default:/Rotate 0:/Rotate 90:page 1 looks different now
+named::/Rotate 0:/Rotate 90:page 1 looks different now
+named:: 0 R ] /Type /Pages: 0 R << /Type /Page /MediaBox [0 0 99 99] >> ] /Type /Pages:page 2 is new
+named:default:/F 4/FT /Tx:/F 2/FT /Tx:"name" is hidden now
+named:default:/Annots [:/Annots [ << /Subtype /Widget /FT /Tx /T (x) >> :"x" is new
+named::/Rect [20.0 20.0 :/Rect [20.0 90.0 :"seal" is in another place now
+named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Boss"
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
 # So does who comes to that file by its data, which open it all the same.
@@ -319,7 +333,8 @@ cat >"$work/initialled.pdf" <<'END'
 endstream endobj
 trailer <</Root 1 0 R>>
 END
-expect 1 "'rent' is locked by a signature" "$work/initialled.pdf" type rent 900
+"$program" "$work/initialled.pdf" type rent 900 >"$work/out" 2>"$work/err" </dev/null
+grep -q "'rent' is locked by a signature" "$work/err" || fail 'a signature in a widget locks nothing'
 expect 0 '^note	text	late$' "$work/initialled.pdf" type note late fields save "$work/noted.pdf"
 # Boxes that say one thing and show another were signed so.
 for file in initialled noted; do
@@ -375,7 +390,14 @@ grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed total
 # In a file that was joined it holds nothing any more, and each copy has its own total.
 qpdf "$work/plain-signed.pdf" --pages "$work/plain-signed.pdf" "$work/plain-signed.pdf" -- "$work/joined.pdf"
 expect 0 '^total+1	text	30$' "$work/joined.pdf" type count+1 10 fields
+# Who signs such a form here is asked first.
+cp "$work/plain-old.pdf" "$work/unsigned.pdf"
+signing "$work/unsigned.pdf" seal default && ! pdfsig "$work/unsigned.pdf" >"$work/out" 2>&1 || grep -q 'not signed' "$work/out" ||
+    fail 'an old total is signed without a question'
+grep -q '"total" is "6" and would be "21"' "$work/err" || fail 'nobody hears that he signs an old total'
+agreeing=(answer Sign)
 sign "$work/plain-old.pdf" seal default
+agreeing=()
 expect 0 '^total	text	21$' "$work/plain-old.pdf" type day Monday fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a certified total gives way without a word'
 expect 0 '^total	text	21$' "$work/dated-signed.pdf" fields

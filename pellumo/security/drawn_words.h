@@ -1,0 +1,25 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string>
+
+namespace pellumo::security {
+
+// What an annotation's picture says, whichever program has drawn it: its letters without blanks,
+// and whether it has more than those, a background and a border.
+struct DrawnWords {
+    explicit DrawnWords(CosObj annotation);
+
+    bool isEmpty() const { return text.empty() && !hasPicture; }
+    // Numbers may have got their decimals.
+    bool isSame(const DrawnWords& other) const;
+
+    std::string text; // in UTF-8
+    bool hasPicture = false;
+};
+
+// The form XObject that is shown; null when there is none.
+CosObj drawingOf(CosObj annotation);
+
+}

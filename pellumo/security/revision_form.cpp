@@ -1,0 +1,109 @@
+#include "pellumo/security/revision_form.h"
+
+#include "pellumo/cos/objects.h"
+#include "pellumo/model/object_text.h"
+#include "pellumo/model/page_tree.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/security/field_locks.h"
+
+#include <algorithm>
+
+namespace pellumo::security {
+
+using namespace model;
+
+namespace {
+
+// Each object below the catalog, once.
+template <class Visit> void visitAll(CosObj catalog, Visit visit)
+{
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> waiting{catalog};
+    while (!waiting.empty()) {
+        const CosObj object = waiting.back();
+        waiting.pop_back();
+        if (cos::isIndirect(object) && !seen.insert(object).second)
+            continue;
+        visit(object);
+        for (std::int32_t i = 0; i < lengthOf(object); ++i)
+            waiting.push_back(itemOf(object, i));
+        visitEntries(object, [&](Atom, CosObj value) { waiting.push_back(value); });
+    }
+}
+
+void addNamed(CosObj node, std::vector<CosObj>& named, int depth = 0)
+{
+    constexpr int deepest = 20;
+    const CosObj names = entryOf(node, "Names"_atom), kids = entryOf(node, "Kids"_atom);
+    for (std::int32_t i = 1; i < lengthOf(names); i += 2)
+        named.push_back(itemOf(names, i));
+    for (std::int32_t i = 0; depth < deepest && i < lengthOf(kids); ++i)
+        addNamed(itemOf(kids, i), named, depth + 1);
+}
+
+}
+
+RevisionForm::RevisionForm(CosDoc document, ShownLooks::Fonts fonts)
+    : looks{fonts}
+    , catalog_{cos::getDocRoot(document)}
+{
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> waiting;
+    const auto addAll = [&](CosObj list) {
+        for (std::int32_t i = lengthOf(list); i-- > 0;)
+            if (const CosObj field = itemOf(list, i);
+                isDictionary(field) && seen.insert(field).second)
+                waiting.push_back(field);
+    };
+    addAll(entryOf(entryOf(catalog_, internAtom("AcroForm")), "Fields"_atom));
+    while (!waiting.empty()) {
+        const CosObj field = waiting.back();
+        waiting.pop_back();
+        const CosObj kids = entryOf(field, "Kids"_atom);
+        if (isDictionary(itemOf(kids, 0)) && cos::dictHasKey(itemOf(kids, 0), "T"_atom)) {
+            addAll(kids);
+        } else if (const std::string name = fullNameOf(field);
+                   fields.try_emplace(name, field).second) {
+            names.push_back(name);
+        }
+    }
+    PageTree tree;
+    pages = tree.pages(document);
+    std::erase_if(pages, [](CosObj page) { return !isDictionary(page); });
+}
+
+CosObj RevisionForm::findField(const std::string& name) const
+{
+    const auto found = fields.find(name);
+    return found == fields.end() ? cos::getNullObject() : found->second;
+}
+
+bool RevisionForm::mayShowAndHide(const std::string& name)
+{
+    if (actions_.empty()) {
+        actions_ = "\n";
+        visitAll(catalog_, [&](CosObj object) {
+            const Atom kind = nameOf(entryOf(object, "S"_atom));
+            if (kind == internAtom("JavaScript"))
+                actions_ += toText(entryOf(object, internAtom("JS"))) + '\n';
+            else if (kind == internAtom("Hide"))
+                actions_ += toText(entryOf(object, "T"_atom)) + '\n';
+        });
+    }
+    const std::string ownName = name.substr(name.rfind('.') + 1);
+    return actions_.find(ownName) != actions_.npos;
+}
+
+bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)
+{
+    std::vector<CosObj> templates;
+    const CosObj names = entryOf(catalog_, "Names"_atom);
+    for (const Atom kind : {"Templates"_atom, "Pages"_atom})
+        addNamed(entryOf(names, kind), templates);
+    return std::ranges::any_of(templates, [&](CosObj each) {
+        return looks.ofContents(each) == looksOfPage.ofContents(page)
+            || looks.ofDrawing(each) == looksOfPage.ofOnlyDrawing(page);
+    });
+}
+
+}
