@@ -270,10 +270,18 @@ HiddenEntries::HiddenEntries(PDDoc document)
     });
 }
 
-void HiddenEntries::leaveOut(const FormString& field)
+void HiddenEntries::leaveOut(const std::vector<FormString>& named)
 {
-    const CAS::Text name = field.toText();
-    std::erase_if(entries_, [&](const Entry& entry) { return entry.field.compare(name) == 0; });
+    const auto isSeen = [&](const FormString& name) {
+        const FieldAdaptor field = FindFieldAdaptor(document_, name.toText());
+        return field && isOnScreen(field, document_);
+    };
+    if (std::ranges::any_of(named, isSeen))
+        return;
+    for (const FormString& each : named) {
+        const CAS::Text name = each.toText();
+        std::erase_if(entries_, [&](const Entry& entry) { return entry.field.compare(name) == 0; });
+    }
 }
 
 void HiddenEntries::tellOfCleared(ViewDoc view) const

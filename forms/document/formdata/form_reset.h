@@ -30,7 +30,8 @@ void TellOfDataWithoutFields(PDDoc document);
 class HiddenEntries {
 public:
     explicit HiddenEntries(PDDoc document); // before it is cleared
-    void leaveOut(const FormString& field); // whoever names that knows what goes
+    void leaveOut(
+        const std::vector<FormString>& named); // who names nothing that is seen knows what goes
     void tellOfCleared(ViewDoc view) const; // afterwards; the view may be that of its original
 
 private:

@@ -52,11 +52,11 @@ for way in 'hidden menu Clear Form' 'noView press clear'; do
     grep -q 'nobody sees.*: notes (20)' "$work/err" || fail "$way: a hidden value goes without a word"
 done
 
-# So it is with a part of the form, but not with a field that its button names.
-for part in order order.rate; do
+# So it is with a part of the form, but not with a field that its button names alone.
+for part in order 'name", "order.rate' order.rate; do
     expect 0 '' "$sample" draw Tx order.rate 1 9,60 type order.rate 20 draw Button js 1 300,60 \
         script "getField('order.rate').hidden = true; getField('js').setAction('MouseUp', 'resetForm([\"$part\"])'); 1" press js
-    [ "$(grep -c 'nobody sees.*: order.rate (20)' "$work/err")" -eq "$([ $part = order ] && echo 1 || echo 0)" ] ||
+    [ "$(grep -c 'nobody sees.*: order.rate (20)' "$work/err")" -eq "$([ "$part" = order.rate ] && echo 0 || echo 1)" ] ||
         fail "$part: a hidden value goes without a word, or with one too many"
 done
 

@@ -136,14 +136,14 @@ void DocMethods::resetForm(ScriptCall& call)
     const PDDoc document = call.document();
     const ViewDoc view = PeluView.findViewDoc(document);
     // Who presses a button that clears the form or a part of it sees the empty fields alone.
-    // Scripts that reset a field by its own name know what they do.
+    // Scripts that reset nothing but hidden fields, by their own names, know what they do.
     static const ScriptCaller clicks[] = {{"Field"_atom, "Mouse Up"_atom},
         {"Field"_atom, "Mouse Down"_atom}, {"Link"_atom, "Mouse Up"_atom}, {}};
     std::optional<HiddenEntries> hidden;
     if (view && ESHFT.checkCallerRecord(call.context(), clicks, 1)) {
         hidden.emplace(document);
-        for (const FormString& name : names ? *names : std::vector<FormString>{})
-            hidden->leaveOut(name);
+        if (names)
+            hidden->leaveOut(*names);
     }
     {
         const ValueStep step{view, ValueStep::command};
