@@ -7,6 +7,7 @@
 #include "forms/document/scripts/barcode/barcode_support.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/script_members.h"
+#include "forms/document/workflow/datasets/signed_totals.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/tracker/forms_tracker.h"
@@ -102,6 +103,7 @@ void startXFAForms()
     ListenToEditPauses();
     ListenToClosingOfXFAForms();
     ListenToSignersOfChanges(); // before their form hears of it
+    ListenToSignersOfTotals();
     ListenToSigningAndMail();
     RegisterXFAFieldListeners();
     RegisterXFAScripting();

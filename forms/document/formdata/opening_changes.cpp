@@ -224,10 +224,21 @@ std::string describeChanges(PDDoc document)
     return lines;
 }
 
-bool agreesTo(PDDoc document, const std::string& changes)
+void OnSigning(const SignatureEvent* event, void*)
 {
-    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Signing/ChangedByOpening");
-    message.append(CAS::Text::fromUTF8("\n" + changes));
+    const PDDoc document = event->document;
+    std::string changes;
+    tryHost([&] { changes = describeChanges(document); });
+    if (!changes.empty() && AgreesToSign(document, "$$$/Forms/Signing/ChangedByOpening", changes))
+        ForgetOpeningChanges(document);
+}
+
+}
+
+bool AgreesToSign(PDDoc document, const char* messageKey, const std::string& lines)
+{
+    CAS::Text message = MakeUIStringTextByKey(messageKey);
+    message.append(CAS::Text::fromUTF8("\n" + lines));
     message.append(MakeUIStringTextByKey("$$$/Forms/Signing/Agree"));
     const CAS::Text sign = MakeUIStringTextByKey("$$$/Forms/Signing/Sign"),
                     cancel = MakeUIStringText(IDS_CANCEL_BUTTON);
@@ -237,23 +248,12 @@ bool agreesTo(PDDoc document, const std::string& changes)
     question.message = message.handle();
     question.buttons[0] = {1, sign.handle()};
     question.buttons[1] = {1, cancel.handle()};
-    return PeluView.showAlert(&question) == 1;
-}
-
-void OnSigning(const SignatureEvent* event, void*)
-{
-    const PDDoc document = event->document;
-    std::string changes;
-    tryHost([&] { changes = describeChanges(document); });
-    if (changes.empty())
-        return;
-    if (agreesTo(document, changes))
-        return ForgetOpeningChanges(document);
+    if (PeluView.showAlert(&question) == 1)
+        return true;
     DigSigPrivHFT.cancelSigning(document);
     ShowNoteText(
         PeluView.findViewDoc(document), MakeUIStringTextByKey("$$$/Forms/Signing/NotSigned"));
-}
-
+    return false;
 }
 
 void WatchOpeningForm(PDDoc document)

@@ -58,7 +58,9 @@ qpdf --qdf --object-streams=disable "$work/due_distributed.pdf" - |
     LC_ALL=C sed 's|/T (seal)|& /Lock << /Action /Include /Fields [(sum)] >>|; s|/T (n)|& /V (41)|; s|/T (sum)|& /V (7)|' |
     fix-qdf >"$work/locked.pdf"
 sed 's,/AA <<,/XX <<,; s,(41),(40),' "$work/locked.pdf" | fix-qdf >"$work/bare.pdf" # as another program saves it
+agreeing=(answer Sign) # to an old total
 sign "$work/locked.pdf" seal ''
+agreeing=()
 sign "$work/bare.pdf" seal ''
 expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf \
     answer "$work/bare.pdf" click addf click OK \
@@ -74,6 +76,11 @@ expect 0 '^2	.*	Jane	.*	82$' "$work/due_responses.pdf" cell 2 name Jane rows
 expect 0 '' "$work/due_responses.pdf" cell 2 n 42 rows open 2 fields
 grep -q '^2	.*	84$' "$work/out" && grep -q '^sum	text	7$' "$work/out" && grep -q "'locked.pdf' shows.*: sum (84)" "$work/err" ||
     fail 'a locked total is not corrected in the table, or is another one in the answer without a word'
+
+# Who puts an answer there hears what another program has changed in it behind that signature.
+overwrite "$work/locked.pdf" '/V (7)' '/V (9)'
+expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf answer Yes click OK
+grep -q "'locked.pdf' was changed in fields that a signature locks.*: sum (7)" "$work/err" || fail 'nobody hears of a changed answer'
 
 # So it is in an XFA form.
 cat >"$work/rent.xdp" <<'XDP'

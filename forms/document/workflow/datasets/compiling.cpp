@@ -1,4 +1,5 @@
 #include "forms/document/workflow/datasets/compiling.h"
+#include "forms/document/workflow/datasets/locked_changes.h"
 
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
@@ -658,8 +659,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     addMissingColumns();
     if (hasOtherFields_ || HasXFAForm(form.getPDDoc()))
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
+    std::vector<XFAOwnValue> wereLocked;
     ReturnedTotals totals;
     if (const std::int32_t error = tryHost([&] {
+            wereLocked = ListChangedLockedValues(form.getPDDoc());
             totals = storeForm(form, document_, response.name,
                 hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), blank_);
         })) {
@@ -717,6 +720,11 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     noteFile(response, IdOfResponse(response.name), true);
     counted_.push_back(
         {.id = response.name, .name = name, .email = email, .date = MakeRecordDate(received)});
+    if (!wereLocked.empty()) {
+        CAS::Text note = aboutForm("Locked", file);
+        note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(wereLocked)));
+        reports.addNote(note);
+    }
     if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
         reports.add(aboutForm("CutOff", file));
     else if (PDModel.getDocFlags(form.getPDDoc()) & docHasHoles)

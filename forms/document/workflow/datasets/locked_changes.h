@@ -1,0 +1,10 @@
+#pragma once
+
+#include "forms/document/xfa_form/mirror/own_value.h"
+#include "pellumo/api/types.h"
+
+#include <vector>
+
+// What the fields said that another program has changed although a signature locks them: as the
+// last signer has seen them. Its signatures stay valid.
+std::vector<XFAOwnValue> ListChangedLockedValues(PDDoc form);

@@ -1,0 +1,80 @@
+#include "forms/document/workflow/datasets/signed_totals.h"
+
+#include "forms/document/formdata/opening_changes.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/fields/above/workflow.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/files/path.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/direction_marks.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <memory>
+#include <string>
+#include <type_traits>
+
+namespace {
+
+struct CloseDocument {
+    void operator()(PDDoc document) const { PDModel.closeDoc(document); }
+};
+
+// Whatever was entered here has calculated the rest.
+bool mayHaveOldTotals(PDDoc document)
+{
+    const FormInWorkflow* const form = GetFormInWorkflow(document);
+    return !HasXFAForm(document) && !HasUnsavedChanges(document) && PDModel.getDocFile(document)
+        && !(form && form->getWorkflowState() == WorkflowState::keptResponse);
+}
+
+// The scripts run in another copy of the file: they may do more than calculate.
+std::string describeOldTotals(PDDoc document)
+{
+    const CAS::Path path = GetPathOfDocument(document);
+    const auto authorize
+        = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
+    const std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseDocument> copy{
+        PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true)};
+    std::string lines;
+    if (!copy)
+        return lines;
+    const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
+    for (const XFAOwnValue& old : totals.replaced) {
+        CPDField* const now = FindFieldByName(
+            GetAllFields(copy.get(), true), FormString::fromText(old.field.handle()));
+        if (now)
+            lines += '"' + escapeDirectionMarks(old.field.utf8()) + "\" is \""
+                + escapeDirectionMarks(old.value.utf8()) + "\" and would be \""
+                + escapeDirectionMarks(now->getValueKey(FormString::utf16).toText().utf8())
+                + "\"\n";
+    }
+    return lines;
+}
+
+void onSigning(const SignatureEvent* event, void*)
+{
+    const PDDoc document = event->document;
+    std::string lines;
+    tryHost([&] {
+        if (mayHaveOldTotals(document))
+            lines = describeOldTotals(document);
+    });
+    if (!lines.empty())
+        AgreesToSign(document, "$$$/Forms/Signing/OldTotals", lines);
+}
+
+}
+
+void ListenToSignersOfTotals()
+{
+    if (DigSigHFT)
+        DigSigHFT.registerEventCallback(
+            SignatureEvent::willSign, hostCallback<onSigning>(), nullptr, 0);
+}
