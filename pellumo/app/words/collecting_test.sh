@@ -217,6 +217,11 @@ return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
 mv "$work/share" "$work/away"
 mkdir "$work/share"
 return_form "$work/fair.pdf" Finn 'Your answers will be sent later'
+as jane
+"$program" "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
+    set 'Collect responses in' "$work/share" click Distribute >"$work/out" 2>"$work/err" \
+    && fail 'a form goes into the folder of a share that is not mounted'
+as ann
 rmdir "$work/share"
 mv "$work/away" "$work/share"
 # What is refused for good is kept, and can be sent again, also when the form was taken out of the tracker.

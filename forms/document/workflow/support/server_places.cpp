@@ -258,6 +258,13 @@ void PrepareShareFor(const CAS::Path& item)
             std::filesystem::path{item.getNameAsText(CAS::PathName::posix).utf8()}.parent_path());
 }
 
+bool IsServerShareEmpty(const std::string& url)
+{
+    const CAS::Path share = PathOfServerURL(url);
+    return share.hasPath() && !isWebPath(share)
+        && isEmptyShare(share.getNameAsText(CAS::PathName::posix).utf8());
+}
+
 bool IsServerFolderGone(const std::string& url)
 {
     const CAS::Path folder = PathOfServerURL(url),

@@ -33,6 +33,8 @@ bool MoveServerFolder(const CAS::Path& folder, const CAS::Path& target);
 // To be called before something is put there, maybe alone: once that has gone, the share would look
 // as if it weren't mounted.
 void PrepareShareFor(const CAS::Path& item);
+// As one that isn't mounted looks. False for web servers.
+bool IsServerShareEmpty(const std::string& url);
 // Whether the folder around it is there, without it. Of a share that isn't mounted nobody knows.
 bool IsServerFolderGone(const std::string& url);
 // Also when it isn't there.

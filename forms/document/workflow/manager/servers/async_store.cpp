@@ -148,6 +148,29 @@ void recordSubmission(
 
 }
 
+namespace {
+
+// A share that has ever had a collection is never empty. Where it isn't mounted, the folder for
+// that would take the next one, and nobody else would find it.
+bool isShareAway(const std::string& url)
+{
+    const std::string start = withEndSlash(url);
+    if (url.empty() || !IsServerShareEmpty(start))
+        return false;
+    bool isKnown = false;
+    GetWorkflowStore().visitAllWorkflows([&](const CAS::Text& id) {
+        isKnown = GetWorkflowStore()
+                      .findWorkflowRecord(id)
+                      .getText("workspaceURL")
+                      .utf8()
+                      .starts_with(start);
+        return !isKnown;
+    });
+    return isKnown;
+}
+
+}
+
 CAsyncWFStore::CAsyncWFStore(CAS::Cab settings)
     : server_{DocCtrWorkflow::make(std::move(settings))}
     , workflowId_{server_ ? server_->getSetting("workflowId") : CAS::Text{}}
@@ -184,6 +207,10 @@ bool CAsyncWFStore::distribute()
     };
     if (!server_ || !SOAP)
         return false;
+    if (isShareAway(server_->getSetting("initiationURL").utf8())) {
+        ShowAlertWithType(nullptr, HTTPStatusText(StatusOfServerError(errGeneral)), true);
+        return false;
+    }
     if (!server_->prepareWorkspace()) {
         tellWhy();
         return false;
