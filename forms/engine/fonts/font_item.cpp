@@ -182,7 +182,15 @@ xqFontItem* xqFontItem::getFallbackItem()
     const xqFontEncoding* utf16 = FindFontEncodingById(FontEncodingId::utf16);
     if (!service_ || !service_->findScriptEntry(utf16) || checkGlyphWidths_)
         return nullptr;
-    return fallbackItem_ = service_->itemFromHostFont(*this, font_, utf16, keepRequestedNames_);
+    // A program that came with the document may be a subset. Open in Unicode, it would take the
+    // place of the installed font of its name, which has the letters of all texts.
+    if (Tpx().fontDict.WasEmbedded(font_))
+        if (const TpxRef installed = service_->findHostFontByName(*this, false))
+            fallbackItem_
+                = service_->itemFromHostFont(*this, installed, utf16, keepRequestedNames_);
+    if (!fallbackItem_)
+        fallbackItem_ = service_->itemFromHostFont(*this, font_, utf16, keepRequestedNames_);
+    return fallbackItem_;
 }
 
 xqFontInstance xqFontItem::getFontInstance(const xqMeasurement& size, bool horizontal)

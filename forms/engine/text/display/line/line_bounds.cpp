@@ -185,6 +185,13 @@ char32_t xqTextDispLine::getGlyphCharacter(std::size_t glyph, const xqTextDispRu
     if (record.id == font->getNotdefGlyph()
         || font->getGlyphID(character, run.hasHorizontalGlyphs()) == record.id)
         return character;
+    // Shaping works in the Unicode companion, where an embedded font's letters may have other
+    // numbers.
+    xqFontItem* unicode = font->getFallbackItem();
+    if (unicode && unicode->getFont() != font->getFont()
+        && font->getGlyphID(character, run.hasHorizontalGlyphs(), false)
+        && unicode->getGlyphID(character, run.hasHorizontalGlyphs()) == record.id)
+        return character;
     return font->getBracketChar(record.id).value_or(0); // as shaping mirrors them
 }
 

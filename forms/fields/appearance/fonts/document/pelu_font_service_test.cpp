@@ -377,6 +377,20 @@ TEST_F(DocumentFontsTest, ASubsetDoesNotStandInForTheInstalledFontOfItsName)
     }
 }
 
+TEST_F(DocumentFontsTest, OtherLettersComeFromTheInstalledFontOnceASubsetWasShaped)
+{
+    addFont(
+        "DejaVuSerif", newEmbeddedFont(cosDocument, "DejaVuSerif", "FontFile2", smallProgram()));
+    SetFontFamilyEntry(LookupDRFont(resources(), "DejaVuSerif"_atom), "DejaVu Serif");
+    PeluFontService& fonts = service(true);
+    const xqFontInfo request("DejaVu Serif");
+    xqFontItem* subset = fonts.resolveFont(request, nullptr, "");
+    ASSERT_TRUE(Tpx().fontDict.WasEmbedded(subset->getFont()));
+    EXPECT_TRUE(subset->getFallbackItem());
+    EXPECT_EQ(
+        fonts.resolveFontForText(request, "ż", false, true, "")->getTypeface(), "DejaVu Serif");
+}
+
 TEST_F(DocumentFontsTest, EachTextFindsTheSubstituteOfACompositeSubset)
 {
     const auto made = NewContentFontFromSysFont(
@@ -436,10 +450,10 @@ TEST_F(DocumentFontsTest, AGlyphFontServesOnlyItsOwnProgram)
     addFont("Own", newEmbeddedFont(cosDocument, "Own", "FontFile2", smallProgram()));
     SetFontFamilyEntry(LookupDRFont(resources(), "Own"_atom), "DejaVuSerif");
     const auto glyphFont = [&](const char* typeface) {
-        xqFontItem* item = instanceOf(typeface).getFontInfo()->getFallbackItem();
-        return service()
-            .getIdentityFontResource(item->getFontInstance(tenPoints), true, false)
-            .font;
+        const xqFontItem& own = *instanceOf(typeface).getFontInfo();
+        xqFontItem item(
+            own, &service(), own.getFont(), FontEncodingId::utf16, EmbedMode::whole, false, true);
+        return service().getIdentityFontResource(item.getFontInstance(tenPoints), true, false).font;
     };
     const ContentFont subset = glyphFont("DejaVuSerif");
     EXPECT_NE(glyphFont("DejaVu Serif"), subset);
