@@ -83,7 +83,7 @@ std::string escape(std::string_view text)
     return escaped;
 }
 
-// The text with its line ends, and with its blanks so that all of them stay.
+// The text with its line ends and tabs, and with its blanks so that all of them stay.
 std::string toXHTML(const std::string& text)
 {
     std::string xhtml;
@@ -92,6 +92,8 @@ std::string toXHTML(const std::string& text)
             = i > 0 && text[i - 1] != ' ' && i + 1 < text.size() && text[i + 1] != ' ';
         if (text[i] == '\n')
             xhtml += "<br/>";
+        else if (text[i] == '\t')
+            xhtml.append("<span style=\"").append(tabCount).append("1\"/>");
         else if (text[i] == ' ' && !standsAlone)
             xhtml.append("<span style=\"")
                 .append(spaceRun)

@@ -5,19 +5,22 @@
 #include <expat.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <exception>
 #include <memory>
+#include <utility>
 
 namespace pellumo::ui {
 namespace {
 
 constexpr std::string_view blanks = " \t\r\n";
+constexpr int mostTabs = 16; // of one element
 
 class RichTextReader {
 public:
     explicit RichTextReader(const TextStyle& style)
-        : open_{{style, false}}
+        : open_{{style}}
     {
     }
 
@@ -54,7 +57,8 @@ public:
 private:
     struct Element {
         TextStyle style;
-        bool isSpaceRun;
+        bool isSpaceRun = false;
+        bool isTab = false; // whatever stands in it
     };
 
     static RichTextReader& of(void* reader) { return *static_cast<RichTextReader*>(reader); }
@@ -81,6 +85,7 @@ private:
         if (open_.size() == 1)
             isBody_ = name == "body";
         Element element = open_.back();
+        int count = 0;
         if (name == "b")
             element.style.weight = 700;
         else if (name == "i")
@@ -93,8 +98,13 @@ private:
             if (std::strcmp(attributes[0], "style") == 0) {
                 applyCSS(element.style, attributes[1]);
                 element.isSpaceRun |= std::strstr(attributes[1], spaceRun.data()) != nullptr;
+                if (const char* tabs = std::strstr(attributes[1], tabCount.data());
+                    tabs && name == "span" && !std::exchange(element.isTab, true))
+                    count = std::clamp(std::atoi(tabs + tabCount.size()), 0, mostTabs);
             }
         open_.push_back(std::move(element));
+        if (count > 0)
+            addTabs(static_cast<std::size_t>(count));
         if (isParagraph(name))
             startParagraph();
         else if ((name == "ul" || name == "ol") && (blankCounts_ || endsWithBlank_))
@@ -154,8 +164,17 @@ private:
         }
     }
 
+    void addTabs(std::size_t count)
+    {
+        if (paragraphEnded_)
+            startParagraph();
+        append(std::string(count, '\t'));
+    }
+
     void addText(std::string_view text)
     {
+        if (open_.back().isTab)
+            return;
         if (open_.back().isSpaceRun)
             return addSpaceRun(text);
         while (!text.empty()) {

@@ -58,6 +58,10 @@ TEST_F(RichTextTest, ReadsWhatFilesHold)
              {head + "<p>a<span style=\"xfa-spacerun:yes\">&#160; \né </span>b</p></body>",
                  "a  é b{}"},
              {head
+                     + "<p>a<span style=\"xfa-tab-count:2\"/>b<span "
+                       "style=\"xfa-tab-count:1\">&#160;</span>c</p></body>",
+                 "a\t\tb\tc{}"},
+             {head
                      + "<p style=\"font:italic bold 12pt 'Body Text',serif;color:#ff0000\">x"
                        "<span style=\"text-decoration:line-through;vertical-align:-3pt;"
                        "font-size:big\">y</span></p></body>",
@@ -75,7 +79,7 @@ TEST_F(RichTextTest, ComesBackAsItWasWritten)
     EXPECT_EQ(styleFromCab(style).families, (std::vector<std::string>{"Helvetica", "sans-serif"}));
     EXPECT_EQ(styleFromCab(style).alignment, "center");
     for (const std::string text :
-        {"a", " two  blanks ", "a < b & \"c\"", "one\rtwo\r", "\r", "Zoë"}) {
+        {"a", " two  blanks ", "a < b & \"c\"", "one\rtwo\r", "\r", "Zoë", "\ta\t b\t"}) {
         HostCab spans = keep(richTextToSpans(newText(text), style));
         HostText written = keep(spansToRichText(spans, style, 1));
         HostCab read = keep(richTextToSpans(written, style));
