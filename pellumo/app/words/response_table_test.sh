@@ -318,7 +318,8 @@ expect 0 '' "$work/free.pdf" menu 'Distribute Form...' click Continue set name J
 expect 0 '' "$work/free_distributed.pdf" type 'f[0].note[0]' old type 'f[0].count[0]' 4 save "$work/given.pdf"
 sed 's/count/note/; s/>4</>new</; s/day/sum/; s/>5.6.2026</>60</' "$work/trip.xfdf" >"$work/both.xfdf"
 TMPDIR=$work pdftk "$work/given.pdf" fill_form "$work/both.xfdf" output "$work/tia.pdf"
-expect 0 '	4	40	old	' "$work/free_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tia.pdf" click addf click OK rows
+"$program" "$work/free_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tia.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
+[ "$? $(cut -f 4-6 "$work/out" | tail -1)" = '1 4	40	old' ] || fail "a total gives way: $(cat "$work/out")"
 grep -q 'note.0. = "new", .*sum.0. = "60"' "$work/err" || fail 'a corrected total is lost without a word'
 
 # Rows that went with the XFA part would not count in a total.
