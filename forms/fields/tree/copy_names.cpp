@@ -70,7 +70,7 @@ void visitActions(CosObj node, const std::function<void(PDAction)>& routine)
             });
 }
 
-// Some programs give the copies one action for all. It stays with the first.
+// Some programs give the copies one action for all. It stays with the first, but for calculations.
 std::unordered_set<CosObj> actionsOfOthers(CosObj form, const std::unordered_set<CosObj>& copies)
 {
     std::unordered_set<CosObj> actions;
@@ -81,6 +81,23 @@ std::unordered_set<CosObj> actionsOfOthers(CosObj form, const std::unordered_set
                     [&](PDAction action) { actions.insert(PDModel.getActionCosObj(action)); });
             });
     return actions;
+}
+
+void giveOwnCalculation(CosObj node, const std::unordered_set<CosObj>& actionsOfOthers)
+{
+    const CosObj actions = Cos.getDictEntry(node, "AA"_atom);
+    const PDAction shared = GetTriggerAction(node, "C"_atom, true);
+    if (!IsDict(actions) || !PDModel.isActionValid(shared) || !HasJavaScript(shared)
+        || !actionsOfOthers.contains(PDModel.getActionCosObj(shared)))
+        return;
+    const CosDoc document = Cos.getObjectDoc(node);
+    const CosObj own = Cos.newDictionary(document, false, triggerCount);
+    for (int trigger = 0; trigger < triggerCount; ++trigger)
+        if (const Atom key = TriggerAtom(trigger); Cos.dictHasKey(actions, key))
+            Cos.putDictEntry(own, key, Cos.getDictEntry(actions, key));
+    Cos.putDictEntry(own, "C"_atom,
+        PDModel.getActionCosObj(NewJavaScriptAction(document, GetJavaScriptText(shared))));
+    Cos.putDictEntry(node, "AA"_atom, own);
 }
 
 // Whether the script asks for any of them.
@@ -164,6 +181,7 @@ void CopyNames::follow(CosObj form) const
         }
         for (const auto& [field, former] : fields)
             visitNodes(field, former.units(), [&](CosObj node, const std::u16string& name) {
+                giveOwnCalculation(node, done);
                 visitActions(node, [&](PDAction action) {
                     const CosObj dictionary = PDModel.getActionCosObj(action);
                     if (!done.insert(dictionary).second)
