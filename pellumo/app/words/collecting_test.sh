@@ -458,9 +458,15 @@ as bob
 expect 0 '^1	' "$work/shared_responses.pdf" answer Yes rows save "$work/shared_responses.pdf"
 fails 'not know who was invited' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses \
     click 'Email Recipients Who Have Not Responded'
+# So does one that he has archived before she looks.
+cp "$work/shared_responses.pdf" "$work/gathered.pdf"
+expect 0 '' "$work/shared_responses.pdf" rows 1 answer "$work/shared_archive.pdf" menu 'Archive Responses...'
 as jane
-expect 0 'Received: 1	*$' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses dialog
-grep -q '	ann@example.org	20.*	1$' "$work/out" || fail 'who has answered to a colleague counts as silent'
+for file in archived gathered; do
+    [ $file = archived ] || cp "$work/gathered.pdf" "$work/shared_responses.pdf"
+    expect 0 'Received: 1	*$' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses dialog
+    grep -q '	ann@example.org	20.*	1$' "$work/out" || fail "who has answered to a colleague counts as silent: $file"
+done
 
 # Those of a look come in as they were put there. One name is one sender, also where nobody knows his address.
 for name in Zoe Amy; do

@@ -1,6 +1,9 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/known_answers.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
@@ -10,6 +13,8 @@
 #include "pellumo/api/pd_model.h"
 #include "system/replacement.h"
 
+#include <algorithm>
+#include <iterator>
 #include <map>
 #include <set>
 
@@ -31,11 +36,47 @@ std::vector<RecordedResponse> readSenders(PDDoc dataSet)
     return responses;
 }
 
+// Of those that were archived, maybe before this person has seen them. The file keeps digests of
+// their senders, who are found among the people of the record. Others are anonymous here.
+std::vector<RecordedResponse> readArchivedSenders(PDDoc dataSet, const CWorkflowInfo& workflow)
+{
+    std::vector<RecordedResponse> responses;
+    const std::map<std::string, ArchivedAnswer> archived = ListArchivedAnswers(dataSet);
+    if (archived.empty())
+        return responses;
+    std::map<std::string, CAS::Text> addresses; // by their digests and those of names
+    workflow.enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& recipient) {
+        const auto& [name, email] = recipient.user;
+        const AnswerSender person = AnswerSender::of(name, email);
+        if (person.address.empty())
+            return true;
+        addresses[person.address] = email;
+        if (!person.name.empty() && !addresses.emplace(person.name, email).second)
+            addresses[person.name] = {}; // of several people
+        return true;
+    });
+    for (const std::string& name : ListRemovedResponses(dataSet)) {
+        const CAS::Text id = CAS::Text::fromUTF8(name);
+        const auto answer = archived.find(IdOfResponse(id));
+        if (answer == archived.end() || PDModel.isEmbeddedFileValid(FindResponse(dataSet, id)))
+            continue;
+        const auto& [sender, time, end] = answer->second;
+        RecordedResponse response{.id = id, .date = MakeRecordDate(time)};
+        const auto address = addresses.find(sender.address.empty() ? sender.name : sender.address);
+        if (address != addresses.end())
+            response.email = address->second;
+        responses.push_back(std::move(response));
+    }
+    return responses;
+}
+
 }
 
 void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record)
 {
-    const std::vector<RecordedResponse> responses = readSenders(dataSet);
+    std::vector<RecordedResponse> responses = readSenders(dataSet);
+    std::ranges::move(
+        readArchivedSenders(dataSet, CWorkflowInfo{record}), std::back_inserter(responses));
     std::set<std::string> respondents;
     for (const RecordedResponse& response : responses)
         respondents.insert(RespondentKey(response.email));
@@ -81,7 +122,13 @@ void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId)
         CAS::Cab record = workflows.findWorkflowRecord(workflowId);
         if (!record.handle())
             return;
-        const bool haveCome = CountResponses(record, senders);
+        std::vector<RecordedResponse> archived
+            = readArchivedSenders(dataSet, CWorkflowInfo{record});
+        bool haveCome = CountResponses(record, senders);
+        haveCome = CountResponses(record, archived) || haveCome;
+        // Who is not found now may have been known by his row.
+        std::erase_if(archived, [](const auto& response) { return response.email.isEmpty(); });
+        std::ranges::move(archived, std::back_inserter(senders));
         if (!CorrectSenders(record, senders) && !haveCome)
             return;
         workflows.commitStore();

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <map>
 #include <set>
 #include <sstream>
@@ -29,6 +30,23 @@ std::int32_t answerTimeNow()
     CAS::Time now;
     now.setToNow();
     return ToAnswerTime(now.getRecord());
+}
+
+HostTimeRec fromAnswerTime(std::int32_t time)
+{
+    using namespace std::chrono;
+    const sys_seconds moment = sys_days{2020y / January / 1} + seconds{time};
+    const auto day = floor<days>(moment);
+    const year_month_day date{day};
+    const hh_mm_ss clock{moment - day};
+    const auto toField = [](auto number) { return static_cast<std::int16_t>(number); };
+    return {.year = toField(static_cast<int>(date.year())),
+        .month = toField(static_cast<unsigned>(date.month())),
+        .day = toField(static_cast<unsigned>(date.day())),
+        .hour = toField(clock.hours().count()),
+        .minute = toField(clock.minutes().count()),
+        .second = toField(clock.seconds().count()),
+        .dayOfWeek = toField(weekday{day}.c_encoding())};
 }
 
 bool sharesDigest(const std::vector<std::string>& some, const std::vector<std::string>& others)
@@ -478,6 +496,23 @@ void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
         || shown.place.first != entry.last)
         words.append(" ").append(wordOf(shown));
     RememberRemovedWords(dataSet, CAS::Text::fromUTF8(words));
+}
+
+std::map<std::string, ArchivedAnswer> ListArchivedAnswers(PDDoc dataSet)
+{
+    std::map<std::string, ArchivedAnswer> answers;
+    for (const std::string& words : ListRemovedWords(dataSet)) {
+        const KnownAnswer entry = readWords(words);
+        if (entry.id.empty())
+            continue;
+        // Another one may have come under the same name since.
+        ArchivedAnswer& last = answers[entry.id];
+        if (entry.end < last.end)
+            continue;
+        const AnswerInTable shown = readArchived(words);
+        last = {shown.sender, fromAnswerTime(shown.place.first), entry.end};
+    }
+    return answers;
 }
 
 void RememberLaterAnswers(PDDoc archive, PDDoc dataSet)

@@ -106,6 +106,13 @@ void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name);
 void RememberLaterAnswers(PDDoc archive, PDDoc dataSet);
 // Of those that were archived, by their ids.
 std::map<std::string, std::int32_t> ListRemovalTimes(PDDoc dataSet);
+// Whose each of them is, as the table had that last, and when it was said. By their ids, too.
+struct ArchivedAnswer {
+    AnswerSender sender;
+    HostTimeRec time;
+    std::int32_t end = 0; // when it was removed
+};
+std::map<std::string, ArchivedAnswer> ListArchivedAnswers(PDDoc dataSet);
 // Has a column of the table say which answers have newer ones of the same person, also where those
 // are archived. There is none while everybody has answered once.
 void MarkLatestAnswers(PDDoc dataSet);
