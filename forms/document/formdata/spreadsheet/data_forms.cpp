@@ -113,6 +113,15 @@ void dropJoinedForms(Nearness& known)
     });
 }
 
+// Data without any empty fields may have left them out, so that another version fits them as well.
+bool mayLackFields(DataRows rows)
+{
+    return std::ranges::none_of(rows, [](const DataRow& row) {
+        return std::ranges::any_of(
+            row.asWritten, [](const auto& cell) { return textOf(cell.second).isEmpty(); });
+    });
+}
+
 Nearness compare(DataRows rows, const DataForms& forms)
 {
     Nearness known;
@@ -125,6 +134,10 @@ Nearness compare(DataRows rows, const DataForms& forms)
                         return form->columns.areAllIn(row.asWritten);
                     })});
     dropJoinedForms(known);
+    if (mayLackFields(rows)
+        && std::ranges::all_of(known, [](const auto& each) { return each.second.identity == 0; }))
+        for (auto& [form, likeness] : known)
+            likeness.hasSameFields = false;
     return known;
 }
 
@@ -142,12 +155,26 @@ Nearness compareVersions(DataRows rows, const DataForms& forms)
     return std::move(versions.rbegin()->second);
 }
 
-auto countMisfitsIn(DataRows rows)
+// Other programs take the formats out of a form. One with other items or prices is another version.
+bool isCopyWithoutFormats(const DataForm& copy, const DataForm& form)
 {
-    return [rows](const DataForm& form) {
+    return !copy.numbers.hasFormats && form.numbers.hasFormats
+        && copy.whole.choices == form.whole.choices
+        && std::ranges::all_of(form.constants, [&](const auto& constant) {
+               const auto own = copy.constants.find(constant.first);
+               return own == copy.constants.end() || isSameCell(own->second, constant.second);
+           });
+}
+
+auto countMisfitsIn(DataRows rows, const std::vector<const DataForm*>& forms)
+{
+    // A form without formats has nothing against any text.
+    const bool haveFormats
+        = std::ranges::all_of(forms, [](const DataForm* form) { return form->numbers.hasFormats; });
+    return [rows, haveFormats](const DataForm& form) {
         std::size_t misfits = 0;
         for (const DataRow& row : rows)
-            misfits += form.countMisfits(row.asWritten);
+            misfits += form.countMisfits(row.asWritten, haveFormats);
         return misfits;
     };
 }
@@ -286,10 +313,10 @@ bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& tota
     });
 }
 
-std::size_t DataForm::countMisfits(const ExportRow& row) const
+std::size_t DataForm::countMisfits(const ExportRow& row, bool withFormats) const
 {
     const ReadCells read = ReadDataCells(form, row);
-    std::size_t misfits = read.unread;
+    std::size_t misfits = withFormats ? read.unread : 0;
     CPDFieldTree* const fields = GetAllFields(form, true);
     for (const auto& [column, cell] : row) {
         const CAS::Text answer = textOf(cell);
@@ -317,18 +344,18 @@ std::vector<const DataForm*> FindReaders(DataRows rows, const DataForms& forms)
     Nearness known = compare(rows, forms);
     if (known.empty())
         known = compareVersions(rows, forms);
-    // Other programs take the formats out of a form. One that the data name had none.
-    if (std::ranges::any_of(known, [](const auto& each) { return each.first->numbers.hasFormats; }))
-        std::erase_if(known, [](const auto& each) {
-            return !each.first->numbers.hasFormats && each.second.identity == 0;
+    std::erase_if(known, [all = known](const auto& each) {
+        return each.second.identity == 0 && std::ranges::any_of(all, [&](const auto& other) {
+            return isCopyWithoutFormats(*each.first, *other.first);
         });
+    });
     std::vector<const DataForm*> readers;
     for (const auto& [form, likeness] : known)
         if (std::ranges::none_of(known, [&](const auto& other) {
                 return other.second.byIdentity() > likeness.byIdentity();
             }))
             readers.push_back(form);
-    KeepFittest(readers, countMisfitsIn(rows));
+    KeepFittest(readers, countMisfitsIn(rows, readers));
     KeepFittest(readers, [&](const DataForm& form) { // which may have other totals than the data
         return form.whole.calculates ? std::ranges::count_if(
                    rows, [&](const DataRow& row) { return !form.calculate(row).note.isEmpty(); })
@@ -342,7 +369,7 @@ std::vector<const DataForm*> FindCalculatingForms(DataRows rows, const DataForms
     Nearness known = compare(rows, forms);
     std::erase_if(known, [](const auto& each) { return !each.first->whole.calculates; });
     std::vector<const DataForm*> nearest = FindNearest(known);
-    KeepFittest(nearest, countMisfitsIn(rows));
+    KeepFittest(nearest, countMisfitsIn(rows, nearest));
     return nearest;
 }
 

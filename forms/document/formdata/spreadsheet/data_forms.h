@@ -83,8 +83,8 @@ struct DataForm {
     // another version of the form, unless the data name this very file.
     bool mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const;
     // Values that the form wouldn't have: dates and words that it doesn't write, items of another
-    // version, or last year's price.
-    std::size_t countMisfits(const ExportRow& row) const;
+    // version, or last year's price. Without formats, only the latter two.
+    std::size_t countMisfits(const ExportRow& row, bool withFormats) const;
 
     WholeForm& whole;
     std::vector<FormIdentity> files; // also of others that are like it

@@ -71,11 +71,23 @@ void tellTotals(const char* message, const DataRow& row, const std::set<std::u16
     collected.reports.addTotals(message, GetRowName(row.key), totals);
 }
 
-void completeRow(DataRow& row, const std::vector<const DataForm*>& own, const DataForms& forms,
-    CollectedFiles& collected)
+// Of two versions, the older one may have nothing to calculate, and no fields for it. A copy that
+// has lost its calculations still has these.
+bool isWithoutTotals(const DataForm& reader, const std::vector<const DataForm*>& own)
+{
+    return !reader.whole.calculates && std::ranges::none_of(own, [&](const DataForm* form) {
+        return std::ranges::includes(reader.whole.fields, form->whole.fields);
+    });
+}
+
+void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
+    const std::vector<const DataForm*>& own, const DataForms& forms, CollectedFiles& collected)
 {
     if (own.empty())
         return tellMissingTotals(row, forms, collected);
+    const auto hasNoTotals = [&](const DataForm* reader) { return isWithoutTotals(*reader, own); };
+    if (!readers.empty() && std::ranges::all_of(readers, hasNoTotals))
+        return;
     std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
     std::set<std::u16string> ofOtherVersion;
     for (const DataForm* const form : own) {
@@ -92,6 +104,8 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& own, const Da
             results.try_emplace(std::move(values), form, std::move(totals));
         }
     }
+    if (!results.empty() && std::ranges::any_of(readers, hasNoTotals))
+        results.try_emplace({}); // these data may have none
     if (results.empty())
         return tellTotals("OtherTotals", row, ofOtherVersion, collected);
     if (results.size() == 1) {
@@ -144,7 +158,7 @@ void CompleteDataRows(CollectedFiles& collected)
         tryHost([&] { own = FindCalculatingForms({start, end}, forms); });
         for (DataRow& row : std::span{start, end}) {
             tryHost([&] { ReadDataRow(row, readers, collected); });
-            tryHost([&] { completeRow(row, own, forms, collected); });
+            tryHost([&] { completeRow(row, readers, own, forms, collected); });
         }
     }
 }
