@@ -499,14 +499,14 @@ for type in csv xml; do
 done
 
 # Where this year's form has numbered them anew, a number alone says nothing. Another language has the same numbers.
-answer() # NAME ITEMS CHOICE
+answer() # NAME ITEMS CHOICE SCRIPT
 {
-    expect 0 '' resources/letter.pdf script "addField('day', 'combobox', 0, [20, 100, 200, 80]).setItems([$2])" save "$work/$1.pdf"
+    expect 0 '' resources/letter.pdf script "addField('day', 'combobox', 0, [20, 100, 200, 80]).setItems([$2]); ${4-}" save "$work/$1.pdf"
     expect 0 '' "$work/$1.pdf" choose day "$3" save "$work/$1.pdf" export "$work/$1.xml"
 }
-answer last '["Monday", "1"], ["Friday", "2"]' Friday
+answer last '["Monday", "1"], ["Friday", "2"]' Friday 'getField("day").userName = "Day"'
 answer this '["Sunday", "1"], ["Monday", "2"], ["Friday", "3"]' Monday
-answer german '["Montag", "1"], ["Freitag", "2"]' Freitag
+answer german '["Montag", "1"], ["Freitag", "2"]' Freitag 'getField("day").userName = "Tag"'
 merge 0 "$work/days.csv" "$work"/{last,this,german}.pdf "$work/last.xml"
 tr '\r' ' ' <"$work/days.csv" | grep -q 'german.pdf,"Freitag" .*last.pdf,"Friday" .*last.xml,"2" .*this.pdf,"Monday"' ||
     fail "a number is the answer: $(tr '\r' ' ' <"$work/days.csv")"
@@ -516,6 +516,19 @@ tells 'the codes of each form.*: day\.'
 merge 0 "$work/days.csv" "$work"/{last,german}.pdf
 [ "$(tr '\r' '\n' <"$work/days.csv" | grep -c '"2"')" = 2 ] || fail "a language has its own answers: $(tr '\r' ' ' <"$work/days.csv")"
 tells 'other texts for the same codes.*: day\.'
+# All items may be new in the same language.
+answer new '["Skiing", "1"], ["Chess", "2"]' Chess
+merge 0 "$work/days.csv" "$work"/{last,new}.pdf
+tr '\r' ' ' <"$work/days.csv" | grep -q '"Friday" .*"Chess"' || fail "two items are one answer: $(tr '\r' ' ' <"$work/days.csv")"
+# A format doesn't make a form the one of data that name none, and a total that last year's has not is not theirs.
+answer plain '["Monday", "1"], ["Friday", "2"]' Friday 'addField("on", "text", 0, [20, 300, 200, 280])'
+answer dated '["Sunday", "1"], ["Monday", "2"]' Monday 'addField("on", "text", 0, [20, 300, 200, 280]).setAction("Format", "AFDate_FormatEx(\"d.m.yyyy\")")'
+answer paid '["Monday", "1"], ["Friday", "2"]' Friday 'addField("sum", "text", 0, [20, 300, 200, 280]).setAction("Calculate", "event.value = 5")'
+merge 0 "$work/days.csv" "$work"/{plain,dated}.pdf "$work/plain.xml"
+tells 'plain.xml: .*versions.*: day (2)'
+merge 0 "$work/days.csv" "$work"/{last,paid}.pdf "$work/last.xml"
+tr '\r' ' ' <"$work/days.csv" | grep -q 'last.xml,"2",* ' || fail "a total comes from nowhere: $(tr '\r' ' ' <"$work/days.csv")"
+tells "totals of 'last.xml'.*: sum"
 
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"

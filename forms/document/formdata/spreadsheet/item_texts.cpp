@@ -16,16 +16,20 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <cctype>
 
 namespace {
 
-// The versions of one list. A form in another language has none of the texts, and the same codes.
+// The versions of one list. A form in another language has other texts, and the same codes.
 class ListVersions {
 public:
-    void add(const ListItems& items)
+    void add(const ListItems& items, std::size_t language)
     {
         constexpr std::size_t mostLanguages = 24;
         std::map<std::u16string, std::u16string> texts, codes; // the first of equal ones counts
@@ -34,22 +38,14 @@ public:
                 texts.emplace(code, text);
                 codes.emplace(text, code);
             }
-        const auto same = std::ranges::find_if(languages_, [&](const Language& language) {
-            return std::ranges::any_of(
-                codes, [&](const auto& item) { return language.codes.contains(item.first); });
-        });
-        for (const auto& [code, text] : texts)
+        Language& same = languages_[language];
+        for (const auto& [code, text] : texts) {
             hasOtherTexts |= addItem(allTexts_, code, text);
-        if (same == languages_.end()) {
-            languages_.push_back({std::move(texts), std::move(codes)});
-            // Scripts may offer each sender a list of his own.
-            isMixed |= languages_.size() > mostLanguages && hasOtherTexts;
-            return;
+            isMixed |= addItem(same.texts, code, text);
         }
-        for (const auto& [code, text] : texts)
-            isMixed |= addItem(same->texts, code, text);
         for (const auto& [text, code] : codes)
-            isMixed |= addItem(same->codes, text, code);
+            isMixed |= addItem(same.codes, text, code);
+        isMixed |= languages_.size() > mostLanguages && hasOtherTexts;
     }
 
     bool isMixed = false, hasOtherTexts = false;
@@ -66,17 +62,25 @@ private:
         return items.emplace(key, value).first->second != value;
     }
 
-    std::vector<Language> languages_;
+    std::map<std::size_t, Language> languages_;
     Items allTexts_;
 };
+
+std::string primaryLanguage(std::string language)
+{
+    language.resize(std::min(language.find_first_of("-_"), language.size()));
+    for (char& c : language)
+        c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    return language;
+}
 
 // Where several items can be chosen, XML has a column for each below that of the list.
 const ListItems* findList(const FormLists& lists, std::u16string_view column)
 {
-    auto list = lists.find(std::u16string{column});
-    if (list == lists.end())
-        list = lists.find(std::u16string{column.substr(0, column.rfind(u'.'))});
-    return list == lists.end() ? nullptr : &list->second;
+    auto list = lists.items.find(std::u16string{column});
+    if (list == lists.items.end())
+        list = lists.items.find(std::u16string{column.substr(0, column.rfind(u'.'))});
+    return list == lists.items.end() ? nullptr : &list->second;
 }
 
 std::u16string showItems(const ListItems& items, std::u16string_view cell)
@@ -104,9 +108,16 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     for (const auto& [key, lists] : collected.items.get())
         used.insert(lists.begin(), lists.end());
     std::map<std::u16string, ListVersions> versions;
-    for (const FormLists* const lists : used)
-        for (const auto& [column, items] : *lists)
-            versions[WithoutIndices(column)].add(items);
+    std::vector<const FormLists*> languages; // the first form of each
+    for (const FormLists* const lists : used) {
+        const auto same = std::ranges::find_if(
+            languages, [&](const FormLists* first) { return lists->hasLanguageOf(*first); });
+        const std::size_t language = same - languages.begin();
+        if (same == languages.end())
+            languages.push_back(lists);
+        for (const auto& [column, items] : lists->items)
+            versions[WithoutIndices(column)].add(items, language);
+    }
     MixedLists found;
     for (const auto& [list, own] : versions)
         if (own.isMixed)
@@ -137,6 +148,19 @@ void tellOfLists(const char* message, const std::set<std::u16string>& lists, Inp
 
 }
 
+bool FormLists::hasLanguageOf(const FormLists& other) const
+{
+    if (!language.empty() && !other.language.empty() && language != other.language)
+        return false;
+    std::size_t known = 0, same = 0;
+    for (const auto& [column, caption] : captions)
+        if (const auto own = other.captions.find(column); own != other.captions.end()) {
+            ++known;
+            same += own->second == caption;
+        }
+    return 2 * same >= known; // "Sport" is the same in many
+}
+
 FormLists ReadFormLists(PDDoc form)
 {
     FormLists lists;
@@ -145,11 +169,21 @@ FormLists ReadFormLists(PDDoc form)
         XFAFormModelImpl* const model = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
         return model ? ReadFormLists(*model) : lists;
     }
+    lists.language = primaryLanguage(FormString::fromCosObj(
+        Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(form)), "Lang"_atom))
+                                         .toText()
+                                         .utf8());
     if (CPDFieldTree* const fields = GetAllFields(form, true))
         fields->forEachField(true, [&](CPDField* field) {
+            const std::u16string name{field->getFullName().units()};
+            tryHost([&] {
+                if (const FormString caption = field->getTooltip(FormString::utf16);
+                    !caption.isEmpty())
+                    lists.captions.emplace(name, caption.units());
+            });
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
                 tryHost([&] {
-                    ListItems& items = lists[std::u16string{field->getFullName().units()}];
+                    ListItems& items = lists.items[name];
                     for (const ChoiceOption& item : static_cast<CChoiceBasedField&>(*field)
                                                         .buildOptionList(FormString::utf16)
                                                         .options)
@@ -169,9 +203,13 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
         XFANodeImpl* const data = field ? GetXFABoundData(field) : nullptr;
         if (!data || GetXFATag(PeekXFAWidget(*field)) != XFATag::choiceList)
             continue;
-        ListItems& items = lists[std::u16string{CAS::Text::fromUTF8(
+        const std::u16string name{CAS::Text::fromUTF8(
             WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData))
-                                                    .units()}];
+                                      .units()};
+        lists.language = primaryLanguage(std::string{field->resolveLocaleName().view()});
+        if (const xqString caption = GetNodeCaptionText(node); !caption.isEmpty())
+            lists.captions.emplace(name, NewASTextFromXQString(caption).units());
+        ListItems& items = lists.items[name];
         items.clear();
         for (std::int32_t i = 0, count = field->getItemCount(); i < count; ++i)
             items.emplace_back(NewASTextFromXQString(field->getSaveItem(i)).units(),
@@ -182,7 +220,7 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
 
 void ListsOfRows::add(const std::string& rowKey, FormLists lists)
 {
-    if (!lists.empty())
+    if (!lists.items.empty())
         ofRows_[rowKey].insert(&*known_.insert(std::move(lists)).first);
 }
 
@@ -193,9 +231,11 @@ void ListsOfRows::rename(
     if (row == ofRows_.end())
         return;
     for (const FormLists* const lists : std::exchange(row->second, {})) {
-        FormLists renamed;
-        for (const auto& [column, items] : *lists)
-            renamed.emplace(name(column), items);
+        FormLists renamed{.language = lists->language};
+        for (const auto& [column, items] : lists->items)
+            renamed.items.emplace(name(column), items);
+        for (const auto& [column, caption] : lists->captions)
+            renamed.captions.emplace(name(column), caption);
         add(rowKey, std::move(renamed));
     }
 }

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <compare>
 #include <functional>
 #include <map>
 #include <set>
@@ -14,7 +15,16 @@ struct CollectedFiles;
 
 // What lists and dropdowns store for their items: codes, and the texts that people see for them.
 using ListItems = std::vector<std::pair<std::u16string, std::u16string>>;
-using FormLists = std::map<std::u16string, ListItems>; // by column
+struct FormLists {
+    std::map<std::u16string, ListItems> items; // by column
+    std::map<std::u16string, std::u16string> captions; // also of other fields
+    std::string language; // "de"; empty where the form doesn't say it
+
+    // Whether it is another version of the form, and no translation, whose author may have left the
+    // old language in it.
+    bool hasLanguageOf(const FormLists& other) const;
+    friend auto operator<=>(const FormLists&, const FormLists&) = default;
+};
 FormLists ReadFormLists(PDDoc form); // nothing for an XFA form that has not come to life
 FormLists ReadFormLists(XFAFormModelImpl& form);
 
