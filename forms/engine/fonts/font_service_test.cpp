@@ -39,6 +39,8 @@ TEST_F(FontServiceTest, TheHostFindsThatVeryFontOrNone)
              {"DejaVu Sans Condensed", true, true, false, "DejaVuSansCondensed-BoldOblique"},
              {"DejaVu Sans Light", false, false, false, "DejaVuSans-ExtraLight"},
              {"URW Bookman", true, false, false, "URWBookman-Demi"},
+             {"Noto Sans Anatolian Hieroglyphs", false, false, false,
+                 "NotoSansAnatolianHieroglyphs-Regular"},
              {"Noto Sans Thai", false, true, false, "none"},
              {"Noto Sans Thai", true, true, true, "NotoSansThai-Regular"},
              {"Z003", false, false, true, "Z003-MediumItalic"},

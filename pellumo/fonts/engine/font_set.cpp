@@ -57,6 +57,11 @@ FontSet::FontSet()
         if (substitute && !findByName(standard.name))
             add(substitute->renamed(standard.name, familyOfFontName(standard.name)), &standard);
     }
+    // A family of many weights or sizes has a menu name for each, and none may be its own.
+    std::unordered_map<std::string, std::vector<EngineFont*>> wholeFamilies;
+    for (const auto& font : fonts_)
+        wholeFamilies[toASCIILower(font->source().family)].push_back(font.get());
+    byFamily_.merge(wholeFamilies);
 }
 
 void FontSet::add(Counted<InstalledFont> source, const StandardFont* standard)
