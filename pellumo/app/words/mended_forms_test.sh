@@ -7,17 +7,23 @@ price="getField('price').value = getField('price').defaultValue"
 expect 0 '' resources/letter.pdf draw Tx name 1 300,400 draw Tx days 1 300,350 draw Tx price 1 300,300 draw Tx total 1 300,250 script "
     getField('total').setAction('Calculate', 'event.value = getField(\"days\").value * getField(\"price\").value')
     getField('price').defaultValue = 10; $price; getField('price').readonly = true" save "$work/camp.pdf"
-distribute() { expect 0 '' "$1" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to $'ann@example.org\nbob@example.org' click Distribute; }
+# distribute FILE [WORD...]
+distribute()
+{
+    expect 0 '' "$1" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+        set to $'ann@example.org\nbob@example.org' "${@:2}" click Distribute
+}
 distribute "$work/camp.pdf"
 cp "$work/camp_distributed.pdf" "$work/former.pdf"
 mended=$work/camp_distributed.pdf
 expect 0 '' "$mended" script "getField('price').defaultValue = 12; $price" save "$mended"
 
-# remind: what people get then
+# remind [FORM]: what people get then
 remind()
 {
+    local form=${1:-camp}
     rm -rf "$XDG_DATA_HOME/pellumo/outbox"
-    expect 0 '' "$work/camp.pdf" menu 'Track Forms...' set feed camp_responses answer Send click 'Email Recipients Who Have Not Responded'
+    expect 0 '' "$work/$form.pdf" menu 'Track Forms...' set feed "${form}_responses" answer Send click 'Email Recipients Who Have Not Responded'
     python3 -c 'import email, sys
 for part in email.message_from_binary_file(open(sys.argv[1], "rb")).walk():
     if part.get_filename(): open(sys.argv[2], "wb").write(part.get_payload(decode=True))' "$XDG_DATA_HOME"/pellumo/outbox/* "$work/reminder.pdf"
@@ -46,5 +52,18 @@ expect 0 '	reminder	4	1	4$' "$work/camp_responses.pdf" menu 'Compile Returned Fo
 grep -q "2 responses, such as '[34].pdf', come from another version.*: total\." "$work/err" || fail 'nobody hears once of two answers with another price'
 grep -q "'cheap.pdf' comes from another version.*total (4)" "$work/err" || fail 'nobody hears of a price that somebody has changed for himself'
 ! grep -q "[12].pdf'" "$work/err" || fail 'something is told of answers from the form as it is here'
+
+# Who fills it in on the share has the new price, too. A form from elsewhere that takes the place of the one that went out doesn't go to people.
+mkdir -p "$work/share" "$XDG_CONFIG_HOME/pellumo"
+echo "//files/team $work/share" >"$XDG_CONFIG_HOME/pellumo/shares"
+cp "$work/camp.pdf" "$work/fair.pdf"
+distribute "$work/fair.pdf" set 'Collect responses in' //files/team
+expect 0 '' "$work/fair_distributed.pdf" script "getField('price').defaultValue = 12; $price" save "$work/fair_distributed.pdf"
+remind fair
+expect 0 '^price	text	12$' "$(echo "$work"/share/*/fair_distributed.pdf)" fields
+[ "$(stat -c %A "$work"/share/*/fair_distributed.pdf | tr -d r-)" = '' ] || fail 'people can write their answers into the form on the share'
+cp "$work/camp.pdf" "$work/fair_distributed.pdf"
+remind fair
+grep -q 'fair_distributed.pdf" as it was sent out. In its place is another form' "$work/told" || fail 'nobody hears that another form stays behind'
 
 finish

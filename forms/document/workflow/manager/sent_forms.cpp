@@ -55,16 +55,15 @@ std::set<CAS::Text, TextOrder> namesOfFields(PDDoc form)
     return names;
 }
 
-enum class Mended { nothing, forEverybody, forNobodyElse };
-
-Mended compareForms(const CAS::Path& sentForm, const CAS::Path& ownForm)
+MendedForm compareForms(const CAS::Path& sentForm, const CAS::Path& ownForm)
 {
     const FormFile sent{openForm(sentForm)}, own{openForm(ownForm)};
     DocFormState* const before = GetOpenDocuments().getDocStateForDocument(sent.get());
     DocFormState* const now = GetOpenDocuments().getDocStateForDocument(own.get());
-    if (!before || !now
-        || before->getWorkflowText("workflowId").compare(now->getWorkflowText("workflowId")) != 0)
-        return Mended::nothing;
+    if (!before || !now)
+        return MendedForm::none;
+    if (before->getWorkflowText("workflowId").compare(now->getWorkflowText("workflowId")) != 0)
+        return MendedForm::replaced;
     LoadFormWithoutWindow(sent.get());
     LoadFormWithoutWindow(own.get());
     const bool isBlank = now->getWorkflowState() == WorkflowState::distributedForm
@@ -72,15 +71,15 @@ Mended compareForms(const CAS::Path& sentForm, const CAS::Path& ownForm)
     // Scripts may have shown or hidden fields for those who have answered.
     const auto digest = isBlank ? DigestBlankForm : DigestVersion;
     if (digest(sent.get()) == digest(own.get()))
-        return Mended::nothing;
+        return MendedForm::none;
     const auto areSame
         = [](const CAS::Text& one, const CAS::Text& other) { return one.compare(other) == 0; };
     return isBlank && now->canFillIn() && !HasSignedField(own.get())
             && DigestComments(sent.get()) == DigestComments(own.get())
             && std::ranges::equal(namesOfFields(sent.get()), namesOfFields(own.get()), areSame)
             && !LacksCalculationsOf(sent.get(), own.get())
-        ? Mended::forEverybody
-        : Mended::forNobodyElse;
+        ? MendedForm::goesOut
+        : MendedForm::staysBehind;
 }
 
 // By which answers are known that other programs have left the identifier of the blank form.
@@ -99,17 +98,17 @@ void noteBlankForm(const CAS::Text& workflowId, PDDoc form)
 
 }
 
-bool KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own)
+MendedForm KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own)
 {
     const CAS::Path place = PlaceOfSentForm(workflowId);
     TempFilePath copy, mended;
     if (!place.hasPath() || !place.isFile() || !own.hasPath() || !own.isFile()
         || copy.createEmpty(GetFileName(own)) || !CopyFileTo(own, copy.path()))
-        return true;
-    Mended found = Mended::nothing;
+        return MendedForm::none;
+    MendedForm found = MendedForm::none;
     const std::int32_t error = tryHost([&] {
         found = compareForms(place, copy.path());
-        if (found != Mended::forEverybody)
+        if (found != MendedForm::goesOut)
             return;
         // Written anew, it has nothing of what he has removed. Opened anew, it has no traces of
         // scripts.
@@ -120,7 +119,7 @@ bool KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own)
         noteBlankForm(workflowId, written.get());
         KeepSentForm(workflowId, mended.path());
     });
-    return found == Mended::nothing || (found == Mended::forEverybody && !error);
+    return found == MendedForm::goesOut && error ? MendedForm::staysBehind : found;
 }
 
 void ForgetSentForm(const CAS::Text& workflowId)

@@ -9,9 +9,15 @@
 inline constexpr const char* mendedFormsInRecord = "mendedForms";
 
 void KeepSentForm(const CAS::Text& workflowId, const CAS::Path& form); // where there is room
+enum class MendedForm {
+    none,
+    goesOut,
+    staysBehind,
+    replaced, // by one that doesn't return its answers to this collection
+};
 // Takes over what he has mended since in his own file, as a price, if that may go out as it is: it
-// is blank, and still that form. False when something was mended and stays behind.
-bool KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own);
+// is blank, and still that form.
+MendedForm KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own);
 void ForgetSentForm(const CAS::Text& workflowId);
 // There may be no file, and without a folder for the person's data no path.
 CAS::Path PlaceOfSentForm(const CAS::Text& workflowId);

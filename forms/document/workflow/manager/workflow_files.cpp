@@ -290,10 +290,24 @@ bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy)
     const CAS::Cab record
         = CAS::Cab::copyFrom(GetWorkflowStore().findWorkflowRecord(workflowId).handle());
     const CAS::Path own = ParseRecordPath(record.getText(formKey));
-    const CAS::Path onServer
-        = PathOfServerURL(MakeFormLink(record, record.getText("formFileName")).utf8());
-    if (!KeepMendedForm(workflowId, own)) {
-        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/Tracker/AsSentOut");
+    const std::string link = MakeFormLink(record, record.getText("formFileName")).utf8();
+    const CAS::Path onServer = PathOfServerURL(link);
+    const char* told = nullptr;
+    switch (KeepMendedForm(workflowId, own)) {
+    case MendedForm::none:
+        break;
+    case MendedForm::goesOut: // to those who fill it in on the server, too
+        if (!link.empty() && !ReplaceServerFile(PlaceOfSentForm(workflowId), link))
+            told = "$$$/Dialogs/Tracker/FormerOnServer";
+        break;
+    case MendedForm::staysBehind:
+        told = "$$$/Dialogs/Tracker/AsSentOut";
+        break;
+    case MendedForm::replaced:
+        told = "$$$/Dialogs/Tracker/Replaced";
+    }
+    if (told) {
+        CAS::Text note = MakeUIStringTextByKey(told);
         note.replaceCString("%1", NameInMessage(CWorkflowInfo{record}.getFormFilePath()));
         ShowNoteText(nullptr, note);
     }

@@ -8,6 +8,7 @@
 #include "forms/host/values/cab.h"
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/files/temp_files.h"
+#include "forms/util/strings/identifiers.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/file_operations.h"
 #include "pellumo/api/pelu_support.h"
@@ -190,6 +191,23 @@ void KeepServerItem(const CAS::Path& file)
 {
     if (!isWebPath(file))
         os::makeReadOnly(file.getNameAsText(CAS::PathName::posix).utf8());
+}
+
+bool ReplaceServerFile(const CAS::Path& source, const std::string& url)
+{
+    const CAS::Path target = PathOfServerURL(url);
+    if (!target.hasPath() || isWebPath(target) || !IsPlainServerFile(target))
+        return false;
+    CAS::Path copy = PathOfServerURL(url + NewUniqueIdText().utf8());
+    if (CopyFileTo(source, copy)) {
+        KeepServerItem(copy);
+        std::error_code error;
+        std::filesystem::rename(CAS::GetPlaceOnDisk(copy), CAS::GetPlaceOnDisk(target), error);
+        if (!error)
+            return true;
+    }
+    tryHost([&] { copy.removeFile(); });
+    return false;
 }
 
 std::int32_t StatusOfServerError(std::int32_t hostError)

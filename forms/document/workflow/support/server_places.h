@@ -28,6 +28,9 @@ bool IsPlainServerFile(const CAS::Path& path);
 // Lets those have a new file or folder on a share whom the folder around it is for.
 void ShareServerItem(const CAS::Path& item);
 void KeepServerItem(const CAS::Path& file); // as it is: on a share, nobody can write to it
+// With a copy that nobody can write to either, at once. False when the former one stays, and on web
+// servers: where an upload breaks off, they may keep half of it.
+bool ReplaceServerFile(const CAS::Path& source, const std::string& url);
 // At once, with all that is in it. False where the server can't do that, or something is there.
 bool MoveServerFolder(const CAS::Path& folder, const CAS::Path& target);
 // To be called before something is put there, maybe alone: once that has gone, the share would look
