@@ -522,10 +522,14 @@ merge 0 "$work/days.csv" "$work"/{last,new}.pdf
 tr '\r' ' ' <"$work/days.csv" | grep -q '"Friday" .*"Chess"' || fail "two items are one answer: $(tr '\r' ' ' <"$work/days.csv")"
 # A format doesn't make a form the one of data that name none, and a total that last year's has not is not theirs.
 answer plain '["Monday", "1"], ["Friday", "2"]' Friday 'addField("on", "text", 0, [20, 300, 200, 280])'
-answer dated '["Sunday", "1"], ["Monday", "2"]' Monday 'addField("on", "text", 0, [20, 300, 200, 280]).setAction("Format", "AFDate_FormatEx(\"d.m.yyyy\")")'
+answer dated '["Sunday", "1"], ["Monday", "2"]' Monday 'const on = addField("on", "text", 0, [20, 300, 200, 280])
+    on.setAction("Keystroke", "AFDate_KeystrokeEx(\"dd.mm.yyyy\");"); on.setAction("Format", "AFDate_FormatEx(\"dd.mm.yyyy\");")'
 answer paid '["Monday", "1"], ["Friday", "2"]' Friday 'addField("sum", "text", 0, [20, 300, 200, 280]).setAction("Calculate", "event.value = 5")'
 merge 0 "$work/days.csv" "$work"/{plain,dated}.pdf "$work/plain.xml"
 tells 'plain.xml: .*versions.*: day (2)'
+expect 0 '' "$work/plain.pdf" type on 3.4.2025 save "$work/plain.pdf"
+merge 0 "$work/dates.xml" "$work"/{plain,dated}.pdf
+grep -q '<on>2025-04-03<' "$work/dates.xml" || fail "XML has another date than the spreadsheet: $(cat "$work/dates.xml")"
 merge 0 "$work/days.csv" "$work"/{last,paid}.pdf "$work/last.xml"
 tr '\r' ' ' <"$work/days.csv" | grep -q 'last.xml,"2",* ' || fail "a total comes from nowhere: $(tr '\r' ' ' <"$work/days.csv")"
 tells "totals of 'last.xml'.*: sum"

@@ -340,6 +340,7 @@ std::int32_t writeXMLOfInput(
         return 0;
     }
     completeForXML(input->form(), totals, reports);
+    StopErrors([&] { collected.dates.writeInto(input->form()); });
     StopErrors([&] { collected.items.add(name.utf8(), ReadFormLists(input->form())); });
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
@@ -350,6 +351,10 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
     CollectedFiles collected{inputs};
     const XMLAnswers answers{inputs, collected};
+    if (inputs.size() > 1)
+        for (const CAS::Path& input : inputs)
+            if (GetInputKind(input) == InputKind::pdf)
+                StopErrors([&] { collected.dates.add(InputDocument{input}); });
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
         if (const std::int32_t error = writeXMLOfInput(output, input, answers, collected))
             collected.reports.addFailure(input.getNameAsText(CAS::PathName::display), error);

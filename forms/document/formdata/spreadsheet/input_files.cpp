@@ -28,9 +28,11 @@
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -680,30 +682,63 @@ void DateForms::add(InputDocument input)
         forms_.push_back(std::move(input));
 }
 
-void DateForms::read(ExportRowTable& rows) const
+DateForms::Readers DateForms::findReaders() const
 {
-    std::map<CAS::Text, std::vector<CPDField*>, TextOrder> readers; // by column
+    Readers readers;
     for (const InputDocument& form : forms_) {
         const FormNumbers numbers{form.form()};
         for (const CAS::Text& column : numbers.dates.texts())
             readers[column].push_back(FindFieldByName(
                 GetAllFields(form.form(), true), FormString::fromText(column.handle())));
     }
+    return readers;
+}
+
+std::optional<FormString> DateForms::readDate(
+    const Readers& readers, const CAS::Text& column, const CAS::Text& text)
+{
+    const auto fields = readers.find(column);
+    if (fields == readers.end() || !IsDayWithYear(text))
+        return std::nullopt;
+    const FormString written = FormString::fromText(text.handle());
+    std::optional<FormString> meant;
+    for (CPDField* const field : fields->second) {
+        const FormString date = MayMeanAnotherValue(*field, written)
+            ? written
+            : GetMeantValue(*field, TypedFormat::dateOrTime, written);
+        if (meant && meant->units() != date.units())
+            return std::nullopt;
+        meant = date;
+    }
+    return meant;
+}
+
+void DateForms::read(ExportRowTable& rows) const
+{
+    const Readers readers = findReaders();
     for (const auto& [key, ownDates] : ofRows_)
-        for (auto& [column, cell] : rows[key]) {
-            const auto fields = readers.find(column);
-            const CAS::Text text = textOfCell(cell);
-            if (fields == readers.end() || ownDates.contains(column) || !IsDayWithYear(text))
-                continue;
-            const FormString written = FormString::fromText(text.handle());
-            std::set<std::u16string> meant;
-            for (CPDField* const field : fields->second)
-                meant.emplace(MayMeanAnotherValue(*field, written)
-                        ? written.units()
-                        : GetMeantValue(*field, TypedFormat::dateOrTime, written).units());
-            if (meant.size() == 1)
-                cell.setFromUnicode(QuoteCell(*meant.begin()));
-        }
+        for (auto& [column, cell] : rows[key])
+            if (!ownDates.contains(column))
+                if (const auto date = readDate(readers, column, textOfCell(cell)))
+                    cell.setFromUnicode(QuoteCell(date->units()));
+}
+
+void DateForms::writeInto(PDDoc form) const
+{
+    const Readers readers = findReaders();
+    if (readers.empty() || HasXFAForm(form))
+        return;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        tryHost([&] {
+            if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text)
+                return;
+            const CAS::Text text = field->getValueKey(FormString::utf16).toText();
+            if (const auto date = readDate(readers, field->getFullName().toText(), text))
+                Cos.putDictEntry(field->getDict(), "V"_atom,
+                    NewStringObject(Cos.getObjectDoc(field->getDict()), date->bytes()));
+        });
+        return true;
+    });
 }
 
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)

@@ -12,6 +12,7 @@
 #include "forms/engine/xml/query/xslt.h"
 #include "forms/fields/above/responses.h"
 #include "forms/host/files/file.h"
+#include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
 #include <memory>
@@ -75,8 +76,15 @@ public:
     void add(InputDocument form); // stays open if it reads dates that no other one does
     // What two of them read otherwise stays as it was written.
     void read(ExportRowTable& rows) const;
+    // The same in a document that is only open to be exported.
+    void writeInto(PDDoc form) const;
 
 private:
+    using Readers = std::map<CAS::Text, std::vector<CPDField*>, TextOrder>; // by column
+    Readers findReaders() const;
+    static std::optional<FormString> readDate(
+        const Readers& readers, const CAS::Text& column, const CAS::Text& text);
+
     std::vector<InputDocument> forms_;
     std::set<std::pair<std::string, std::string>> known_; // columns and their formats
     std::map<std::string, OrderedTextSet> ofRows_; // which their own forms have read
