@@ -186,6 +186,11 @@ private:
             if (distance < found[side].distance)
                 found[side] = {&line, distance, cost, isLoose};
         };
+        // Both may stand in cells of their own.
+        const bool isFirstInRow = std::ranges::none_of(lines_, [&](const PageLine& line) {
+            return isBeside(line.place, place) && centerOf(line.place) < centerOf(place);
+        });
+        const double reach = isFirstInRow ? 25 : 8; // of a box, in heights of its text
         for (const PageLine& line : lines_) {
             const FixedRect& text = line.place;
             const double height = std::max(heightOf(text), 1.0);
@@ -209,7 +214,7 @@ private:
                                 ? 0
                                 : 0.1 + std::min(0.005 * toLeft / height, 0.1))
                             + ofOther);
-                else if (stop.kind == Kind::box && toRight < 4 * height)
+                else if (stop.kind == Kind::box && toRight < reach * height)
                     offer(right, line, toRight + 10 * miss,
                         0.05 + 0.02 * std::max(toRight, 0.0) / height);
                 continue;

@@ -143,6 +143,13 @@ std::vector<TextPlace> placeTexts(
             && middleOf(before) < stops[found[line - 1].stop].place.bottom
             && std::abs(heightOf(text) - heightOf(before)) < 0.05 * heightOf(text);
     };
+    // The next cells of a row may stand between the lines of a sentence.
+    const auto findFirstLine = [&](std::size_t line) -> std::optional<std::size_t> {
+        for (std::size_t i = lines[line].beginsInSentence ? line : 0; i-- > 0;)
+            if (goesOn(lines[i], lines[line]))
+                return i;
+        return std::nullopt;
+    };
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const FixedRect& text = lines[i].place;
         const auto unit = std::ranges::find_if(stops, [&](const TabStop& stop) {
@@ -158,6 +165,8 @@ std::vector<TextPlace> placeTexts(
         else if (i > 0 && goesOn(lines[i - 1], lines[i])
             && (found[i - 1].isAfter || isEndOfLabel(i)))
             found.push_back(found[i - 1]);
+        else if (const auto first = findFirstLine(i); first && found[*first].isAfter)
+            found.push_back(found[*first]);
         else
             found.push_back({findFirstAnswer(text, next[i])});
     }
