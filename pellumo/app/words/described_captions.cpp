@@ -45,7 +45,9 @@ std::vector<Part> joinPieces(std::vector<AccessibleItem>& items)
         const bool isBox = item.role == Desc::checkButton || item.role == Desc::radioButton;
         if (item.role != Desc::staticText) {
             parts.back().kind = isBox ? TabStop::Kind::box : TabStop::Kind::field;
-            parts.back().hasLabel = goesOn;
+            // Buttons say what they are for, and so do those of a group.
+            parts.back().hasLabel
+                = goesOn || item.role == Desc::group || item.role == Desc::pushButton;
         }
         parts.back().items.push_back(std::move(item));
     }

@@ -297,11 +297,13 @@ for kind in --dynamic --needs-rendering; do
         <field name='c' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>a * 2</script></calculate></field>
         <field name='d' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>a * 3</script></calculate></field>
         <field name='e' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>Y</text></items></field>
-        <field name='f' w='80pt' h='20pt'/>" '<a/><b>1.250</b><c/><d>12</d><e/><f/>' $kind
-    browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,'
+        <field name='f' w='80pt' h='20pt'/><field name='g' locale='de_DE' w='80pt' h='20pt'><value><float/></value></field>
+        <field name='h' locale='de_DE' w='80pt' h='20pt'><value><decimal/></value></field>" \
+        '<a/><b>1.250</b><c/><d>12</d><e/><f/><g/><h/>' $kind
+    browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,; s,<g/>,<g>2.000</g>,; s,<h/>,<h>4\,9</h>,'
     browse "$work/first.pdf" "$work/edited.pdf" 's,<f/>,<f>Ann</f>,' stream
     expect 0 '' "$work/edited.pdf" fields
-    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann" ] || fail "$kind: $(cat "$work/out")"
+    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann|2.000|4,9" ] || fail "$kind: $(cat "$work/out")"
     grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
 done
 

@@ -61,9 +61,8 @@ bool hasDecimalComma(XFAFieldImpl& field, const xqString& value)
 xqString readThousands(XFAFieldImpl& field)
 {
     constexpr std::size_t digitsOfGroup = 3;
-    const XFATag type = GetXFATag(PeekXFAValueContent(field));
     auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));
-    if (!data || (type != XFATag::integer && type != XFATag::decimal)
+    if (!data || !IsXFANumeric(PeekXFAValueContent(field))
         || GetXFAPageLocale(field).getDecimalSymbol() == ".")
         return {};
     const xqString value = data->getValue();
@@ -80,8 +79,10 @@ bool HoldsXFAThousandths(XFANodeImpl& field)
 {
     constexpr int digitsOfGroup = 3;
     XFANodeImpl* const content = PeekXFAValueContent(field);
-    const int decimals
-        = GetXFATag(content) == XFATag::integer ? 0 : content->getInteger(XFATag::fracDigits);
+    const XFATag type = GetXFATag(content);
+    const int decimals = type == XFATag::integer ? 0
+        : type == XFATag::decimal                ? content->getInteger(XFATag::fracDigits)
+                                                 : digitsOfGroup;
     return decimals < 0 || decimals >= digitsOfGroup;
 }
 
@@ -115,7 +116,9 @@ std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
     bool writesCommas = false;
     readEach([&](XFAFieldImpl& field) {
         const xqString value = field.getRawValueText(), stored = readShownValue(field);
-        writesCommas |= !stored.isEmpty() && hasDecimalComma(field, value);
+        // What one person has typed says nothing of what a program had stored there before.
+        writesCommas
+            |= !stored.isEmpty() && hasDecimalComma(field, value) && !(isTyped && isTyped(field));
         return unlessEmpty(stored);
     });
     if (writesCommas || isTyped)
