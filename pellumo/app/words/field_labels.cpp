@@ -34,7 +34,8 @@ public:
         for (const PageLine& line : lines)
             owners_.push_back(findOwner(line.place));
         for (const TabStop& stop : stops)
-            candidates_.push_back(stop.hasLabel ? Candidates{} : findCandidates(stop));
+            candidates_.push_back(
+                stop.hasLabel || stop.kind == Kind::button ? Candidates{} : findCandidates(stop));
         leaveTextsBelowTables();
     }
 
