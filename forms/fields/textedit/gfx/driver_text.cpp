@@ -273,8 +273,10 @@ void PeluGfxDriver::flushGlyphRuns()
         [](const auto& entry) { return entry.second.resource.key; });
     tryHost([&] {
         for (auto first = runs.begin(); first != runs.end();) {
-            const auto end = std::find_if(first + 1, runs.end(),
-                [&](const GlyphRun& run) { return run.textIndex != first->textIndex; });
+            // The number of a list's item stands for nothing, at the place of the first letter.
+            const auto end = std::find_if(first + 1, runs.end(), [&](const GlyphRun& run) {
+                return run.textIndex != first->textIndex || run.text != first->text;
+            });
             writeCluster({first, end}, font == glyphFonts_.end() ? nullptr : font->second.told);
             first = end;
         }
