@@ -298,7 +298,7 @@ for kind in --dynamic --needs-rendering; do
         <field name='d' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>a * 3</script></calculate></field>
         <field name='e' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>Y</text></items></field>
         <field name='f' w='80pt' h='20pt'/><field name='g' locale='de_DE' w='80pt' h='20pt'><value><float/></value></field>
-        <field name='h' locale='de_DE' w='80pt' h='20pt'><value><decimal/></value></field>" \
+        <field name='h' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='3'/></value></field>" \
         '<a/><b>1.250</b><c/><d>12</d><e/><f/><g/><h/>' $kind
     browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,; s,<g/>,<g>2.000</g>,; s,<h/>,<h>4\,9</h>,'
     browse "$work/first.pdf" "$work/edited.pdf" 's,<f/>,<f>Ann</f>,' stream

@@ -121,8 +121,14 @@ std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
             |= !stored.isEmpty() && hasDecimalComma(field, value) && !(isTyped && isTyped(field));
         return unlessEmpty(stored);
     });
+    std::unordered_set<const XFANodeImpl*> isRead;
+    for (const XFANode& node : read)
+        isRead.insert(node.get());
     if (writesCommas || isTyped)
-        readEach([&](XFAFieldImpl& field) {
+        readEach([&](XFAFieldImpl& field) -> std::optional<xqString> {
+            // "12,5" has become "12.500" where the form stores three decimals.
+            if (isRead.contains(&field))
+                return std::nullopt;
             const xqString stored = readThousands(field);
             const bool isWhole = !stored.isEmpty()
                 && ((writesCommas && !HoldsXFAThousandths(field)) || (isTyped && isTyped(field)));
