@@ -255,7 +255,7 @@ private:
         // It goes on with its row, unless that is a table's.
         if (std::ranges::any_of(stops_, [&](const TabStop& other) {
                 return missOf(other.place, place) == 0 && other.place.right <= place.left;
-            }))
+            })) {
             for (const Side side : {above, below})
                 if (found[side].isLoose
                     || (hasRowName && side == below && found[side].line
@@ -263,6 +263,7 @@ private:
                     found[side] = {};
                 else if (hasRowName)
                     found[side].cost += 0.05;
+        }
         for (const Side side : {left, above, below, right})
             if (found[side].line && isOtherBetween(stop, found[side].line->place, side))
                 found[side] = {};

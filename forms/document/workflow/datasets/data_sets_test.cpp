@@ -372,8 +372,9 @@ TEST_F(DataSetsTest, WhatIsCorrectedAfterItWasSentIsFromWhenItWasSaved)
                 FindFieldByName(GetAllFields(response.get(), true), FormString::plain("amount"))
                     ->getValueString(FormString::pdfDocEncoding)
                     .bytes()};
-            if (!latest.empty())
+            if (!latest.empty()) {
                 EXPECT_EQ(latest, value == amount ? "Yes" : "No") << amount << ": " << value;
+            }
         }
     }
     EXPECT_EQ(ListResponses(dataSet.get()).size(), 4u) << told;
