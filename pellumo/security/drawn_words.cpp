@@ -72,9 +72,37 @@ DrawnWords::DrawnWords(CosObj annotation)
     hasPicture = isPicture(drawing, lines, 0);
 }
 
+namespace {
+
+// Nothing for what has no digits, or has them apart.
+std::string amountIn(const std::string& text, char decimalSign)
+{
+    const std::size_t first = text.find_first_of("-(0123456789"),
+                      last = text.find_last_of(")0123456789");
+    std::string amount;
+    for (std::size_t i = first; i <= last && last != text.npos; ++i)
+        if (text[i] == decimalSign)
+            amount += '.';
+        else if (text[i] != '.' && text[i] != ',' && text[i] != '\'')
+            amount += text[i];
+    return amount;
+}
+
+// What another program has drawn without the form's own format: 1222 for "EUR 1,222.00".
+bool isFormattedFrom(const std::string& formatted, const std::string& plain)
+{
+    return readNumericText(plain)
+        && (isSameValue(amountIn(formatted, '.'), plain)
+            || isSameValue(amountIn(formatted, ','), plain));
+}
+
+}
+
 bool DrawnWords::isSame(const DrawnWords& other) const
 {
-    return hasPicture == other.hasPicture && isSameValue(text, other.text);
+    return hasPicture == other.hasPicture
+        && (isSameValue(text, other.text) || isFormattedFrom(text, other.text)
+            || isFormattedFrom(other.text, text));
 }
 
 }

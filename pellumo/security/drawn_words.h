@@ -12,7 +12,7 @@ struct DrawnWords {
     explicit DrawnWords(CosObj annotation);
 
     bool isEmpty() const { return text.empty() && !hasPicture; }
-    // Numbers may have got their decimals.
+    // Numbers may have got their decimals, and their currency.
     bool isSame(const DrawnWords& other) const;
 
     std::string text; // in UTF-8

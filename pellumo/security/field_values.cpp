@@ -3,7 +3,6 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
-#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
@@ -62,18 +61,18 @@ FieldValues::Fields FieldValues::read(PDDoc document)
             const bool hasText
                 = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) != "Btn"_atom;
             std::size_t look = 0, design = 0;
-            std::string drawnText;
+            std::vector<DrawnWords> words;
             bool areDrawn = true;
             for (const CosObj widget : widgets)
                 if (widget == dictionary || model::isNull(model::entryOf(widget, "T"_atom))) {
                     look = look * 31 + looks.ofAnnotation(widget);
                     design = design * 31 + looks.ofDesign(widget);
                     if (hasText)
-                        drawnText += ShownLooks::textOf(widget);
+                        words.emplace_back(widget);
                     areDrawn &= isDrawn(widget);
                 }
             fields.insert({fullNameOf(dictionary),
-                {dictionary, value, model::toText(value), look, design, drawnText, areDrawn,
+                {dictionary, value, model::toText(value), look, design, words, areDrawn,
                     std::ranges::any_of(widgets, isSeen),
                     Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr}});
         }
@@ -118,12 +117,16 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
     std::map<std::string, Change> changes;
     const auto compare = [&](const std::string& name, const Field& before, const Field& now) {
         const bool isSame = now.text == before.text && now.isShown == before.isShown;
-        // What another program has drawn looks a little different once it is drawn again, and an
-        // amount has its decimals.
+        // What another program has drawn looks a little different once it is drawn again.
+        const auto saysTheSame = [&] {
+            return !now.words.empty()
+                && std::ranges::equal(
+                    now.words, before.words, [](const DrawnWords& one, const DrawnWords& other) {
+                        return !one.isEmpty() && one.isSame(other);
+                    });
+        };
         const bool isSameLook = now.look == before.look
-            || (now.design == before.design
-                && (!before.isDrawn
-                    || (!now.drawnText.empty() && isSameValue(now.drawnText, before.drawnText))));
+            || (now.design == before.design && (!before.isDrawn || saysTheSame()));
         if (isSame && (isSameLook || (now.dictionary && now.dictionary == signedField)))
             return;
         std::string line = '"' + name + '"';

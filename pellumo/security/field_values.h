@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "pellumo/security/drawn_words.h"
 
 #include <map>
 #include <string>
@@ -32,7 +33,7 @@ private:
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
         std::size_t look = 0, design = 0;
-        std::string drawnText;
+        std::vector<DrawnWords> words; // of texts and lists
         bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;
         const char* secret = nullptr; // what it has in place of a text that can be told

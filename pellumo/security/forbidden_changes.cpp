@@ -112,7 +112,12 @@ std::string describeFieldChange(
         return isLocked || std::ranges::any_of(widgetsOf(before), saysSomething)
             ? quoted(name) + " is gone\n"
             : "";
-    const std::string was = valueOf(before), is = valueOf(now);
+    const std::string was = valueOf(before);
+    std::string is = valueOf(now);
+    // Some programs write what was filled in into the widget, and not into its field.
+    for (const CosObj widget : widgetsOf(now))
+        if (widget != now && !isNull(entryOf(widget, "V"_atom)))
+            is = toText(entryOf(widget, "V"_atom));
     if (was != is && isLocked)
         return quoted(name)
             + (integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPassword

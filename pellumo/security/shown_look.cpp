@@ -13,7 +13,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <iterator>
 #include <string_view>
 
 namespace pellumo::security {
@@ -187,23 +186,6 @@ std::size_t ShownLooks::ofDesign(CosObj annotation)
     for (const Atom key : {"F"_atom, "Rect"_atom, "MK"_atom, "BS"_atom, "Border"_atom, "Q"_atom})
         add(look, model::entryOf(annotation, key));
     return std::hash<std::string>{}(look);
-}
-
-std::string ShownLooks::textOf(CosObj annotation)
-{
-    const CosObj drawing = model::entryOf(model::entryOf(annotation, "AP"_atom), "N"_atom);
-    std::string text;
-    if (!model::isKind(drawing, CosKind::stream))
-        return text;
-    const std::string data = dataOf(drawing);
-    cos::Lexer lexer{data};
-    for (cos::Token token = lexer.next(); token.kind != cos::Token::Kind::end; token = lexer.next())
-        if (token.kind == cos::Token::Kind::string)
-            std::ranges::copy_if(cos::decodeString(token.text), std::back_inserter(text),
-                [](char byte) { return byte != ' ' && byte != '\0'; });
-        else if (token.kind == cos::Token::Kind::hexString)
-            text += token.text;
-    return text;
 }
 
 std::size_t ShownLooks::ofPage(CosObj page)

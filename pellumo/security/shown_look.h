@@ -25,8 +25,6 @@ public:
     std::size_t ofAnnotation(CosObj annotation); // 0 for a hidden one
     // Of one that nobody has drawn yet, what it will be drawn from beside its value.
     std::size_t ofDesign(CosObj annotation);
-    // The letters that a text field or a list shows, in the codes of its fonts and without blanks.
-    static std::string textOf(CosObj annotation);
     std::size_t ofPage(CosObj page); // with its annotations that are no fields
     // What the page itself says, also in another revision of its document.
     std::size_t ofContents(CosObj page);
