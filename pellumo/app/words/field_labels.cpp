@@ -341,7 +341,8 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
             isBelow[label->first] = true;
     const auto isLabelled = [](const auto& label) { return label.has_value(); };
     const bool areMostBelow
-        = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled);
+        = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled)
+            + std::ranges::count(stops, true, &TabStop::hasLabel);
     const auto isSurelyBelow = [&](std::size_t stop) {
         if (areMostBelow)
             return true;
