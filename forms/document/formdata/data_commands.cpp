@@ -30,6 +30,8 @@
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/xfa.h"
 
+#include <optional>
+
 namespace {
 
 constexpr std::uint32_t xfaExports = formatXDP | formatXML, ofFields = formatFDF | formatXFDF;
@@ -156,11 +158,13 @@ void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Imported
     EndEditBeforeImport(view);
     const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
-    if (document) {
-        const FormBeforeImport before{document};
+    std::optional<FormBeforeImport> before; // of which nobody else hears
+    if (document && by == ImportedBy::person)
+        before.emplace(document);
+    if (document)
         ImportReceivedFDF(view, document, data, {.file = &path, .misfits = &misfits});
-        before.noteChanges(misfits);
-    }
+    if (before)
+        before->noteChanges(misfits);
     misfits.tell(view, by);
 }
 

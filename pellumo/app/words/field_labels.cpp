@@ -249,13 +249,13 @@ private:
             if (isRightBelowField(place)) // a cell, whose row says what it is for
                 found[below] = {};
         }
-        const bool hasRowName = std::ranges::any_of(lines_, [&](const PageLine& line) {
-            return isBeside(line.place, place) && line.place.right <= place.left;
-        });
         // It goes on with its row, unless that is a table's.
         if (std::ranges::any_of(stops_, [&](const TabStop& other) {
                 return missOf(other.place, place) == 0 && other.place.right <= place.left;
             })) {
+            const bool hasRowName = std::ranges::any_of(lines_, [&](const PageLine& line) {
+                return isBeside(line.place, place) && line.place.right <= place.left;
+            });
             for (const Side side : {above, below})
                 if (found[side].isLoose
                     || (hasRowName && side == below && found[side].line

@@ -51,6 +51,15 @@ bool goesOn(const PageLine& line, const PageLine& next, double longestNumber = 1
         && indent < longestNumber * height;
 }
 
+// The line above with which a sentence has begun; others may stand between them.
+std::optional<std::size_t> findFirstLine(const std::vector<PageLine>& lines, std::size_t line)
+{
+    for (std::size_t i = lines[line].beginsInSentence ? line : 0; i-- > 0;)
+        if (goesOn(lines[i], lines[line]))
+            return i;
+    return std::nullopt;
+}
+
 // Of a label on the left of its stop that has several lines.
 const PageLine* findOtherLine(const std::vector<PageLine>& lines, std::size_t line,
     const std::vector<TabStop>& stops, const std::vector<std::size_t>& indexes)
@@ -63,10 +72,9 @@ const PageLine* findOtherLine(const std::vector<PageLine>& lines, std::size_t li
             && isBeside(lines[line].place, stops[indexes[*lines[other].labelled]].place))
             return &lines[other];
     // Its answers may stand beside its first line alone.
-    for (std::size_t i = lines[line].beginsInSentence ? line : 0; i-- > 0;)
-        if (goesOn(lines[i], lines[line]))
-            return lines[i].labelled && !lines[i].isBehindLabelled ? &lines[i] : nullptr;
-    return nullptr;
+    const auto first = findFirstLine(lines, line);
+    return first && lines[*first].labelled && !lines[*first].isBehindLabelled ? &lines[*first]
+                                                                              : nullptr;
 }
 
 }
@@ -143,13 +151,6 @@ std::vector<TextPlace> placeTexts(
             && middleOf(before) < stops[found[line - 1].stop].place.bottom
             && std::abs(heightOf(text) - heightOf(before)) < 0.05 * heightOf(text);
     };
-    // The next cells of a row may stand between the lines of a sentence.
-    const auto findFirstLine = [&](std::size_t line) -> std::optional<std::size_t> {
-        for (std::size_t i = lines[line].beginsInSentence ? line : 0; i-- > 0;)
-            if (goesOn(lines[i], lines[line]))
-                return i;
-        return std::nullopt;
-    };
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const FixedRect& text = lines[i].place;
         const auto unit = std::ranges::find_if(stops, [&](const TabStop& stop) {
@@ -165,7 +166,7 @@ std::vector<TextPlace> placeTexts(
         else if (i > 0 && goesOn(lines[i - 1], lines[i])
             && (found[i - 1].isAfter || isEndOfLabel(i)))
             found.push_back(found[i - 1]);
-        else if (const auto first = findFirstLine(i); first && found[*first].isAfter)
+        else if (const auto first = findFirstLine(lines, i); first && found[*first].isAfter)
             found.push_back(found[*first]);
         else
             found.push_back({findFirstAnswer(text, next[i])});
