@@ -122,6 +122,22 @@ for kind in '' allowNone; do
     expect 0 '' "$work/changed.pdf" fields
     grep -A 1 'signatures forbid' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$kind: nobody hears of changed data"
 done
+# Other programs sign without a word on what the form locks. Whoever signs next covers the change.
+sed 's,<field name="seal",<field name="next" w="99pt" h="20pt"><ui><signature/></ui></field>&,' "$work/rent.xdp" >"$work/both.xdp"
+"$forms/xfa/to_pdf.py" "$work/both.xdp" "$work/both.pdf"
+expect 0 '' "$work/both.pdf" type 'f[0].n[0]' 3 save "$work/both.pdf"
+qpdf --qdf --object-streams=disable "$work/both.pdf" "$work/legible.pdf"
+object=$(mutool show "$work/legible.pdf" form | awk '/^ *field/ {number = $2} /seal/ {print number}')
+mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/theirs.pdf" "$work/legible.pdf" "$object" >"$work/out" 2>&1
+expect 0 '' "$work/theirs.pdf" fields
+[ ! -s "$work/err" ] || fail 'a form that another program has signed is said to be changed'
+for change in '/V (6):/V (8)' '>6</sum:>8</sum'; do
+    overwrite "$work/theirs.pdf" "${change%:*}" "${change#*:}"
+    cp "$work/theirs.pdf" "$work/changed.pdf"
+    sign "$work/changed.pdf" 'f[0].next[0]' ''
+    expect 0 '' "$work/changed.pdf" fields
+    grep -A 1 'signatures forbid.*seal' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$change: nobody hears of it"
+done
 
 # Who signs an answer in the response file finds it signed there.
 mkdir -p "$work/author/pellumo"

@@ -176,7 +176,7 @@ void XFAFormLoading::tellOfValuesGivenUp()
 {
     if (const std::string changes = std::exchange(forbiddenChanges_, {}); !changes.empty())
         ShowEngineAlert(
-            xqString("This file has been changed in ways that its signatures forbid:" + changes),
+            xqString("This file has been changed in ways that its signatures forbid, " + changes),
             EngineAlert::note);
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
     // Who types a total before what it is made of has corrected it.
@@ -435,8 +435,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .forcesRestore = isRestoring
             || (DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument()))});
     if (isOpening && isWatched && HasSignedField(form_.getDocument()))
-        forbiddenChanges_
-            = DescribeForbiddenXFAChanges(form_.getDocument(), model, lockedValues_.getNodes());
+        forbiddenChanges_ = DescribeForbiddenXFAChanges(form_, model);
     XFANodeImpl* const root = model.getFormRoot();
     if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && root
         && (model.state().keepsPages

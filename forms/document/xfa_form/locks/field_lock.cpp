@@ -53,17 +53,6 @@ private:
     std::vector<XFANode> found_;
 };
 
-std::vector<piFieldMDP> findSignedLocks(piDocumentContext& form)
-{
-    const PDDoc document = form.getDocument();
-    std::vector<piFieldMDP> locks;
-    for (const CosObj dictionary : FindSignedFields(document)) {
-        CPDField* field = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false);
-        locks.emplace_back(form, field ? field->getXFANode(true) : nullptr, dictionary);
-    }
-    return locks;
-}
-
 // They have no value to keep, and send what was signed.
 bool isButton(const XFANode& node)
 {
@@ -277,7 +266,7 @@ bool piFieldMDP::addSignatureReference(CosObj signature) const
 std::unordered_set<const XFANodeImpl*> piFieldMDP::findNodesOfOthers() const
 {
     std::unordered_set<const XFANodeImpl*> covered;
-    for (const piFieldMDP& other : findSignedLocks(form_))
+    for (const piFieldMDP& other : FindSignedXFALocks(form_))
         if (other.pdfField_ != pdfField_ && (!field_ || other.field_ != field_))
             for (const XFANode& locked : withThoseOfSameData(other.getLockedNodes()))
                 covered.insert(locked.get());
@@ -360,11 +349,22 @@ bool piFieldMDP::addSelfReference() const
     return true;
 }
 
+std::vector<piFieldMDP> FindSignedXFALocks(piDocumentContext& form)
+{
+    const PDDoc document = form.getDocument();
+    std::vector<piFieldMDP> locks;
+    for (const CosObj dictionary : FindSignedFields(document)) {
+        CPDField* field = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false);
+        locks.emplace_back(form, field ? field->getXFANode(true) : nullptr, dictionary);
+    }
+    return locks;
+}
+
 void XFALockedValues::remember(piDocumentContext& form)
 {
     values_.clear();
     nodes_.clear();
-    for (const piFieldMDP& lock : findSignedLocks(form))
+    for (const piFieldMDP& lock : FindSignedXFALocks(form))
         for (const XFANode& node : lock.getLockedNodes()) {
             nodes_.insert(node.get());
             // What is empty may have its value from the form alone.
@@ -380,7 +380,7 @@ void XFALockedValues::keep(piDocumentContext& form)
         if (node->getModel() && GetXFARawValueText(*node).view() != value.view())
             SetXFARawValue(*node, value);
     if (!AreSignatureLocksLifted(form.getDocument()))
-        for (const piFieldMDP& lock : findSignedLocks(form))
+        for (const piFieldMDP& lock : FindSignedXFALocks(form))
             lock.applyAccess(piFieldMDP::lock | piFieldMDP::makeReadOnly);
     nodes_.clear();
 }

@@ -23,6 +23,7 @@ public:
     // Without a manifest, only what the PDF locks counts.
     bool hasLock() const { return static_cast<bool>(manifest_); }
     const XFANode& getManifest() const { return manifest_; }
+    CosObj getPDFField() const { return pdfField_; }
 
     // Fields and exclusion groups of the form, each once, in the order in which the manifest or the
     // template has them. In a static form, those that no field of the document shows don't count.
@@ -61,6 +62,8 @@ private:
     XFANode manifest_;
     CosObj pdfField_; // null for a node alone
 };
+
+std::vector<piFieldMDP> FindSignedXFALocks(piDocumentContext& form);
 
 // What the signatures of the document lock. Building the form anew gives it other fields, which
 // would be open, and new values.

@@ -1,55 +1,50 @@
 #include "forms/document/xfa_form/mirror/forbidden_changes.h"
 
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
-#include "pellumo/api/dig_sig.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 
+#include <algorithm>
+#include <optional>
+#include <unordered_set>
+#include <vector>
+
 namespace {
 
-bool forbidsAllChanges(PDDoc document)
+// It certifies the form as it is.
+bool forbidsAllChanges(CosObj signatureField)
 {
     constexpr std::int32_t noChanges = 1;
-    bool isClosed = false;
-    tryHost([&] {
-        const CosObj field = DigSigHFT ? DigSigHFT.getCertificationField(document) : nullptr;
-        const CosObj signature = IsDict(field) ? Cos.getDictEntry(field, "V"_atom) : field;
-        const CosObj references
-            = IsDict(signature) ? Cos.getDictEntry(signature, "Reference"_atom) : signature;
-        if (!IsArray(references))
-            return;
-        for (const CosObj reference : GetArrayItems(references))
-            if (const CosObj rules = IsDict(reference)
-                    ? Cos.getDictEntry(reference, "TransformParams"_atom)
-                    : reference;
-                IsDict(rules))
-                if (const auto level = GetDictValueOfType(rules, "P"_atom, CosKind::integer))
-                    isClosed = isClosed || Cos.getInteger(*level) == noChanges;
-    });
-    return isClosed;
-}
-
-bool showsChange(PDDoc document, PDDoc signedDocument, const xqString& name)
-{
-    const auto find = [&](PDDoc each) {
-        return FindFieldByName(GetAllFields(each, true), NewFormStringFromXQString(name));
-    };
-    CPDField *const now = find(document), *const before = find(signedDocument);
-    return now && before
-        && now->getValueKey(FormString::utf16) != before->getValueKey(FormString::utf16);
+    const CosObj signature = GetSignature(signatureField);
+    const CosObj references
+        = IsDict(signature) ? Cos.getDictEntry(signature, "Reference"_atom) : signature;
+    return IsArray(references)
+        && std::ranges::any_of(GetArrayItems(references), [](CosObj reference) {
+               const CosObj rules = IsDict(reference)
+                       && Cos.getNameAtom(Cos.getDictEntry(reference, "TransformMethod"_atom))
+                           == "DocMDP"_atom
+                   ? Cos.getDictEntry(reference, "TransformParams"_atom)
+                   : Cos.getNullObject();
+               const auto level = IsDict(rules)
+                   ? GetDictValueOfType(rules, "P"_atom, CosKind::integer)
+                   : std::nullopt;
+               return level && Cos.getInteger(*level) == noChanges;
+           });
 }
 
 bool isPassword(const XFANode& field)
@@ -57,21 +52,30 @@ bool isPassword(const XFANode& field)
     return GetXFATag(PeekXFAChoice(field, XFATag::ui)) == XFATag::passwordEdit;
 }
 
-}
-
-std::string DescribeForbiddenXFAChanges(
-    PDDoc document, XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked)
+std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAFormModelImpl& form)
 {
-    const bool isClosed = forbidsAllChanges(document);
+    const bool isClosed = forbidsAllChanges(lock.getPDFField());
+    std::unordered_set<const XFANodeImpl*> locked;
+    for (const XFANode& node : lock.getLockedNodes())
+        locked.insert(node.get());
     if (locked.empty() && !isClosed)
         return {};
-    const SignedRevision revision{document};
+    const SignedRevision revision{document, lock.getPDFField()};
     if (!revision.get() || revision.get() == document)
         return {};
     XFAStoredValues stored{revision.get()};
     XFAFormModelImpl* const signedForm = stored.merge();
     if (!signedForm)
         return {};
+    // Of what the PDF itself locks the viewer tells, which knows nothing of the form's own locks.
+    const std::vector<SignatureLock> knownLocks = ReadSignatureLocks(lock.getPDFField());
+    const auto isKnownToViewer = [&](const FormString& name) {
+        return isClosed || std::ranges::any_of(knownLocks, [&](const SignatureLock& each) {
+            return each.covers(name);
+        });
+    };
+    CPDFieldTree *const fields = GetAllFields(document, true),
+                        *const signedFields = GetAllFields(revision.get(), true);
     const XFAFormNodes asSigned{*signedForm}, present{form};
     std::string changes;
     for (const XFANode& before : asSigned.getFields()) {
@@ -81,13 +85,39 @@ std::string DescribeForbiddenXFAChanges(
             || !GetXFABoundData(now.get())
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;
-        const xqString was = GetXFARawValueText(*before), is = GetXFARawValueText(*now);
-        if (isSameValue(was.view(), is.view()) || showsChange(document, revision.get(), name))
+        const FormString fieldName = NewFormStringFromXQString(name);
+        CPDField *const signedField = FindFieldByName(signedFields, fieldName),
+                        *const field = FindFieldByName(fields, fieldName);
+        const bool showsChange = signedField && field
+            && signedField->getValueKey(FormString::utf16) != field->getValueKey(FormString::utf16);
+        if (showsChange && isKnownToViewer(fieldName))
             continue;
+        xqString was = GetXFARawValueText(*before), is = GetXFARawValueText(*now);
+        if (isSameValue(was.view(), is.view())) {
+            if (!showsChange || SaysXFAValue(*field, *now))
+                continue;
+            was = XQStringFromFormString(signedField->getValueKey(FormString::utf16));
+            is = XQStringFromFormString(field->getValueKey(FormString::utf16));
+        }
         const std::string change = isPassword(before)
             ? " has another password"
             : " was \"" + std::string{was.view()} + "\" and is \"" + std::string{is.view()} + '"';
         changes += "\n\"" + std::string{name.view()} + '"' + change;
     }
+    return changes;
+}
+
+}
+
+std::string DescribeForbiddenXFAChanges(piDocumentContext& context, XFAFormModelImpl& form)
+{
+    CPDFieldTree* const fields = GetAllFields(context.getDocument(), true);
+    std::string changes;
+    for (const piFieldMDP& lock : FindSignedXFALocks(context))
+        if (const std::string since = describeChangesSince(lock, context.getDocument(), form);
+            !since.empty())
+            changes += (changes.empty() ? "since \"" : "\nsince \"")
+                + fields->computeFullName(lock.getPDFField()).toText().utf8()
+                + "\" was signed:" + since;
     return escapeDirectionMarks(changes);
 }

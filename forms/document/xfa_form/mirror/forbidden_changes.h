@@ -3,14 +3,12 @@
 #include "pellumo/api/types.h"
 
 #include <string>
-#include <unordered_set>
 
+class piDocumentContext;
 class XFAFormModelImpl;
-class XFANodeImpl;
 
-// What another program has written into the data of a form since it was signed, although that
-// `locked` these fields, or forbids all changes: a line for each field. What the document's own
-// fields show, too, isn't there, since the viewer tells of those. The form is merged, and no script
-// has run.
-std::string DescribeForbiddenXFAChanges(
-    PDDoc document, XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked);
+// What another program has changed in a form since it was signed, although a signature locks these
+// fields, or forbids all changes: for each of them its field's name, and a line for each field.
+// What the document's own fields show, too, and the PDF says to be locked, isn't there, since the
+// viewer tells of those. The form is merged, and no script has run.
+std::string DescribeForbiddenXFAChanges(piDocumentContext& context, XFAFormModelImpl& form);

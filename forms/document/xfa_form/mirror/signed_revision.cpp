@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
@@ -15,19 +16,23 @@
 
 namespace {
 
-// Behind the last byte that a signature covers; 0 without any.
+// Behind the last byte that the signature covers; 0 without any.
+std::int64_t endOfSignature(CosObj field)
+{
+    const CosObj signature = GetSignature(field);
+    const CosObj range
+        = IsDict(signature) ? Cos.getDictEntry(signature, "ByteRange"_atom) : signature;
+    return IsArray(range) && Cos.getArrayLength(range) == 4
+        ? std::int64_t{Cos.getInteger(Cos.getArrayItem(range, 2))}
+            + Cos.getInteger(Cos.getArrayItem(range, 3))
+        : 0;
+}
+
 std::int64_t endOfSignatures(PDDoc document)
 {
     std::int64_t end = 0;
-    for (const CosObj field : FindSignedFields(document)) {
-        const CosObj signature = Cos.getDictEntry(field, "V"_atom);
-        const CosObj range
-            = IsDict(signature) ? Cos.getDictEntry(signature, "ByteRange"_atom) : signature;
-        if (IsArray(range) && Cos.getArrayLength(range) == 4)
-            end = std::max(end,
-                std::int64_t{Cos.getInteger(Cos.getArrayItem(range, 2))}
-                    + Cos.getInteger(Cos.getArrayItem(range, 3)));
-    }
+    for (const CosObj field : FindSignedFields(document))
+        end = std::max(end, endOfSignature(field));
     return end;
 }
 
@@ -40,10 +45,19 @@ std::int64_t sizeOfFile(PDDoc document)
 }
 
 SignedRevision::SignedRevision(PDDoc document)
-    : present_(document)
-    , isWhole_(isWholeFile(document))
+    : SignedRevision(document, endOfSignatures(document))
 {
-    const std::int64_t end = isWhole_ ? 0 : endOfSignatures(document);
+}
+
+SignedRevision::SignedRevision(PDDoc document, CosObj signatureField)
+    : SignedRevision(document, endOfSignature(signatureField))
+{
+}
+
+SignedRevision::SignedRevision(PDDoc document, std::int64_t end)
+    : present_(document)
+    , isWhole_(end > 0 && end == sizeOfFile(document))
+{
     if (end > 0 && end < sizeOfFile(document))
         former_.emplace(document, static_cast<std::uint32_t>(end));
 }

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "pellumo/api/types.h"
 
+#include <cstdint>
 #include <optional>
 #include <vector>
 
@@ -11,6 +12,7 @@
 class SignedRevision {
 public:
     explicit SignedRevision(PDDoc document);
+    SignedRevision(PDDoc document, CosObj signatureField); // as that signer has seen it
 
     // The document itself where the last signature is over the whole file; null where nobody has
     // signed it, or where it was written anew since.
@@ -19,6 +21,8 @@ public:
     static bool isWholeFile(PDDoc document);
 
 private:
+    SignedRevision(PDDoc document, std::int64_t end);
+
     const PDDoc present_;
     const bool isWhole_;
     std::optional<FormerRevision> former_;
