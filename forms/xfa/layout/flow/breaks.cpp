@@ -229,7 +229,7 @@ void XFABaseLayout::breakToContentArea(
         pages.setContentAreaIndex(*index);
         openContentArea(state, *index);
     } else if (target.isEmpty()) {
-        advanceTo(state, pages.nextPage(), pages.getContentAreaIndex());
+        advanceTo(state, pages.nextPage(), 0);
     } else {
         XFANodeImpl* found = pages.findTarget(target);
         if (!found || found->getTag() != XFATag::contentArea)
