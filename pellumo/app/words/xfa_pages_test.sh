@@ -320,6 +320,8 @@ expect 0 '' "$work/note.pdf" type 'form[0].note[0]' "$(seq 1 30)" print "$work/p
 expect 0 '' "$work/long.pdf" type 'form[0].note[0]' short save "$work/short.pdf"
 [[ $(pages "$work/paper.pdf") = '1 2 '*'|'*' 29 30 end' ]] || fail "grown: $(pages "$work/paper.pdf")"
 [ "$(pages "$work/short.pdf")" = 'short end' ] || fail "shrunk: $(pages "$work/short.pdf")"
+expect 0 '' "$work/short.pdf" edit 'form[0].note[0]' "$(seq 1 30)" save "$work/inside.pdf"
+[ "$(pages "$work/inside.pdf")" = "$(pages "$work/paper.pdf")" ] || fail "saved while typing: $(pages "$work/inside.pdf")"
 expect 0 '' "$work/long.pdf" export "$work/long.xml"
 expect 0 '' "$work/note.pdf" import "$work/long.xml" print "$work/imported.pdf"
 [ "$(pages "$work/imported.pdf")" = "$(pages "$work/paper.pdf")" ] || fail "imported: $(pages "$work/imported.pdf")"

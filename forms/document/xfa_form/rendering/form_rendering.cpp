@@ -496,7 +496,8 @@ bool XFAFormRendering::checkSignedFormRendering() const
 
 void XFAFormRendering::writeChangedPages()
 {
-    if (state_->pages)
+    // Pages that an earlier save has written grow with what was typed last, as new ones do.
+    if (state_->pages || (!state_->display && !isSigning && HasOwnXFAPages(form_.getDocument())))
         regenerate(false);
 }
 
