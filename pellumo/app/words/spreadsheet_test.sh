@@ -409,12 +409,19 @@ echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subfor
     <contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
     <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui></field>
     <field name="day" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field>
-    <field name="code" w="90mm" h="8mm"><ui><textEdit/></ui></field></subform></template></xfa>' >"$work/fee.xdp"
+    <field name="code" w="90mm" h="8mm"><ui><textEdit/></ui></field>
+    <field name="pay" w="90mm" h="8mm"><ui><choiceList/></ui><items><text>bar</text></items></field></subform></template></xfa>' >"$work/fee.xdp"
 "$forms/xfa/to_pdf.py" "$work/fee.xdp" "$work/fee.pdf"
 expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 type 'f[0].day[0]' 5.6.2026 type 'f[0].code[0]' 1E2 save "$work/fee.pdf"
 TMPDIR=$work pdftk "$work/fee.pdf" output "$work/fields.pdf" drop_xfa
-open=$work/fee.pdf merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf"
-grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
+sed 's/de_DE/en_US/; s/>bar/>cash/' "$work/fee.xdp" >"$work/english.xdp"
+"$forms/xfa/to_pdf.py" "$work/english.xdp" "$work/english.pdf"
+expect 0 '' "$work/english.pdf" save "$work/english.pdf"
+for english in '' "$work/english.pdf"; do
+    merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf" $english
+    grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" ||
+        fail "fields alone mean something else beside '$english': $(cat "$work/fee.csv")"
+done
 open=$work/fee.pdf merge 0 "$work/fee.xml" "$work/fields.pdf"
 grep -q '>2026-06-05<.*>1200<' "$work/fee.xml" || fail "the XML of fields alone has what people typed: $(cat "$work/fee.xml")"
 echo '<fields><amount>1.000</amount><day>5.6.50</day></fields>' >"$work/shown.xml"
@@ -530,6 +537,16 @@ tells 'plain.xml: .*versions.*: day (2)'
 expect 0 '' "$work/plain.pdf" type on 3.4.2025 save "$work/plain.pdf"
 merge 0 "$work/dates.xml" "$work"/{plain,dated}.pdf
 grep -q '<on>2025-04-03<' "$work/dates.xml" || fail "XML has another date than the spreadsheet: $(cat "$work/dates.xml")"
+# Of forms in two languages, that in the language of the answer reads it.
+expect 0 '' "$work/dated.pdf" script 'getField("on").userName = "Tag"' save "$work/dated.pdf" \
+    script 'getField("on").userName = "Day"; getField("on").setAction("Format", "AFDate_FormatEx(\"mm/dd/yyyy\");")' save "$work/us.pdf"
+expect 0 '' "$work/plain.pdf" script 'getField("on").userName = "Day"' type on 7/5/2025 save "$work/plain.pdf"
+for type in csv xml; do
+    merge 0 "$work/dates.$type" "$work"/{plain,dated,us}.pdf
+    grep -q '[">]2025-07-05["<]' "$work/dates.$type" || fail "a date is read in another language: $(cat "$work/dates.$type")"
+    merge 0 "$work/dates.$type" "$work"/{plain,dated}.pdf
+    tells 'plain.pdf.*another language.*: on (7/5/2025)'
+done
 merge 0 "$work/days.csv" "$work"/{last,paid}.pdf "$work/last.xml"
 tr '\r' ' ' <"$work/days.csv" | grep -q 'last.xml,"2",* ' || fail "a total comes from nowhere: $(tr '\r' ' ' <"$work/days.csv")"
 tells "totals of 'last.xml'.*: sum"

@@ -207,7 +207,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
     WriteTextsOfMixedCodes(collected);
-    collected.dates.read(collected.rows);
+    collected.dates.read(collected);
     noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
     for (const auto* const row : orderRows(collected.rows))
@@ -340,8 +340,12 @@ std::int32_t writeXMLOfInput(
         return 0;
     }
     completeForXML(input->form(), totals, reports);
-    StopErrors([&] { collected.dates.writeInto(input->form()); });
-    StopErrors([&] { collected.items.add(name.utf8(), ReadFormLists(input->form())); });
+    StopErrors([&] {
+        const FormLists lists = ReadFormLists(input->form());
+        reports.addTotals(
+            "Uncertain", GetFileName(path), collected.dates.writeInto(input->form(), lists));
+        collected.items.add(name.utf8(), lists);
+    });
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 

@@ -669,76 +669,95 @@ void DateForms::add(InputDocument input)
 {
     if (XFA.isXFADocument(input.form())) // whose data say what they mean
         return;
-    bool isNew = false;
+    Form form;
     const FormNumbers numbers{input.form()};
     for (const CAS::Text& column : numbers.dates.texts())
         if (CPDField* const field = FindFieldByName(
                 GetAllFields(input.form(), true), FormString::fromText(column.handle())))
-            isNew |= known_
-                         .emplace(column.utf8(),
-                             GetFieldDatePicture(*field).value_or(CAS::Text{}).utf8())
-                         .second;
-    if (isNew)
-        forms_.push_back(std::move(input));
+            form.formats.emplace(
+                column.utf8(), GetFieldDatePicture(*field).value_or(CAS::Text{}).utf8());
+    if (form.formats.empty())
+        return;
+    form.words = ReadFormLists(input.form());
+    form.words.items.clear();
+    forms_.try_emplace(std::move(form), std::move(input));
 }
 
-DateForms::Readers DateForms::findReaders() const
+DateForms::Readers DateForms::findReaders(const std::set<const FormLists*>& own) const
 {
-    Readers readers;
-    for (const InputDocument& form : forms_) {
-        const FormNumbers numbers{form.form()};
-        for (const CAS::Text& column : numbers.dates.texts())
-            readers[column].push_back(FindFieldByName(
-                GetAllFields(form.form(), true), FormString::fromText(column.handle())));
+    Readers inLanguage, readers;
+    for (const auto& [form, file] : forms_) {
+        const bool isInLanguage = std::ranges::any_of(
+            own, [&](const FormLists* lists) { return lists->hasLanguageOf(form.words); });
+        for (const auto& [name, format] : form.formats)
+            (isInLanguage ? inLanguage : readers)[CAS::Text::fromUTF8(name)].push_back(
+                FindFieldByName(GetAllFields(file.form(), true), FormString::plain(name)));
     }
-    return readers;
+    inLanguage.merge(readers);
+    return inLanguage;
 }
 
-std::optional<FormString> DateForms::readDate(
-    const Readers& readers, const CAS::Text& column, const CAS::Text& text)
+std::optional<FormString> DateForms::readDate(const Readers& readers, const CAS::Text& column,
+    const CAS::Text& text, std::vector<XFAOwnValue>& uncertain)
 {
     const auto fields = readers.find(column);
     if (fields == readers.end() || !IsDayWithYear(text))
         return std::nullopt;
     const FormString written = FormString::fromText(text.handle());
     std::optional<FormString> meant;
+    bool isUncertain = false;
     for (CPDField* const field : fields->second) {
-        const FormString date = MayMeanAnotherValue(*field, written)
-            ? written
-            : GetMeantValue(*field, TypedFormat::dateOrTime, written);
-        if (meant && meant->units() != date.units())
-            return std::nullopt;
+        const FormString date = GetMeantValue(*field, TypedFormat::dateOrTime, written);
+        isUncertain = isUncertain || MayMeanAnotherValue(*field, written)
+            || (meant && meant->units() != date.units());
         meant = date;
     }
-    return meant;
+    if (!isUncertain)
+        return meant;
+    uncertain.push_back({column, text});
+    return std::nullopt;
 }
 
-void DateForms::read(ExportRowTable& rows) const
+void DateForms::read(CollectedFiles& collected) const
 {
-    const Readers readers = findReaders();
-    for (const auto& [key, ownDates] : ofRows_)
-        for (auto& [column, cell] : rows[key])
-            if (!ownDates.contains(column))
-                if (const auto date = readDate(readers, column, textOfCell(cell)))
-                    cell.setFromUnicode(QuoteCell(date->units()));
-}
-
-void DateForms::writeInto(PDDoc form) const
-{
-    const Readers readers = findReaders();
-    if (readers.empty() || HasXFAForm(form))
+    if (forms_.empty())
         return;
+    const auto& lists = collected.items.get();
+    std::map<std::set<const FormLists*>, Readers> byLanguage; // thousands of rows have the same
+    for (const auto& [key, ownDates] : ofRows_) {
+        const auto own = lists.find(key);
+        const auto& words = own == lists.end() ? std::set<const FormLists*>{} : own->second;
+        auto readers = byLanguage.find(words);
+        if (readers == byLanguage.end())
+            readers = byLanguage.emplace(words, findReaders(words)).first;
+        std::vector<XFAOwnValue> uncertain;
+        for (auto& [column, cell] : collected.rows[key])
+            if (!ownDates.contains(column))
+                if (const auto date
+                    = readDate(readers->second, column, textOfCell(cell), uncertain))
+                    cell.setFromUnicode(QuoteCell(date->units()));
+        collected.reports.addTotals("Uncertain", GetRowName(key), uncertain);
+    }
+}
+
+std::vector<XFAOwnValue> DateForms::writeInto(PDDoc form, const FormLists& own) const
+{
+    std::vector<XFAOwnValue> uncertain;
+    const Readers readers = findReaders({&own});
+    if (readers.empty() || HasXFAForm(form))
+        return uncertain;
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         tryHost([&] {
             if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text)
                 return;
             const CAS::Text text = field->getValueKey(FormString::utf16).toText();
-            if (const auto date = readDate(readers, field->getFullName().toText(), text))
+            if (const auto date = readDate(readers, field->getFullName().toText(), text, uncertain))
                 Cos.putDictEntry(field->getDict(), "V"_atom,
                     NewStringObject(Cos.getObjectDoc(field->getDict()), date->bytes()));
         });
         return true;
     });
+    return uncertain;
 }
 
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)

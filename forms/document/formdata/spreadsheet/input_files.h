@@ -69,24 +69,28 @@ struct DataRow {
 };
 
 // Who fills in a date field without a format writes what he likes. A form that has one there reads
-// it, as it does the data of others.
+// it, as it does the data of others: one in the same language, if there is any.
 class DateForms {
 public:
     void addRow(const std::string& key, const OrderedTextSet& ownDates);
     void add(InputDocument form); // stays open if it reads dates that no other one does
-    // What two of them read otherwise stays as it was written.
-    void read(ExportRowTable& rows) const;
-    // The same in a document that is only open to be exported.
-    void writeInto(PDDoc form) const;
+    // What two of them read otherwise stays as it was written, and is told.
+    void read(CollectedFiles& collected) const;
+    // The same in a document that is only open to be exported. Answers with what stays.
+    std::vector<XFAOwnValue> writeInto(PDDoc form, const FormLists& own) const;
 
 private:
+    struct Form {
+        FormLists words; // without any items
+        std::map<std::string, std::string> formats; // by column
+        auto operator<=>(const Form&) const = default;
+    };
     using Readers = std::map<CAS::Text, std::vector<CPDField*>, TextOrder>; // by column
-    Readers findReaders() const;
-    static std::optional<FormString> readDate(
-        const Readers& readers, const CAS::Text& column, const CAS::Text& text);
+    Readers findReaders(const std::set<const FormLists*>& own) const;
+    static std::optional<FormString> readDate(const Readers& readers, const CAS::Text& column,
+        const CAS::Text& text, std::vector<XFAOwnValue>& uncertain);
 
-    std::vector<InputDocument> forms_;
-    std::set<std::pair<std::string, std::string>> known_; // columns and their formats
+    std::map<Form, InputDocument> forms_;
     std::map<std::string, OrderedTextSet> ofRows_; // which their own forms have read
 };
 

@@ -64,10 +64,9 @@ bool changesLists(const FormScripts& scripts)
             [&](const auto& own) { return std::ranges::any_of(own.second, names); });
 }
 
-std::map<std::u16string, std::vector<std::u16string>> readChoices(
-    PDDoc form, const FormScripts& scripts)
+FieldWords readChoices(PDDoc form, const FormScripts& scripts)
 {
-    std::map<std::u16string, std::vector<std::u16string>> choices;
+    FieldWords choices;
     CPDFieldTree* const fields = scripts.xfaTemplate.empty() ? GetAllFields(form, true) : nullptr;
     if (!fields)
         return choices;
@@ -112,6 +111,28 @@ bool hasFieldsOf(PDDoc form, PDDoc copy) // all of them, in each row
     CPDFieldTree* const own = GetAllFields(form, true);
     return GetAllFields(copy, true)->forEachField(true, [&](CPDField* field) {
         return field->getType() == "Button"_atom || FindFieldByName(own, field->getFullName());
+    });
+}
+
+// What people read of the fields: last year's form has other items, and a translation other words.
+FieldWords readWords(PDDoc form)
+{
+    FieldWords words = readChoices(form, {});
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        tryHost([&] {
+            words[std::u16string{field->getFullName().units()}].emplace_back(
+                field->getTooltip(FormString::utf16).units());
+        });
+        return true;
+    });
+    return words;
+}
+
+std::size_t countOthers(const FieldWords& words, const FieldWords& known)
+{
+    return std::ranges::count_if(words, [&](const auto& field) {
+        const auto own = known.find(field.first);
+        return own != known.end() && own->second != field.second;
     });
 }
 
@@ -166,6 +187,13 @@ TotalsOfCopies& WholeForm::getTotals()
         begun_ = readBegun(totals_->form());
     }
     return *totals_;
+}
+
+const FieldWords& WholeForm::getWords()
+{
+    if (words_.empty())
+        words_ = readWords(getTotals().form());
+    return words_;
 }
 
 bool WholeForm::isLike(WholeForm& other)
@@ -299,12 +327,20 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](const WholeForm* form) {
         return std::ranges::find(form->files, id, &FormIdentity::copy) != form->files.end();
     });
-    if (candidates.empty()) {
-        for (WholeForm& form : forms_)
-            if (hasSameFields(form))
-                candidates.push_back(&form);
-        if (candidates.empty())
-            return nullptr;
+    const bool isNamed = !candidates.empty();
+    for (WholeForm& form : forms_)
+        if (!isNamed && hasSameFields(form))
+            candidates.push_back(&form);
+    if (candidates.empty())
+        return nullptr;
+    if (candidates.size() > 1) {
+        const FieldWords words = readWords(copy);
+        std::map<std::size_t, std::vector<WholeForm*>> byWords;
+        for (WholeForm* const form : candidates)
+            byWords[countOthers(words, form->getWords())].push_back(form);
+        candidates = std::move(byWords.begin()->second);
+    }
+    if (!isNamed) {
         const std::vector<XFAOwnValue> uncertain
             = FindUncertainValues(copy, candidates.front()->getTotals().form());
         reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)), uncertain);

@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+using FieldWords = std::map<std::u16string, std::vector<std::u16string>>; // by field
+
 // A form that tells what copies of it have lost, or data leave open. Files with the same fields,
 // choices and scripts count as one.
 struct WholeForm {
@@ -18,12 +20,13 @@ struct WholeForm {
     std::string id; // all copies share it, and so do later versions of the form
     std::set<std::u16string> fields; // without the numbers of rows
     FormScripts scripts;
-    std::map<std::u16string, std::vector<std::u16string>> choices; // by field
+    FieldWords choices;
     std::vector<FormIdentity> files;
     std::vector<CAS::Path> sources; // no path for the one on the screen
     PDDoc shown = nullptr;
 
     TotalsOfCopies& getTotals();
+    const FieldWords& getWords();
     // Whether it does all that the other one does: then one of them is enough to ask. Programs that
     // fill in a form may give each answer an identifier of its own.
     bool isLike(WholeForm& other);
@@ -32,6 +35,7 @@ private:
     void preferBlankSource();
 
     std::unique_ptr<TotalsOfCopies> totals_; // null until it is needed
+    FieldWords words_; // with those that help people who hear the form
     std::map<std::u16string, std::u16string> begun_; // what it has without any answers
 };
 

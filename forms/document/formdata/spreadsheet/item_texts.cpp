@@ -106,7 +106,9 @@ MixedLists findMixedLists(const CollectedFiles& collected)
 {
     std::set<const FormLists*> used;
     for (const auto& [key, lists] : collected.items.get())
-        used.insert(lists.begin(), lists.end());
+        for (const FormLists* const own : lists)
+            if (!own->items.empty())
+                used.insert(own);
     std::map<std::u16string, ListVersions> versions;
     std::vector<const FormLists*> languages; // the first form of each
     for (const FormLists* const lists : used) {
@@ -220,8 +222,7 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
 
 void ListsOfRows::add(const std::string& rowKey, FormLists lists)
 {
-    if (!lists.items.empty())
-        ofRows_[rowKey].insert(&*known_.insert(std::move(lists)).first);
+    ofRows_[rowKey].insert(&*known_.insert(std::move(lists)).first);
 }
 
 void ListsOfRows::rename(
