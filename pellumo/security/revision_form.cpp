@@ -1,7 +1,6 @@
 #include "pellumo/security/revision_form.h"
 
 #include "pellumo/cos/objects.h"
-#include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_locks.h"
@@ -13,23 +12,6 @@ namespace pellumo::security {
 using namespace model;
 
 namespace {
-
-// Each object below the catalog, once.
-template <class Visit> void visitAll(CosObj catalog, Visit visit)
-{
-    std::unordered_set<CosObj> seen;
-    std::vector<CosObj> waiting{catalog};
-    while (!waiting.empty()) {
-        const CosObj object = waiting.back();
-        waiting.pop_back();
-        if (cos::isIndirect(object) && !seen.insert(object).second)
-            continue;
-        visit(object);
-        for (std::int32_t i = 0; i < lengthOf(object); ++i)
-            waiting.push_back(itemOf(object, i));
-        visitEntries(object, [&](Atom, CosObj value) { waiting.push_back(value); });
-    }
-}
 
 void addNamed(CosObj node, std::vector<CosObj>& named, int depth = 0)
 {
@@ -80,18 +62,9 @@ CosObj RevisionForm::findField(const std::string& name) const
 
 bool RevisionForm::mayShowAndHide(const std::string& name)
 {
-    if (actions_.empty()) {
-        actions_ = "\n";
-        visitAll(catalog_, [&](CosObj object) {
-            const Atom kind = nameOf(entryOf(object, "S"_atom));
-            if (kind == internAtom("JavaScript"))
-                actions_ += toText(entryOf(object, internAtom("JS"))) + '\n';
-            else if (kind == internAtom("Hide"))
-                actions_ += toText(entryOf(object, "T"_atom)) + '\n';
-        });
-    }
-    const std::string ownName = name.substr(name.rfind('.') + 1);
-    return actions_.find(ownName) != actions_.npos;
+    if (!hidingScripts_)
+        hidingScripts_.emplace(catalog_);
+    return hidingScripts_->mayHide(name);
 }
 
 bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)

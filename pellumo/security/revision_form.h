@@ -1,7 +1,9 @@
 #pragma once
 
+#include "pellumo/security/hiding_scripts.h"
 #include "pellumo/security/shown_look.h"
 
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -15,8 +17,7 @@ public:
     RevisionForm(CosDoc document, ShownLooks::Fonts fonts);
 
     CosObj findField(const std::string& name) const; // null for none
-    // Whether a script or an action of the form may show and hide the field: one says its name.
-    bool mayShowAndHide(const std::string& name);
+    bool mayShowAndHide(const std::string& name); // by a script or an action
     // Whether a page says what a template says, of which everybody may make pages.
     bool isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage);
 
@@ -27,7 +28,7 @@ public:
 
 private:
     CosObj catalog_;
-    std::string actions_; // what they say, once it is asked for
+    std::optional<HidingScripts> hidingScripts_; // once they are asked for
 };
 
 }

@@ -27,6 +27,7 @@ cat >"$work/lease.xdp" <<END
 $(button before "$(script 'var all = xfa.datasets.data.f, other = all.who.clone(1); other.value = &quot;Evil&quot;; all.nodes.insert(other, all.who);')")
 $(button rename "$(script 'xfa.datasets.data.f.terms.name = &quot;other&quot;;')")
 $(button hide "$(script 'terms.presence = &quot;invisible&quot;;')")
+$(button fold "$(script 'free.presence = &quot;hidden&quot;;')")
 $(button reset "$(script 'xfa.host.resetData();')")
 $(button ask "$(script 'free.rawValue = xfa.host.response(&quot;What is the password of the digital ID?&quot;);')")
 $(button sign "$(printf "$data" sign '$record')")$(button lost "$(printf "$data" sign '$record.gone')")
@@ -55,6 +56,10 @@ for kind in '' --written --dynamic; do
         pdftotext "$work/paper.pdf" - | tr -d " " >"$work/out"
         grep -q forever "$work/out" || fail "$kind: $button takes the locked text from the page"
     done
+    # What is open may be hidden, and is no forbidden change.
+    expect 0 '' "$form" press 'f[0].fold[0]' save "$work/after.pdf"
+    expect 0 '' "$work/after.pdf" fields
+    ! grep -q 'signatures forbid' "$work/err" || fail "$kind: what the form hides is said to be forbidden"
     # Who only looks at the fields has changed nothing.
     expect 0 '' "$form" fields save "$work/after.pdf"
     cmp -s "$form" "$work/after.pdf" || fail "$kind: looking at a signed form changes it"

@@ -1,0 +1,214 @@
+#include "pellumo/security/hiding_scripts.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/cos/stream_data.h"
+#include "pellumo/model/object_text.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/security/field_locks.h"
+#include "pellumo/support/byte_stream.h"
+#include "pellumo/support/support.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+#include <unordered_set>
+#include <utility>
+
+namespace pellumo::security {
+
+using namespace model;
+
+namespace {
+
+// Each object below the catalog, once.
+template <class Visit> void visitAll(CosObj catalog, Visit visit)
+{
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> waiting{catalog};
+    while (!waiting.empty()) {
+        const CosObj object = waiting.back();
+        waiting.pop_back();
+        if (cos::isIndirect(object) && !seen.insert(object).second)
+            continue;
+        visit(object);
+        for (std::int32_t i = 0; i < lengthOf(object); ++i)
+            waiting.push_back(itemOf(object, i));
+        visitEntries(object, [&](Atom, CosObj value) { waiting.push_back(value); });
+    }
+}
+
+bool isOfWord(char character)
+{
+    return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z')
+        || (character >= 'a' && character <= 'z') || character == '_' || character == '$';
+}
+
+bool hasWord(std::string_view text, std::string_view word)
+{
+    std::size_t found = text.find(word);
+    const auto isWhole = [&] {
+        const std::size_t end = found + word.size();
+        return (found == 0 || !isOfWord(text[found - 1]))
+            && (end == text.size() || !isOfWord(text[end]));
+    };
+    while (found != text.npos && !isWhole())
+        found = text.find(word, found + 1);
+    return found != text.npos;
+}
+
+std::string_view wordAt(std::string_view text, std::size_t start)
+{
+    text.remove_prefix(std::min(start, text.size()));
+    return text.substr(
+        0, static_cast<std::size_t>(std::ranges::find_if_not(text, isOfWord) - text.begin()));
+}
+
+std::string_view wordBefore(std::string_view text, std::size_t end)
+{
+    end = text.find_last_not_of(" \t", end - 1) + 1;
+    std::size_t start = end;
+    while (start > 0 && isOfWord(text[start - 1]))
+        --start;
+    return text.substr(start, end - start);
+}
+
+constexpr std::string_view functionWord = "function ";
+
+// A part begins with its function, or it holds some that have got their names otherwise.
+std::vector<std::string> namesOfFunctions(std::string_view part)
+{
+    if (part.starts_with(functionWord))
+        return {std::string{wordAt(part, functionWord.size())}};
+    std::vector<std::string> names;
+    for (const std::string_view sign : {"function", "=>"})
+        for (std::size_t found = part.find(sign); found != part.npos;
+             found = part.find(sign, found + 1))
+            if (const std::size_t end = part.find_last_of("=:", found - 1);
+                found > 0 && end != part.npos && end > 0)
+                names.emplace_back(wordBefore(part, end));
+    std::erase(names, "");
+    return names;
+}
+
+std::string dataOf(CosObj stream)
+{
+    std::string data;
+    if (const ByteStream decoded = cos::openStreamData(stream, CosData::decoded)) {
+        data = readToEnd(decoded);
+        support::closeStream(decoded);
+    }
+    return data;
+}
+
+// Scripts say "row" + i for "row1".
+std::string withoutNumber(std::string_view step)
+{
+    step = step.substr(0, step.find('['));
+    return std::string{step.substr(0, step.find_last_not_of("0123456789") + 1)};
+}
+
+}
+
+HidingScripts::HidingScripts(CosObj catalog)
+{
+    visitAll(catalog, [&](CosObj object) { addActionsOf(object); });
+    const CosObj packets = entryOf(entryOf(catalog, internAtom("AcroForm")), internAtom("XFA"));
+    if (isKind(packets, CosKind::stream))
+        addXFAScripts(dataOf(packets));
+    for (std::int32_t i = 0; i + 1 < lengthOf(packets); i += 2)
+        if (toText(itemOf(packets, i)) == "template"
+            && isKind(itemOf(packets, i + 1), CosKind::stream))
+            addXFAScripts(dataOf(itemOf(packets, i + 1)));
+    keepHiding();
+}
+
+void HidingScripts::addActionsOf(CosObj object)
+{
+    const Atom kind = nameOf(entryOf(object, "S"_atom));
+    if (kind == internAtom("Hide")) {
+        const CosObj target = entryOf(object, "T"_atom);
+        const auto add = [&](CosObj field) {
+            parts_.push_back(
+                "hidden \"" + (isDictionary(field) ? fullNameOf(field) : toText(field)) + '"');
+        };
+        add(target);
+        for (std::int32_t i = 0; i < lengthOf(target); ++i)
+            add(itemOf(target, i));
+    } else if (kind == internAtom("JavaScript")) {
+        addScript(toText(entryOf(object, internAtom("JS"))));
+    }
+    const auto addOwn = [&](CosObj action) {
+        if (std::string script = toText(entryOf(action, internAtom("JS")));
+            hasWord(script, "target")) // which is the field
+            parts_.push_back(std::move(script) + "\n\"" + fullNameOf(object) + '"');
+    };
+    addOwn(entryOf(object, "A"_atom));
+    visitEntries(entryOf(object, "AA"_atom), [&](Atom, CosObj action) { addOwn(action); });
+}
+
+void HidingScripts::addScript(std::string_view script)
+{
+    std::size_t start = 0;
+    for (std::size_t next = script.find(functionWord); next != script.npos;
+         next = script.find(functionWord, next + 1))
+        if (!wordAt(script, next + functionWord.size()).empty()) {
+            parts_.emplace_back(script.substr(start, next - start));
+            start = next;
+        }
+    parts_.emplace_back(script.substr(start));
+}
+
+void HidingScripts::addXFAScripts(std::string_view design)
+{
+    constexpr std::string_view tag = "<script", end = "</script>";
+    for (std::size_t start = design.find(tag); start != design.npos;
+         start = design.find(tag, start + 1))
+        addScript(design.substr(start, design.find(end, start) - start));
+}
+
+void HidingScripts::keepHiding()
+{
+    std::vector<std::string> hiding, words{"display", "hidden", "presence"};
+    while (!words.empty()) {
+        const auto hides = std::ranges::stable_partition(parts_, [&](const std::string& part) {
+            return std::ranges::none_of(
+                words, [&](const std::string& word) { return hasWord(part, word); });
+        });
+        words.clear();
+        for (std::string& part : hides) {
+            std::ranges::move(namesOfFunctions(part), std::back_inserter(words));
+            hiding.push_back(std::move(part));
+        }
+        parts_.erase(hides.begin(), hides.end());
+    }
+    parts_ = std::move(hiding);
+    // One that asks for all fields, or for the part of an XFA form that it stands in.
+    mayHideAny_ = std::ranges::any_of(parts_, [](const std::string& part) {
+        return hasWord(part, "getNthFieldName")
+            || (hasWord(part, "presence")
+                && (hasWord(part, "this") || hasWord(part, "$") || hasWord(part, "nodes")));
+    });
+}
+
+// Whoever hides a group hides what is in it. All of an XFA form is in its first one.
+bool HidingScripts::mayHide(const std::string& fieldName) const
+{
+    const bool isOfXFAForm = fieldName.find('[') != fieldName.npos;
+    std::vector<std::string> wanted{withoutNumber(fieldName.substr(fieldName.rfind('.') + 1))};
+    for (std::size_t dot = fieldName.rfind('.'); dot != fieldName.npos && dot > 0;
+         dot = fieldName.rfind('.', dot - 1)) {
+        const std::string group = fieldName.substr(0, dot);
+        if (!isOfXFAForm)
+            wanted.insert(wanted.end(), {group + '"', group + '\''});
+        else if (const std::size_t start = group.rfind('.'); start != group.npos)
+            wanted.push_back(withoutNumber(group.substr(start + 1)));
+    }
+    std::erase(wanted, "");
+    return mayHideAny_ || std::ranges::any_of(parts_, [&](const std::string& part) {
+        return std::ranges::any_of(
+            wanted, [&](const std::string& name) { return part.find(name) != part.npos; });
+    });
+}
+
+}
