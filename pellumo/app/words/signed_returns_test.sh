@@ -123,12 +123,17 @@ for kind in '' allowNone; do
     grep -A 1 'signatures forbid' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$kind: nobody hears of changed data"
 done
 # Other programs sign without a word on what the form locks. Whoever signs next covers the change.
-sed 's,<field name="seal",<field name="next" w="99pt" h="20pt"><ui><signature/></ui></field>&,' "$work/rent.xdp" >"$work/both.xdp"
+sed 's,<field name="seal",<field name="note" w="99pt" h="20pt"/><field name="next" w="99pt" h="20pt"><ui><signature/></ui></field>&,
+    s,<ref>,<ref>f.n</ref>&,' "$work/rent.xdp" >"$work/both.xdp"
 "$forms/xfa/to_pdf.py" "$work/both.xdp" "$work/both.pdf"
 expect 0 '' "$work/both.pdf" type 'f[0].n[0]' 3 save "$work/both.pdf"
 qpdf --qdf --object-streams=disable "$work/both.pdf" "$work/legible.pdf"
-object=$(mutool show "$work/legible.pdf" form | awk '/^ *field/ {number = $2} /seal/ {print number}')
-mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/theirs.pdf" "$work/legible.pdf" "$object" >"$work/out" 2>&1
+sign_elsewhere()
+{
+    object=$(mutool show "$1" form | awk '/^ *field/ {number = $2} /seal/ {print number}')
+    mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/theirs.pdf" "$1" "$object" >"$work/out" 2>&1
+}
+sign_elsewhere "$work/legible.pdf"
 expect 0 '' "$work/theirs.pdf" fields
 [ ! -s "$work/err" ] || fail 'a form that another program has signed is said to be changed'
 for change in '/V (6):/V (8)' '>6</sum:>8</sum'; do
@@ -138,6 +143,12 @@ for change in '/V (6):/V (8)' '>6</sum:>8</sum'; do
     expect 0 '' "$work/changed.pdf" fields
     grep -A 1 'signatures forbid.*seal' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$change: nobody hears of it"
 done
+# They store a number as it was typed. It counts, also when it is locked, and this form writes it in its own way.
+LC_ALL=C sed 's,/V (3),/V (4\,100),; s,>3</n,>4\,100</n,' "$work/legible.pdf" | fix-qdf >"$work/typed.pdf"
+sign_elsewhere "$work/typed.pdf"
+expect 0 '^f.0..term.0.	text	4100 days$' "$work/theirs.pdf" type 'f[0].note[0]' seen fields save "$work/noted.pdf"
+expect 0 '^f.0..term.0.	text	4100 days$' "$work/noted.pdf" fields
+! grep -q 'signatures forbid' "$work/err" || fail 'a locked number that is written anew is said to be changed'
 
 # Who signs an answer in the response file finds it signed there.
 mkdir -p "$work/author/pellumo"

@@ -180,7 +180,7 @@ void readShownCells(PDDoc document, XFAFormModelImpl& form, ExportRow& row)
 {
     const XFATypedElsewhere typed(document, form);
     for (const XFANode& field :
-        ReadXFAShownValues(form, {}, std::bind_front(&XFATypedElsewhere::has, &typed)))
+        ReadXFAShownValues(form, std::bind_front(&XFATypedElsewhere::has, &typed)))
         if (XFANodeImpl* const data = GetXFABoundData(field.get()))
             if (const auto cell = row.find(columnOf(*data)); cell != row.end())
                 cell->second = cellOf(*field);

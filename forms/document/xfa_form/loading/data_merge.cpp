@@ -458,8 +458,10 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         KeepFormerXFAEntries(model, *outdated);
     if (typed) {
         keepCorrections(model, *typed);
-        ReadXFAShownValues(
-            model, lockedValues_.getNodes(), std::bind_front(&XFATypedElsewhere::has, &*typed));
+        if (std::ranges::any_of(
+                ReadXFAShownValues(model, std::bind_front(&XFATypedElsewhere::has, &*typed)),
+                [this](const XFANode& read) { return isLockedMeanwhile(read); }))
+            lockedValues_.remember(form_);
     }
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these

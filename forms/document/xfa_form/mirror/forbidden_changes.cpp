@@ -3,8 +3,10 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/typed_elsewhere.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
@@ -20,6 +22,7 @@
 #include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <unordered_set>
 #include <vector>
@@ -52,6 +55,33 @@ bool isPassword(const XFANode& field)
     return GetXFATag(PeekXFAChoice(field, XFATag::ui)) == XFATag::passwordEdit;
 }
 
+struct Change {
+    XFANode before;
+    xqString name, was, is;
+};
+
+// What somebody has typed elsewhere, "90,000.00", this form saves as the number that it is.
+void leaveOutWrittenAnew(
+    std::vector<Change>& changes, PDDoc signedDocument, XFAFormModelImpl& signedForm)
+{
+    const XFATypedElsewhere typed{signedDocument, signedForm};
+    ReadXFAShownValues(signedForm, std::bind_front(&XFATypedElsewhere::has, &typed));
+    std::erase_if(changes, [](const Change& each) {
+        return isSameValue(GetXFARawValueText(*each.before).view(), each.is.view());
+    });
+}
+
+std::string describe(const std::vector<Change>& changes)
+{
+    std::string lines;
+    for (const auto& [before, name, was, is] : changes)
+        lines += "\n\"" + std::string{name.view()} + '"'
+            + (isPassword(before) ? " has another password"
+                                  : " was \"" + std::string{was.view()} + "\" and is \""
+                        + std::string{is.view()} + '"');
+    return lines;
+}
+
 std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAFormModelImpl& form)
 {
     const bool isClosed = forbidsAllChanges(lock.getPDFField());
@@ -77,7 +107,7 @@ std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAForm
     CPDFieldTree *const fields = GetAllFields(document, true),
                         *const signedFields = GetAllFields(revision.get(), true);
     const XFAFormNodes asSigned{*signedForm}, present{form};
-    std::string changes;
+    std::vector<Change> changes;
     for (const XFANode& before : asSigned.getFields()) {
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
@@ -99,12 +129,11 @@ std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAForm
             was = XQStringFromFormString(signedField->getValueKey(FormString::utf16));
             is = XQStringFromFormString(field->getValueKey(FormString::utf16));
         }
-        const std::string change = isPassword(before)
-            ? " has another password"
-            : " was \"" + std::string{was.view()} + "\" and is \"" + std::string{is.view()} + '"';
-        changes += "\n\"" + std::string{name.view()} + '"' + change;
+        changes.push_back({before, name, was, is});
     }
-    return changes;
+    if (!changes.empty())
+        leaveOutWrittenAnew(changes, revision.get(), *signedForm);
+    return describe(changes);
 }
 
 }

@@ -14,6 +14,8 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 
+#include <unordered_set>
+
 namespace {
 
 // Empty where the field holds that already, or can't read it.
@@ -93,17 +95,14 @@ bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value)
         : LcDate::parseISO(value).has_value();
 }
 
-std::vector<XFANode> ReadXFAShownValues(XFAFormModelImpl& form,
-    const std::unordered_set<const XFANodeImpl*>& locked,
-    const std::function<bool(XFANodeImpl& field)>& isTyped)
+std::vector<XFANode> ReadXFAShownValues(
+    XFAFormModelImpl& form, const std::function<bool(XFANodeImpl& field)>& isTyped)
 {
     std::vector<XFANode> read;
     const XFAFormNodes nodes(form);
     const auto readEach = [&](const auto& readField) {
         for (const XFANode& node : nodes.getFields())
-            if (XFAFieldImpl* field = GetXFABoundData(node.get()) && !locked.contains(node.get())
-                    ? AsXFAField(node)
-                    : nullptr)
+            if (XFAFieldImpl* field = GetXFABoundData(node.get()) ? AsXFAField(node) : nullptr)
                 if (const std::optional<xqString> stored = readField(*field)) {
                     SetXFARawValue(*field, *stored);
                     read.push_back(node);
