@@ -419,11 +419,13 @@ multiLine='1' allowRichText='$rich'><border><edge stroke='lowered'/></border><ma
     done
 done
 
-# Pages that were saved have every letter in the font that it had, and the tabs in the field's value.
+# Pages that were saved have every letter in the font that it had, the tabs in the field's value, and the
+# numbers of lists in their text.
 make letters "<field name='letter' w='170pt' minH='20pt'><font typeface='Liberation Serif'/><ui><textEdit multiLine='1'
 allowRichText='1'/></ui><value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'><p>Dr
-<b>Świątek</b></p><p>Dear<span style='xfa-tab-count:1'/>Dr Świątek</p></body></exData></value></field>" --written
+<b>Świątek</b></p><p>Dear<span style='xfa-tab-count:1'/>Dr Świątek</p><ol><li>Ann</li><li>Bo</li></ol></body></exData></value></field>" --written
 expect 0 '' "$work/letters.pdf" save "$work/written.pdf"
+[[ $(pages "$work/written.pdf") = *' 1. Ann 2. Bo' ]] || fail "a list: $(pages "$work/written.pdf")"
 expect 0 'Dear\\tDr Świątek' "$work/written.pdf" fields print "$work/paper.pdf"
 pdffonts "$work/paper.pdf" | sed 1,2d | grep -v LiberationSerif && fail 'a letter has another font'
 

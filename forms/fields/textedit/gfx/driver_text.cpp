@@ -273,7 +273,7 @@ void PeluGfxDriver::flushGlyphRuns()
         [](const auto& entry) { return entry.second.resource.key; });
     tryHost([&] {
         for (auto first = runs.begin(); first != runs.end();) {
-            // The number of a list's item stands for nothing, at the place of the first letter.
+            // The number of a list's item is at the place of the first letter.
             const auto end = std::find_if(first + 1, runs.end(), [&](const GlyphRun& run) {
                 return run.textIndex != first->textIndex || run.text != first->text;
             });
@@ -298,7 +298,9 @@ void PeluGfxDriver::writeCluster(std::span<const GlyphRun> runs, ContentFont own
         shown[i].count = 1;
     }
 
-    bool needsText = runs.size() > 1 || (text.size() > 1 && RunsRightToLeft(text));
+    // The glyphs of an item's number stand for no text, and say what they show.
+    bool needsText
+        = (runs.size() > 1 && !text.empty()) || (text.size() > 1 && RunsRightToLeft(text));
     if (ActualTextSpans* spans = ownFont ? PDFEditWrite.getActualTextSpans(ownFont, shown.data(),
                                      static_cast<std::int32_t>(shown.size()), text.data())
                                          : nullptr) {
