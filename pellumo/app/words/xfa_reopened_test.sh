@@ -56,4 +56,13 @@ for option in --needs-rendering --dynamic; do
     expect 0 'initials.1.	text	$' "$work/again.pdf" menu PeluForm:Forms_ClearForm type 'f[0].note[0]' "$(seq 70)" fields
 done
 
+# Plain and rich texts keep the same distance from the border of a field that may grow with them.
+note() { echo "<field name='note' w='99pt' minH='28pt'><font typeface='Liberation Serif' size='11pt'/><ui><textEdit multiLine='1'
+allowRichText='$1'><border><edge/></border><margin leftInset='3pt'/></textEdit></ui><value><text>Ann</text></value></field>"; }
+form notes "$(note 0)$(note 1)" '' --needs-rendering
+expect 0 '' "$work/notes.pdf" save "$work/saved.pdf"
+expect 0 '' "$work/saved.pdf" print "$work/paper.pdf"
+pdftotext -bbox "$work/paper.pdf" - | awk -F'"' '/>Ann</ { if (from) exit ($4 - from - 28) ^ 2 > .01; from = $4 }' \
+    || fail 'a rich text stands elsewhere'
+
 finish

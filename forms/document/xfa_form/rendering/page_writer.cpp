@@ -10,6 +10,7 @@
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/number_text.h"
+#include "forms/fields/above/xfa_pages.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
@@ -232,6 +233,16 @@ bool HasOwnXFAPages(PDDoc document)
     CPDFieldTree* const fields = GetAllFields(document, true);
     return !fields
         || fields->forEachField(true, [](CPDField* field) { return !IsFieldSigned(*field); });
+}
+
+// Asked for each field that is drawn, so it looks at none.
+bool DoXFAPagesGrow(PDDoc document)
+{
+    constexpr std::int32_t hasSignature = 2;
+    const auto signatures = GetDictValueOfType(
+        GetFormDict(PDModel.getCosDoc(document)), "SigFlags"_atom, CosKind::integer);
+    return HasNotedFormPages(document)
+        && !(signatures && Cos.getInteger(*signatures) & hasSignature);
 }
 
 void KeepSignedXFAPages(piDocumentContext& form)

@@ -3,6 +3,7 @@
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_pages.h"
 #include "forms/fields/above/xfa_template.h"
 #include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
@@ -17,6 +18,7 @@
 #include "forms/xfa/layout/box/cut_text.h"
 #include "forms/xfa/layout/box/room_for_lines.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -219,6 +221,9 @@ FixedRect insetsOf(const XFANode& margin)
 // As the layout does it, where pages are laid out.
 void makeRoomForLines(CWidget& widget, XFANodeImpl& field, FixedRect& insets)
 {
+    if (auto* const container = castObject<XFAContainerImpl>(&field);
+        container && container->isHeightGrowable() && DoXFAPagesGrow(widget.getDocument()))
+        return;
     const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
     const Fixed height = widget.getRotation() % 180 ? widthOf(rect) : heightOf(rect);
     const double scale = GetXFAInsetScale(field, double(height) / fixedOne,
