@@ -221,7 +221,12 @@ as jane
 "$program" "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
     set 'Collect responses in' "$work/share" click Distribute >"$work/out" 2>"$work/err" \
     && fail 'a form goes into the folder of a share that is not mounted'
+# It is empty, too, where somebody has tidied it up.
+"$program" "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
+    set 'Collect responses in' "$work/share" answer Yes click Distribute >"$work/out" 2>"$work/err" \
+    || fail 'no form goes into a new shared folder'
 as ann
+rm -r "$work/share"; mkdir "$work/share"
 rmdir "$work/share"
 mv "$work/away" "$work/share"
 # What is refused for good is kept, and can be sent again, also when the form was taken out of the tracker.

@@ -295,6 +295,9 @@ bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy)
     const char* told = nullptr;
     switch (KeepMendedForm(workflowId, own)) {
     case MendedForm::none:
+        // The share may have been away when it was mended.
+        if (!record.getText(mendedFormsInRecord).isEmpty() && IsPlainServerFile(onServer))
+            ReplaceServerFile(PlaceOfSentForm(workflowId), link);
         break;
     case MendedForm::goesOut: // to those who fill it in on the server, too
         if (!link.empty() && !ReplaceServerFile(PlaceOfSentForm(workflowId), link))

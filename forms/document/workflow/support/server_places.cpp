@@ -283,6 +283,11 @@ bool IsServerShareEmpty(const std::string& url)
         && isEmptyShare(share.getNameAsText(CAS::PathName::posix).utf8());
 }
 
+void MarkEmptyServerShare(const std::string& url)
+{
+    markEmptyShare(PathOfServerURL(url).getNameAsText(CAS::PathName::posix).utf8());
+}
+
 bool IsServerFolderGone(const std::string& url)
 {
     const CAS::Path folder = PathOfServerURL(url),

@@ -38,6 +38,8 @@ bool MoveServerFolder(const CAS::Path& folder, const CAS::Path& target);
 void PrepareShareFor(const CAS::Path& item);
 // As one that isn't mounted looks. False for web servers.
 bool IsServerShareEmpty(const std::string& url);
+// From then on it looks as one that is mounted.
+void MarkEmptyServerShare(const std::string& url);
 // Whether the folder around it is there, without it. Of a share that isn't mounted nobody knows.
 bool IsServerFolderGone(const std::string& url);
 // Also when it isn't there.

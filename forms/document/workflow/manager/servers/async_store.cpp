@@ -12,6 +12,7 @@
 #include "forms/host/files/folder_walker.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/package/utf8_text.h"
@@ -150,9 +151,9 @@ void recordSubmission(
 
 namespace {
 
-// A share that has ever had a collection is never empty. Where it isn't mounted, the folder for
-// that would take the next one, and nobody else would find it.
-bool isShareAway(const std::string& url)
+// A share that has ever had a collection is never empty, unless somebody has tidied it up. Where it
+// isn't mounted, the folder for that would take the next one, and nobody else would find it.
+bool mayBeAway(const std::string& url)
 {
     const std::string start = withEndSlash(url);
     if (url.empty() || !IsServerShareEmpty(start))
@@ -207,9 +208,12 @@ bool CAsyncWFStore::distribute()
     };
     if (!server_ || !SOAP)
         return false;
-    if (isShareAway(server_->getSetting("initiationURL").utf8())) {
-        ShowAlertWithType(nullptr, HTTPStatusText(StatusOfServerError(errGeneral)), true);
-        return false;
+    if (const std::string share = server_->getSetting("initiationURL").utf8(); mayBeAway(share)) {
+        constexpr int yes = 1;
+        const CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Distribution/EmptyShare");
+        if (AskYesNo(nullptr, question, true) != yes)
+            return false;
+        MarkEmptyServerShare(share);
     }
     if (!server_->prepareWorkspace()) {
         tellWhy();
