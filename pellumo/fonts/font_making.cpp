@@ -14,6 +14,7 @@
 #include FT_TRUETYPE_TABLES_H
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <memory>
 #include <vector>
@@ -333,6 +334,16 @@ char32_t texCharacter(std::uint8_t code)
     return code < 0x20 ? 0 : code;
 }
 
+// Those of a ligature, which a voice may not know.
+std::u32string_view lettersOf(const char32_t& character)
+{
+    static constexpr std::array<std::u32string_view, 5> ligatures{
+        U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+    constexpr char32_t first = U'ﬀ';
+    const bool isLigature = character >= first && character - first < ligatures.size();
+    return isLigature ? ligatures[character - first] : std::u32string_view{&character, 1};
+}
+
 }
 
 std::string textMapOfType3(CosObj fontDictionary)
@@ -346,7 +357,7 @@ std::string textMapOfType3(CosObj fontDictionary)
         char digits[8];
         std::snprintf(digits, sizeof digits, "<%02zX>", code);
         if (character)
-            map.lines.push_back(std::string{digits} + " <" + hexOfText({&character, 1}) + ">");
+            map.lines.push_back(std::string{digits} + " <" + hexOfText(lettersOf(character)) + ">");
     }
     return writeCMap(map);
 }

@@ -390,12 +390,14 @@ private:
 
     // Poppler guesses how large the texts of a Type 3 font are: it takes the "m" for 0.6 of its
     // size, or the first letter for half of it. So an "m" of that width stands behind its letters.
-    // Nothing for other fonts.
+    // And it takes them for much higher than those of other fonts. Nothing for these.
     std::string sizedFont(CosObj font)
     {
         if (model::nameOf(entryOf(font, internAtom("Subtype"))) != internAtom("Type3"))
             return {};
         constexpr double widthOfM = 0.6, widest = 2;
+        constexpr const char* usualHeight
+            = " /FontDescriptor <</Type /FontDescriptor /Flags 4 /Ascent 700 /Descent -200>>";
         const auto numberOf = [](CosObj object) {
             return static_cast<double>(model::fixedOr(object, 0)) / fixedOne;
         };
@@ -417,12 +419,13 @@ private:
             if (numberOf(model::itemOf(widths, i)) * unit > widest)
                 return {}; // the size of the font is not that of its letters
         const std::string last = std::to_string(code);
+        const bool hasHeight = !model::isNull(entryOf(font, internAtom("FontDescriptor")));
         return "<<"
             + entriesOf(*cos::dictionaryOf(font), document_.serial, waiting_,
                 {internAtom("ToUnicode"), internAtom("Encoding"), internAtom("LastChar"),
                     internAtom("Widths")})
-            + textEntry(font) + " /LastChar " + last + " /Widths [" + textOfItems(widths)
-            + std::to_string(widthOfM / unit) + "] /Encoding <</Differences ["
+            + textEntry(font) + (hasHeight ? "" : usualHeight) + " /LastChar " + last + " /Widths ["
+            + textOfItems(widths) + std::to_string(widthOfM / unit) + "] /Encoding <</Differences ["
             + textOfItems(entryOf(encoding, internAtom("Differences"))) + last + " /m]>> >>";
     }
 

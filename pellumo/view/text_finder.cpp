@@ -254,12 +254,13 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         if (isBlank || character == unknown || isIn(place, without))
             continue;
         const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
+        const bool isNextWord = isAfterBlank || gap > (box.bottom - box.top) / 2;
         if (!last || (gap > wideGap(box) && !isTextBetween(box))
-            || (gap > 0 && isAfterBlank && isFieldBetween(box)) || markOf(box) != markOf(*last)
+            || (gap > 0 && isNextWord && isFieldBetween(box)) || markOf(box) != markOf(*last)
             || (gap > (box.bottom - box.top) / 2 && isDrawnElsewhere(box))) {
             texts.push_back({place, {}, markOf(box),
                 last && !isAfterBlank && gap < (box.bottom - box.top) / 10, nullptr, box.colour});
-        } else if (isAfterBlank || gap > (box.bottom - box.top) / 2) {
+        } else if (isNextWord) {
             texts.back().text += ' ';
         }
         isAfterBlank = false;

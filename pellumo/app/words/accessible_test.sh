@@ -176,7 +176,7 @@ expect 0 '^    link	page two		focused$' "$work/shown.pdf" key Tab accessible
 expect 0 '^    text field	below		focused$' "$work/shown.pdf" key Tab key Return key Tab accessible
 
 # Bitmap fonts say what they show by the names of their glyphs, which TeX numbers, and are as large as any, also when
-# their first letter is wide.
+# their first letter is wide. A box parts the words beside it, also in rows that have no blanks.
 codes='31 32 46 83 97 101 103 110 111 112 116 119'
 {
     sed '/^9 0 obj/d; /^trailer/d' "$work/shown.pdf"
@@ -188,11 +188,17 @@ codes='31 32 46 83 97 101 103 110 111 112 116 119'
 13 0 obj <</Length 22>> stream
 .5 0 d0 0 0 .4 .6 re f
 endstream endobj
+4 0 obj <</Type /Page /Parent 2 0 R /Annots [12 0 R] /Contents 14 0 R>> endobj
+14 0 obj <</Length 107>> stream
+BT /F 10 Tf 10 135 Td [(to) -1550 (two) -1550 (\037at)] TJ 0 -21 Td [(to) -1550 (two) -1550 (\037at)] TJ ET
+endstream endobj
+12 0 obj <</Subtype /Widget /Rect [22 134 32 144] /FT /Btn /T (box)>> endobj
 trailer <</Root 1 0 R>>
 END
 } >"$work/bitmaps.pdf"
 expect 0 '^    link	page two		$' "$work/bitmaps.pdf" accessible
-expect 0 '^1	35,175,80,162$' "$work/bitmaps.pdf" find 'page  two'
+expect 0 '^1	35,172,80,163$' "$work/bitmaps.pdf" find 'page  two'
+expect 0 '^    text		two fflat	$' "$work/bitmaps.pdf" accessible
 
 # Each step in a list that has a value tells what is selected now, as the page shows it.
 cat >"$work/towns.xdp" <<'END'
