@@ -538,14 +538,23 @@ expect 0 '' "$work/plain.pdf" type on 3.4.2025 save "$work/plain.pdf"
 merge 0 "$work/dates.xml" "$work"/{plain,dated}.pdf
 grep -q '<on>2025-04-03<' "$work/dates.xml" || fail "XML has another date than the spreadsheet: $(cat "$work/dates.xml")"
 # Of forms in two languages, that in the language of the answer reads it.
-expect 0 '' "$work/dated.pdf" script 'getField("on").userName = "Tag"' save "$work/dated.pdf" \
-    script 'getField("on").userName = "Day"; getField("on").setAction("Format", "AFDate_FormatEx(\"mm/dd/yyyy\");")' save "$work/us.pdf"
-expect 0 '' "$work/plain.pdf" script 'getField("on").userName = "Day"' type on 7/5/2025 save "$work/plain.pdf"
+format() # FILE CAPTION DATE MARKS
+{
+    expect 0 '' "$work/dated.pdf" script "addField('fee', 'text', 0, [20, 350, 200, 330]); getField('on').userName = '$2'
+        for (const event of ['Keystroke', 'Format']) {
+            getField('on').setAction(event, '$3' && 'AFDate_' + event + 'Ex(\"$3\");')
+            getField('fee').setAction(event, '$3' && 'AFNumber_' + event + '(2, $4, 0, 0, \"\", true);') }" save "$work/$1.pdf"
+}
+format us Day mm/dd/yyyy 0
+format german Tag dd.mm.yyyy 2
+format plain Day '' 0
+expect 0 '' "$work/plain.pdf" type on 7/5/2025 type fee 1,250 save "$work/plain.pdf"
 for type in csv xml; do
-    merge 0 "$work/dates.$type" "$work"/{plain,dated,us}.pdf
-    grep -q '[">]2025-07-05["<]' "$work/dates.$type" || fail "a date is read in another language: $(cat "$work/dates.$type")"
-    merge 0 "$work/dates.$type" "$work"/{plain,dated}.pdf
-    tells 'plain.pdf.*another language.*: on (7/5/2025)'
+    merge 0 "$work/typed.$type" "$work"/{plain,german,us}.pdf
+    [ "$(grep -oE '[">](2025-07-05|1250)["<]' "$work/typed.$type" | wc -l)" = 2 ] ||
+        fail "another language reads an answer: $(cat "$work/typed.$type")"
+    merge 0 "$work/typed.$type" "$work"/{plain,german}.pdf
+    tells 'plain.pdf.*another language.*: .*on (7/5/2025)' 'fee (1,250)'
 done
 merge 0 "$work/days.csv" "$work"/{last,paid}.pdf "$work/last.xml"
 tr '\r' ' ' <"$work/days.csv" | grep -q 'last.xml,"2",* ' || fail "a total comes from nowhere: $(tr '\r' ' ' <"$work/days.csv")"

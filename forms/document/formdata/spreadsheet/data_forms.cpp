@@ -385,7 +385,7 @@ void ReadDataRow(
             collected.numbers.columns.insert(known->begin(), known->end());
         numbers.insert(read.numbers.begin(), read.numbers.end());
         collected.items.add(row.key, form->lists);
-        collected.dates.addRow(row.key, form->numbers.dates);
+        collected.otherFormats.addRow(row.key, form->numbers.dates);
         for (const auto& [column, cell] : read.cells)
             if (const auto [other, isFirst] = meant.emplace(column, cell);
                 !isFirst && !isSameCell(other->second, cell))

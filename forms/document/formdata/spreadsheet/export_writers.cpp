@@ -207,7 +207,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
     WriteTextsOfMixedCodes(collected);
-    collected.dates.read(collected);
+    collected.otherFormats.read(collected);
     noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
     for (const auto* const row : orderRows(collected.rows))
@@ -343,7 +343,7 @@ std::int32_t writeXMLOfInput(
     StopErrors([&] {
         const FormLists lists = ReadFormLists(input->form());
         reports.addTotals(
-            "Uncertain", GetFileName(path), collected.dates.writeInto(input->form(), lists));
+            "Uncertain", GetFileName(path), collected.otherFormats.writeInto(input->form(), lists));
         collected.items.add(name.utf8(), lists);
     });
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
@@ -358,7 +358,7 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     if (inputs.size() > 1)
         for (const CAS::Path& input : inputs)
             if (GetInputKind(input) == InputKind::pdf)
-                StopErrors([&] { collected.dates.add(InputDocument{input}); });
+                StopErrors([&] { collected.otherFormats.add(InputDocument{input}); });
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
         if (const std::int32_t error = writeXMLOfInput(output, input, answers, collected))
             collected.reports.addFailure(input.getNameAsText(CAS::PathName::display), error);

@@ -334,7 +334,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     XFAFormModelImpl* const reader = whole ? getLiveForm(whole) : nullptr;
     if (!reader) {
         collected.items.add(rowKey, ReadFormLists(form));
-        collected.dates.addRow(rowKey, FormNumbers{form}.dates);
+        collected.otherFormats.addRow(rowKey, FormNumbers{form}.dates);
         return collected.plainForms.push_back(rowKey);
     }
     collected.fieldColumns.learn(*reader);
@@ -412,7 +412,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         InputDocument input{path};
         if (const auto responses = ListResponseFiles(input.form())) {
             readResponseRows(*responses, rowKey, collected);
-            return collected.dates.add(std::move(input));
+            return collected.otherFormats.add(std::move(input));
         }
         readFormRow(input.form(), rowKey, collected);
         if (!XFA.isXFADocument(input.form()) && !HasFieldsAnywhere(input.form()))
@@ -423,7 +423,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             collected.reports.add(aboutFile("Holes", path));
         else if (PDModel.getDocFlags(input.form()) & docLacksFields)
             collected.reports.add(aboutFile("LostFields", path));
-        return collected.dates.add(std::move(input));
+        return collected.otherFormats.add(std::move(input));
     }
     case InputKind::fdf:
         return collectFields([&] {
@@ -658,67 +658,85 @@ xqDocument XFDFStylesheet::apply(const xqDocument& xfdf)
     return parse(compiled_->transformToBytes(input));
 }
 
-void DateForms::addRow(const std::string& key, const OrderedTextSet& ownDates)
+void OtherFormats::addRow(const std::string& key, const OrderedTextSet& ownDates)
 {
     OrderedTextSet& known = ofRows_[key];
     for (const CAS::Text& column : ownDates.texts())
         known.add(column);
 }
 
-void DateForms::add(InputDocument input)
+void OtherFormats::add(InputDocument input)
 {
     if (XFA.isXFADocument(input.form())) // whose data say what they mean
         return;
     Form form;
-    const FormNumbers numbers{input.form()};
-    for (const CAS::Text& column : numbers.dates.texts())
+    const FormNumbers formats{input.form()};
+    for (const CAS::Text& column : formats.dates.texts())
         if (CPDField* const field = FindFieldByName(
                 GetAllFields(input.form(), true), FormString::fromText(column.handle())))
-            form.formats.emplace(
+            form.dates.emplace(
                 column.utf8(), GetFieldDatePicture(*field).value_or(CAS::Text{}).utf8());
-    if (form.formats.empty())
+    for (const auto& [column, number] : formats.columns)
+        form.numbers.emplace(column.utf8(), number);
+    if (form.dates.empty() && form.numbers.empty())
         return;
     form.words = ReadFormLists(input.form());
     form.words.items.clear();
     forms_.try_emplace(std::move(form), std::move(input));
 }
 
-DateForms::Readers DateForms::findReaders(const std::set<const FormLists*>& own) const
+OtherFormats::Readers OtherFormats::findReaders(const std::set<const FormLists*>& own) const
 {
-    Readers inLanguage, readers;
+    Readers readers, others;
     for (const auto& [form, file] : forms_) {
         const bool isInLanguage = std::ranges::any_of(
             own, [&](const FormLists* lists) { return lists->hasLanguageOf(form.words); });
-        for (const auto& [name, format] : form.formats)
-            (isInLanguage ? inLanguage : readers)[CAS::Text::fromUTF8(name)].push_back(
-                FindFieldByName(GetAllFields(file.form(), true), FormString::plain(name)));
+        Readers& known = isInLanguage ? readers : others;
+        for (const auto& [name, format] : form.dates) {
+            const CAS::Text column = CAS::Text::fromUTF8(name);
+            known.dates[column].push_back(FindFieldByName(
+                GetAllFields(file.form(), true), FormString::fromText(column.handle())));
+        }
+        for (const auto& [name, number] : form.numbers)
+            known.numbers[CAS::Text::fromUTF8(name)].push_back(number);
     }
-    inLanguage.merge(readers);
-    return inLanguage;
+    readers.dates.merge(others.dates);
+    // Nobody knows which decimal mark another language has.
+    for (auto& [column, numbers] : others.numbers) {
+        NumberColumn other = numbers.front();
+        other.hasDecimalComma = !other.hasDecimalComma;
+        numbers.push_back(other);
+    }
+    readers.numbers.merge(others.numbers);
+    return readers;
 }
 
-std::optional<FormString> DateForms::readDate(const Readers& readers, const CAS::Text& column,
+std::optional<CAS::Text> OtherFormats::read(const Readers& readers, const CAS::Text& column,
     const CAS::Text& text, std::vector<XFAOwnValue>& uncertain)
 {
-    const auto fields = readers.find(column);
-    if (fields == readers.end() || !IsDayWithYear(text))
-        return std::nullopt;
-    const FormString written = FormString::fromText(text.handle());
-    std::optional<FormString> meant;
+    std::optional<CAS::Text> meant;
     bool isUncertain = false;
-    for (CPDField* const field : fields->second) {
-        const FormString date = GetMeantValue(*field, TypedFormat::dateOrTime, written);
-        isUncertain = isUncertain || MayMeanAnotherValue(*field, written)
-            || (meant && meant->units() != date.units());
-        meant = date;
-    }
+    const auto add = [&](const CAS::Text& value) {
+        isUncertain = isUncertain || (meant && meant->compare(value) != 0);
+        meant = value;
+    };
+    if (const auto numbers = readers.numbers.find(column); numbers != readers.numbers.end())
+        for (const NumberColumn& number : numbers->second)
+            add(ReadNumberOfOtherForm(text, number));
+    const FormString written = FormString::fromText(text.handle());
+    if (const auto dates = readers.dates.find(column);
+        dates != readers.dates.end() && IsDayWithYear(text))
+        for (CPDField* const field : dates->second) {
+            isUncertain = isUncertain || MayMeanAnotherValue(*field, written);
+            add(GetMeantValue(*field, TypedFormat::dateOrTime, written).toText());
+        }
     if (!isUncertain)
         return meant;
     uncertain.push_back({column, text});
     return std::nullopt;
 }
 
-void DateForms::read(CollectedFiles& collected) const
+void OtherFormats::read(CollectedFiles& collected) const
 {
     if (forms_.empty())
         return;
@@ -730,30 +748,44 @@ void DateForms::read(CollectedFiles& collected) const
         auto readers = byLanguage.find(words);
         if (readers == byLanguage.end())
             readers = byLanguage.emplace(words, findReaders(words)).first;
+        NumberColumns& ownNumbers = collected.numbers.ofRows[key];
         std::vector<XFAOwnValue> uncertain;
-        for (auto& [column, cell] : collected.rows[key])
-            if (!ownDates.contains(column))
-                if (const auto date
-                    = readDate(readers->second, column, textOfCell(cell), uncertain))
-                    cell.setFromUnicode(QuoteCell(date->units()));
+        for (auto& [column, cell] : collected.rows[key]) {
+            const CAS::Text text = textOfCell(cell);
+            if (text.isEmpty() || ownDates.contains(column) || ownNumbers.contains(column))
+                continue;
+            if (const auto value = read(readers->second, column, text, uncertain)) {
+                cell = quoted(*value);
+                ownNumbers.emplace(column, NumberColumn{});
+            }
+        }
+        for (const XFAOwnValue& value : uncertain)
+            ownNumbers[value.field].isUndecided = true;
         collected.reports.addTotals("Uncertain", GetRowName(key), uncertain);
     }
 }
 
-std::vector<XFAOwnValue> DateForms::writeInto(PDDoc form, const FormLists& own) const
+std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& own) const
 {
     std::vector<XFAOwnValue> uncertain;
-    const Readers readers = findReaders({&own});
-    if (readers.empty() || HasXFAForm(form))
+    if (forms_.empty() || HasXFAForm(form))
         return uncertain;
+    const Readers readers = findReaders({&own});
+    ExportRow none;
+    NumberColumns ownNumbers;
+    ReadTypedCells(form, none, ownNumbers);
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         tryHost([&] {
-            if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text)
+            const CAS::Text column = field->getFullName().toText();
+            if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text
+                || ownNumbers.contains(column))
                 return;
             const CAS::Text text = field->getValueKey(FormString::utf16).toText();
-            if (const auto date = readDate(readers, field->getFullName().toText(), text, uncertain))
+            if (const auto value
+                = text.isEmpty() ? std::nullopt : read(readers, column, text, uncertain))
                 Cos.putDictEntry(field->getDict(), "V"_atom,
-                    NewStringObject(Cos.getObjectDoc(field->getDict()), date->bytes()));
+                    NewStringObject(Cos.getObjectDoc(field->getDict()),
+                        FormString::fromText(value->handle()).bytes()));
         });
         return true;
     });

@@ -68,12 +68,12 @@ struct DataRow {
     std::vector<XFAOwnValue> undecided; // several forms fit, and read them otherwise
 };
 
-// Who fills in a date field without a format writes what he likes. A form that has one there reads
-// it, as it does the data of others: one in the same language, if there is any.
-class DateForms {
+// Who fills in a field without a format writes numbers and dates as he likes. A form that has one
+// there reads them, as it does the data of others: one in the same language, if there is any.
+class OtherFormats {
 public:
     void addRow(const std::string& key, const OrderedTextSet& ownDates);
-    void add(InputDocument form); // stays open if it reads dates that no other one does
+    void add(InputDocument form); // stays open if it reads what no other one does
     // What two of them read otherwise stays as it was written, and is told.
     void read(CollectedFiles& collected) const;
     // The same in a document that is only open to be exported. Answers with what stays.
@@ -82,16 +82,20 @@ public:
 private:
     struct Form {
         FormLists words; // without any items
-        std::map<std::string, std::string> formats; // by column
+        std::map<std::string, std::string> dates; // by column
+        std::map<std::string, NumberColumn> numbers;
         auto operator<=>(const Form&) const = default;
     };
-    using Readers = std::map<CAS::Text, std::vector<CPDField*>, TextOrder>; // by column
+    struct Readers { // by column
+        std::map<CAS::Text, std::vector<CPDField*>, TextOrder> dates;
+        std::map<CAS::Text, std::vector<NumberColumn>, TextOrder> numbers;
+    };
     Readers findReaders(const std::set<const FormLists*>& own) const;
-    static std::optional<FormString> readDate(const Readers& readers, const CAS::Text& column,
+    static std::optional<CAS::Text> read(const Readers& readers, const CAS::Text& column,
         const CAS::Text& text, std::vector<XFAOwnValue>& uncertain);
 
     std::map<Form, InputDocument> forms_;
-    std::map<std::string, OrderedTextSet> ofRows_; // which their own forms have read
+    std::map<std::string, OrderedTextSet> ofRows_; // the dates that their own forms have read
 };
 
 // What the files of one export have given so far.
@@ -115,7 +119,7 @@ struct CollectedFiles {
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     OrderedTextSet lists; // of plain forms, in which several items can be chosen
     ListsOfRows items;
-    DateForms dates;
+    OtherFormats otherFormats;
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part

@@ -18,6 +18,7 @@ struct NumberColumn {
     bool hasDecimalComma = false; // where people write them
     bool isCalculated = false;
     bool isUndecided = false; // the cell stays as it was written
+    auto operator<=>(const NumberColumn&) const = default;
 };
 NumberColumn GetNumberColumn(CPDField& field);
 NumberColumn GetNumberColumn(XFAFieldImpl& field);
