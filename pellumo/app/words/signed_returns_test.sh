@@ -150,6 +150,14 @@ expect 0 '^f.0..term.0.	text	4100 days$' "$work/theirs.pdf" type 'f[0].note[0]' 
 expect 0 '^f.0..term.0.	text	4100 days$' "$work/noted.pdf" fields
 ! grep -q 'signatures forbid' "$work/err" || fail 'a locked number that is written anew is said to be changed'
 
+# Who puts such an answer into the table hears of it, too.
+qpdf --qdf --object-streams=disable "$work/rent_distributed.pdf" "$work/legible.pdf"
+sign_elsewhere "$work/legible.pdf"
+overwrite "$work/theirs.pdf" '/V (6)' '/V (8)'
+expect 0 '' "$work/rent_responses.pdf" menu 'Compile Returned Forms...' answer "$work/theirs.pdf" click addf answer Yes click OK
+grep -q "'theirs.pdf' was changed in fields that a signature locks.*: f.0..sum.0. (6)" "$work/err" ||
+    fail 'nobody hears of a changed answer that another program has signed'
+
 # Who signs an answer in the response file finds it signed there.
 mkdir -p "$work/author/pellumo"
 cp -r "$work/pellumo/ids" "$work/author/pellumo"

@@ -6,5 +6,5 @@
 #include <vector>
 
 // What the fields said that another program has changed although a signature locks them: as the
-// last signer has seen them. Its signatures stay valid.
+// first signer who did has seen them. The signatures stay valid.
 std::vector<XFAOwnValue> ListChangedLockedValues(PDDoc form);

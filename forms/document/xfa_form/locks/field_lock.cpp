@@ -131,19 +131,9 @@ bool isShownBy(CPDFieldTree* tree, const XFANode& node, const XFANode& model)
     return !name.isEmpty() && FindFieldByName(tree, NewFormStringFromXQString(name));
 }
 
-}
-
-piFieldMDP::piFieldMDP(piDocumentContext& form, const XFANode& signatureField, CosObj pdfField)
-    : form_(form)
-    , field_(signatureField)
-    , manifest_(findManifest())
-    , pdfField_(pdfField)
+XFANode findManifest(const XFANode& signatureField)
 {
-}
-
-XFANode piFieldMDP::findManifest() const
-{
-    const XFANode signature = field_ ? PeekXFAChoice(field_, XFATag::ui) : nullptr;
+    const XFANode signature = signatureField ? PeekXFAChoice(signatureField, XFATag::ui) : nullptr;
     if (!signature || !TakesSignatureDemands(*signature))
         return nullptr;
     XFANodeImpl* manifest = signature->peekElement(XFATag::manifest);
@@ -151,13 +141,13 @@ XFANode piFieldMDP::findManifest() const
 }
 
 // The template nodes that the manifest names, or those that it locks.
-std::vector<XFANode> piFieldMDP::findTemplateNodes(bool onlyNamed) const
+std::vector<XFANode> findTemplateNodes(
+    const XFANode& manifest, XFATemplateModelImpl& design, bool onlyNamed)
 {
-    const auto action = manifest_->getEnum<XFAManifestAction>(XFATag::action);
-    XFATemplateModelImpl& design = *form_.getTemplateModel();
+    const auto action = manifest->getEnum<XFAManifestAction>(XFATag::action);
     FieldsOfTemplate fields(action == XFAManifestAction::all);
     if (action != XFAManifestAction::all)
-        for (const XFANode& reference : manifest_->children().snapshot())
+        for (const XFANode& reference : manifest->children().snapshot())
             if (reference->getTag() == XFATag::ref)
                 if (const xqString path = GetXFANodeText(*reference); !path.isEmpty())
                     for (const XFATree& target : design.resolveNodes(path)->snapshot())
@@ -170,20 +160,43 @@ std::vector<XFANode> piFieldMDP::findTemplateNodes(bool onlyNamed) const
     return fields.take();
 }
 
+std::vector<XFANode> findMadeOf(const std::vector<XFANode>& templateNodes)
+{
+    std::vector<XFANode> nodes;
+    for (const XFANode& design : templateNodes)
+        for (std::size_t i = 0;
+             const XFANode node = static_cast<XFAProtoableNodeImpl&>(*design).getUser(i); ++i)
+            if (XFAFormModelImpl::of(node.get()))
+                nodes.push_back(node);
+    return nodes;
+}
+
+}
+
+std::vector<XFANode> FindXFANodesLockedBy(
+    const XFANode& signatureField, XFATemplateModelImpl& design)
+{
+    const XFANode manifest = findManifest(signatureField);
+    return manifest ? findMadeOf(findTemplateNodes(manifest, design, false))
+                    : std::vector<XFANode>{};
+}
+
+piFieldMDP::piFieldMDP(piDocumentContext& form, const XFANode& signatureField, CosObj pdfField)
+    : form_(form)
+    , field_(signatureField)
+    , manifest_(findManifest(signatureField))
+    , pdfField_(pdfField)
+{
+}
+
 std::vector<XFANode> piFieldMDP::findFormNodes(const std::vector<XFANode>& templateNodes) const
 {
     const bool isStatic = !form_.needsDynamicRender(true);
     CPDFieldTree* shown = isStatic ? GetAllFields(form_.getDocument(), true) : nullptr;
     const XFANode model = form_.getFormModel();
-    std::vector<XFANode> nodes;
-    for (const XFANode& design : templateNodes)
-        for (std::size_t i = 0;
-             const XFANode node = static_cast<XFAProtoableNodeImpl&>(*design).getUser(i); ++i) {
-            if (!XFAFormModelImpl::of(node.get()))
-                continue;
-            if (!isStatic || isShownBy(shown, node, model))
-                nodes.push_back(node);
-        }
+    std::vector<XFANode> nodes = findMadeOf(templateNodes);
+    if (isStatic)
+        std::erase_if(nodes, [&](const XFANode& node) { return !isShownBy(shown, node, model); });
     return nodes;
 }
 
@@ -191,7 +204,9 @@ std::vector<XFANode> piFieldMDP::getLockedNodes() const
 {
     std::vector<XFANode> nodes = findNodesLockedInPDF();
     if (hasLock())
-        std::ranges::copy(findFormNodes(findTemplateNodes(false)), std::back_inserter(nodes));
+        std::ranges::copy(
+            findFormNodes(findTemplateNodes(manifest_, *form_.getTemplateModel(), false)),
+            std::back_inserter(nodes));
     return nodes;
 }
 
@@ -221,7 +236,8 @@ CosObj piFieldMDP::buildLockDictionary() const
     const CosObj names = Cos.newArray(document, false, 0);
     if (action != XFAManifestAction::all) {
         const XFANode model = form_.getFormModel();
-        for (const XFANode& node : findFormNodes(findTemplateNodes(true))) {
+        for (const XFANode& node :
+            findFormNodes(findTemplateNodes(manifest_, *form_.getTemplateModel(), true))) {
             const FormString name = NewFormStringFromXQString(node->getSOMExpression(model.get()));
             Cos.putArrayItem(names, Cos.getArrayLength(names),
                 NewStringObject(document, name.as(FormString::pdfText).bytes()));

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+class XFATemplateModelImpl;
 class piDocumentContext;
 
 // What a signature field of an open form locks once it is signed: its widget's "manifest" names the
@@ -49,8 +50,6 @@ public:
     std::optional<std::string> getCanonicalLockedFields() const;
 
 private:
-    XFANode findManifest() const;
-    std::vector<XFANode> findTemplateNodes(bool onlyNamed) const;
     std::vector<XFANode> findFormNodes(const std::vector<XFANode>& templateNodes) const;
     std::vector<XFANode> findNodesLockedInPDF() const;
     CosObj buildLockDictionary() const;
@@ -64,6 +63,10 @@ private:
 };
 
 std::vector<piFieldMDP> FindSignedXFALocks(piDocumentContext& form);
+
+// What the manifest of the field locks, also in a form that isn't open.
+std::vector<XFANode> FindXFANodesLockedBy(
+    const XFANode& signatureField, XFATemplateModelImpl& design);
 
 // What the signatures of the document lock. Building the form anew gives it other fields, which
 // would be open, and new values.
