@@ -28,6 +28,18 @@ const char* letterOf(XFAMark mark)
     }
 }
 
+// Of a mark in a line that stands in the middle. Fonts leave any room above their marks.
+xqMeasurement findDistanceBelowMiddle(const xqFontInstance& font, char letter)
+{
+    const auto glyph = font.getGlyphID(static_cast<unsigned char>(letter));
+    const auto box = glyph ? font.getGlyphBox(*glyph) : std::nullopt;
+    if (!box)
+        return {};
+    const double middle = (double{box->y0} + box->y1) / 2; // from the base line
+    return (font.getAscent() - font.getDescent()) / 2
+        + xqMeasurement(MeasureUnit::point, static_cast<std::int64_t>(middle * 1000));
+}
+
 enum class Place { first, centre, last };
 
 Place placeOf(XFAVAlign align)
@@ -179,10 +191,8 @@ bool XFABoxModelChkBttnImpl::drawContent(const XFATextDrawing& drawing)
             font = fonts->getDefaultFontInstance();
         if (font)
             look.setFontInstance(font, font.getTypeface());
-        // Its marks stand higher than those of the other one.
-        if (font && font.getTypeface() == tpxPiFontName)
-            moved.origin.y += ScaleMeasurement(
-                contentRect_.getHeight(), kind == XFAMark::check ? 0.075 : 0.09);
+        if (font)
+            moved.origin.y -= findDistanceBelowMiddle(font, *letterOf(kind));
     }
     const auto mark = makeRef<XFAOMRADisplayImpl>(env_, xqString(letterOf(kind)));
     mark->getRange().setTextAttr(look);

@@ -168,10 +168,12 @@ struct Ink final : XFALayoutHandler {
     {
         places.push_back(RotatePoint(place, origin, degrees));
     }
-    void drawChars(const xqMeasurePoint& place, std::span<const std::uint32_t>,
-        const xqFontInstance&, const XFAFontAppearance&) override
+    void drawChars(const xqMeasurePoint& place, std::span<const std::uint32_t> glyphs,
+        const xqFontInstance& font, const XFAFontAppearance&) override
     {
         places.push_back(RotatePoint(place, origin, degrees));
+        const TpxBox box = font.getGlyphBox(glyphs.front()).value_or(TpxBox());
+        middle = (place.y - origin.y).toUnits(MeasureUnit::point) + (box.y0 + box.y1) / 2;
     }
     void drawRectangle(const xqMeasureRect&, XFANodeImpl&) override { }
     void drawLine(const xqMeasurePoint& from, const xqMeasurePoint& extent, XFANodeImpl&) override
@@ -184,6 +186,7 @@ struct Ink final : XFALayoutHandler {
     xqMeasurePoint origin;
     xqAngle degrees;
     std::vector<xqMeasurePoint> places;
+    double middle = 0; // of the last glyph, in points from the top
 };
 
 TEST_F(WidgetBoxes, MarksAndBarsStandInTheirPartOfTheBox)
@@ -207,6 +210,8 @@ TEST_F(WidgetBoxes, MarksAndBarsStandInTheirPartOfTheBox)
                 EXPECT_TRUE(content.containsPoint(place))
                     << widget << turn << ": " << form.print(content) << " lacks "
                     << form.print({place, place});
+            if (std::string_view(widget).starts_with("<checkButton"))
+                EXPECT_NEAR(ink.middle, 6, 0.1) << turn;
             form.env.swapDriver(nullptr);
         }
 }
