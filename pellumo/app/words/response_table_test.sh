@@ -286,18 +286,18 @@ expect 0 '	3	60	' "$work/camp_responses.pdf" menu 'Compile Returned Forms...' an
 grep -q "ned.pdf' comes from another version.*sum.0. (60)" "$work/err" || fail 'nobody hears that an XFA form has other totals'
 
 # Where the sender's viewer has run none, totals follow from what was filled in there.
-sed 's|</subform></template>|<field name="day" locale="de_DE" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field><field name="rate" w="90mm" h="8mm"><ui><numericEdit/></ui><value><decimal fracDigits="-1"/></value><format><picture>num{zz9.9%}</picture></format></field>&|' \
+sed 's|</subform></template>|<field name="day" locale="de_DE" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field><field name="rate" w="90mm" h="8mm"><ui><numericEdit/></ui><value><decimal fracDigits="-1"/></value><format><picture>num{zz9.9%}</picture></format></field><field name="way" w="90mm" h="8mm"><ui><choiceList/></ui><items><text>Bus</text></items><items save="1"><text>b</text></items></field>&|' \
     "$work/camp.xdp" >"$work/trip.xdp"
 "$forms/xfa/to_pdf.py" "$work/trip.xdp" "$work/trip.pdf"
 expect 0 '' "$work/trip.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org click Distribute
-echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field><field name='day[0]'><value>5.6.2026</value></field><field name='rate[0]'><value>5%</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
+echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field><field name='day[0]'><value>5.6.2026</value></field><field name='rate[0]'><value>5%</value></field><field name='way[0]'><value>b</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/tom.pdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/ted.pdf" drop_xfa
 touch -d 2024-05-04T12:00Z "$work/tom.pdf"
 expect 0 '' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf answer "$work/ted.pdf" click addf click OK \
     rows answer "$work/trip.csv" menu 'Export Responses...'
-[ "$(grep -c '	4	40	.*	2026-06-05	5.0%' "$work/out")" = 2 ] || fail 'an XFA form lacks its total, or has a date as it was typed'
+[ "$(grep -c '	4	40	.*	2026-06-05	5.0%	Bus$' "$work/out")" = 2 ] || fail 'an XFA form lacks its total, or has a date as it was typed, or a code'
 grep -q '	4 at 1714824' "$work/out" || fail 'a text of an XFA form is not of the day of its answer'
 [ "$(tr '\r' '\n' <"$work/trip.csv" | grep -c '"2026-06-05","0.05"')" = 2 ] || fail 'exported responses have percentages as they were typed'
 expect 0 '	5	50	' "$work/trip_responses.pdf" cell 1 count 5 cell 2 count 5 rows

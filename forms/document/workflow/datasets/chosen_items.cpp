@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/chosen_items.h"
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/fields/field.h"
@@ -84,10 +85,18 @@ CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS:
     Translations translations)
 {
     const Kind kind = own.getKind();
-    // An XFA form that nobody has opened is known by its mirror, which has other values.
-    if (choices.isEmpty() || reader.getKind() != kind || !reader.getPDField() != !own.getPDField())
+    // An XFA form that nobody has opened is known by its mirror, which has other values. So has a
+    // copy that has lost its XFA part: the table shows that as it does the others.
+    const bool isCopy = translations == Translations::haveOwnTexts && own.getPDField();
+    if (choices.isEmpty() || reader.getKind() != kind
+        || (!reader.getPDField() != !own.getPDField() && !isCopy))
         return choices;
-    const std::vector<Item> items = itemsOf(own), others = itemsOf(reader);
+    const std::vector<Item> items = itemsOf(own);
+    std::vector<Item> others = itemsOf(reader);
+    if (isCopy && kind == Kind::comboBox && reader.getPDField()
+        && HasXFAForm(reader.getPDField()->getDocument()))
+        for (Item& other : others)
+            other.value = other.shown;
     std::vector<CAS::Text> values = split(items, kind, choices);
     const auto meansSame = [&](const CAS::Text& value) {
         const Item* const chosen = find(items, &Item::value, value);
