@@ -410,7 +410,7 @@ echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subfor
     <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui></field>
     <field name="day" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field>
     <field name="code" w="90mm" h="8mm"><ui><textEdit/></ui></field>
-    <field name="pay" w="90mm" h="8mm"><ui><choiceList/></ui><items><text>bar</text></items></field></subform></template></xfa>' >"$work/fee.xdp"
+    <field name="pay" w="90mm" h="8mm"><ui><choiceList/></ui><items><text>bar</text></items><items save="1"><text>1</text></items></field></subform></template></xfa>' >"$work/fee.xdp"
 "$forms/xfa/to_pdf.py" "$work/fee.xdp" "$work/fee.pdf"
 expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 type 'f[0].day[0]' 5.6.2026 type 'f[0].code[0]' 1E2 save "$work/fee.pdf"
 TMPDIR=$work pdftk "$work/fee.pdf" output "$work/fields.pdf" drop_xfa
@@ -421,6 +421,16 @@ for english in '' "$work/english.pdf"; do
     merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf" $english
     grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" ||
         fail "fields alone mean something else beside '$english': $(cat "$work/fee.csv")"
+done
+# Data that name an XFA form are read by that one, also beside such a copy, and with the person's decimal mark.
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
+    <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"
+sed 's/>bar/>Karte/' "$work/fee.xdp" >"$work/card.xdp"
+"$forms/xfa/to_pdf.py" "$work/card.xdp" "$work/card.pdf"
+TMPDIR=$work pdftk "$work/card.pdf" output "$work/copy.pdf" drop_xfa
+for inputs in '1 ' "bar $work/copy.pdf"; do
+    { LC_ALL=de_DE.UTF-8 merge 0 "$work/fee.csv" "$work/fee.xfdf" ${inputs#* }; } 2>/dev/null
+    grep -q "fee.xfdf;\"2,5\";.*\"${inputs% *}\"" "$work/fee.csv" || fail "data are not read by the XFA form that they name: $(cat "$work/fee.csv")"
 done
 open=$work/fee.pdf merge 0 "$work/fee.xml" "$work/fields.pdf"
 grep -q '>2026-06-05<.*>1200<' "$work/fee.xml" || fail "the XML of fields alone has what people typed: $(cat "$work/fee.xml")"
@@ -495,9 +505,9 @@ done
 expect 0 '' "$work/pay.pdf" script 'const days = addField("days", "listbox", 0, [20, 200, 200, 280]); days.multipleSelection = true
     days.setItems([["Monday, early", "mo"], ["Friday", "fr"]])' save "$work/pay.pdf"
 qpdf --empty --pages "$work/pay.pdf" "$work/pay.pdf" -- "$work/joined.pdf"
-printf 'pay\tdays\nCredit card\t"Monday, early\nFriday"\n' >"$work/pay.txt"
+printf 'pay\tdays\nCredit card\t"Monday, early\nFriday"\nCash\tMonday, early, Friday\n' >"$work/pay.txt"
 merge 0 "$work/items.csv" "$work"/{pay.txt,pay.pdf,joined.pdf}
-grep -q 'pay.txt,"card","mo,fr"' "$work/items.csv" || fail "items are as the form shows them: $(tr '\r' ' ' <"$work/items.csv")"
+tr '\r' ' ' <"$work/items.csv" | grep -q '#1,"card","mo,fr".*#2,"c","mo,fr"' || fail "items are as the form shows them: $(tr '\r' ' ' <"$work/items.csv")"
 { echo '<?xml version="1.0"?>'; xfdf '<field name="days"><value>Monday, early</value><value>Friday</value></field>'; } >"$work/days.xfdf"
 TMPDIR=$work pdftk "$work/pay.pdf" fill_form "$work/days.xfdf" output "$work/days.pdf"
 for type in csv xml; do

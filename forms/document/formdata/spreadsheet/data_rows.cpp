@@ -278,13 +278,21 @@ std::vector<CAS::Text> SplitItems(
     std::u16string_view list, const std::vector<std::u16string>& items)
 {
     constexpr std::u16string_view between = u",\r";
-    std::vector<CAS::Text> choices;
-    for (std::u16string_view rest = list;;) {
+    const auto lengthOfItem = [&](std::u16string_view rest) {
         std::size_t length = 0;
         for (const std::u16string& item : items)
             if (rest.starts_with(item)
                 && (rest.size() == item.size() || between.find(rest[item.size()]) != between.npos))
                 length = std::max(length, item.size());
+        return length;
+    };
+    std::vector<CAS::Text> choices;
+    for (std::u16string_view rest = list;;) {
+        std::size_t length = lengthOfItem(rest);
+        if (length == 0 && !choices.empty() && rest.starts_with(u' ')) { // "Mon, Tue"
+            length = lengthOfItem(rest.substr(1));
+            rest.remove_prefix(length > 0);
+        }
         if (length == 0)
             length = std::min(rest.find_first_of(between), rest.size());
         choices.emplace_back().setFromUnicode(rest.substr(0, length));

@@ -135,11 +135,14 @@ void CompleteDataRows(CollectedFiles& collected)
             }))
             named.push_back(row.formFile);
     DataForms forms;
+    std::vector<FormIdentity> ofXFAForms;
     for (auto* const known : {&collected.totals.listForms(named), &collected.totals.listOthers()})
         for (WholeForm& form : *known)
             tryHost([&] {
-                if (!form.scripts.xfaTemplate.empty())
+                if (!form.scripts.xfaTemplate.empty()) {
+                    ofXFAForms.insert(ofXFAForms.end(), form.files.begin(), form.files.end());
                     return;
+                }
                 const auto same = std::ranges::find_if(
                     forms, [&](const auto& other) { return form.isLike(other->whole); });
                 if (same == forms.end())
@@ -156,6 +159,15 @@ void CompleteDataRows(CollectedFiles& collected)
         std::vector<const DataForm*> readers, own;
         tryHost([&] { readers = FindReaders({start, end}, forms); });
         tryHost([&] { own = FindCalculatingForms({start, end}, forms); });
+        // A plain copy has the same fields as the XFA form that the data may name.
+        const int ofXFAForm = Likeness{start->form, ofXFAForms, true}.identity;
+        const auto isFarther = [&](const DataForm* form) {
+            return Likeness{start->form, form->files, true}.identity < ofXFAForm;
+        };
+        std::erase_if(readers, isFarther);
+        std::erase_if(own, isFarther);
+        if (ofXFAForm > 0 && readers.empty() && own.empty())
+            continue;
         for (DataRow& row : std::span{start, end}) {
             tryHost([&] { ReadDataRow(row, readers, collected); });
             tryHost([&] { completeRow(row, readers, own, forms, collected); });

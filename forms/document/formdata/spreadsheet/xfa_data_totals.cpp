@@ -370,6 +370,8 @@ void completeRow(
     const Readers readers = completeTotals(data, forms, collected);
     if (readers.forms.empty())
         return;
+    for (const XFADataForm* const form : readers.forms) // which may be in no file of the export
+        collected.numbers.columns.insert(form->numbers.begin(), form->numbers.end());
     readAnswers(readers, data.key, collected);
     const XFADataForm& form = *readers.forms.front();
     std::vector<XFAOwnValue> words;
