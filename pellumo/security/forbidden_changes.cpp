@@ -118,7 +118,11 @@ std::string describeFieldChange(
     for (const CosObj widget : widgetsOf(now))
         if (widget != now && !isNull(entryOf(widget, "V"_atom)))
             is = toText(entryOf(widget, "V"_atom));
-    if (was != is && isLocked)
+    // A reset brings back what the form begins with.
+    if (was != is
+        && (isLocked
+            || (!was.empty() && is != toText(inheritedEntry(before, "DV"_atom))
+                && signedForm.isFixed(name))))
         return quoted(name)
             + (integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPassword
                     ? " has another password\n"

@@ -1,5 +1,6 @@
 #include "pellumo/security/revision_form.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
@@ -60,11 +61,30 @@ CosObj RevisionForm::findField(const std::string& name) const
     return found == fields.end() ? cos::getNullObject() : found->second;
 }
 
+const ScriptEffects& RevisionForm::scripts()
+{
+    if (!scripts_)
+        scripts_.emplace(catalog_);
+    return *scripts_;
+}
+
 bool RevisionForm::mayShowAndHide(const std::string& name)
 {
-    if (!hidingScripts_)
-        hidingScripts_.emplace(catalog_);
-    return hidingScripts_->mayHide(name);
+    return scripts().mayHide(name);
+}
+
+bool RevisionForm::isFixed(const std::string& name)
+{
+    const CosObj field = findField(name);
+    if (!(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagReadOnly)
+        || !isNull(entryOf(entryOf(catalog_, internAtom("AcroForm")), internAtom("XFA"))))
+        return false;
+    for (const CosObj widget : widgetsOf(field))
+        for (const CosObj owner : {field, widget})
+            if (const CosObj actions = entryOf(owner, "AA"_atom);
+                !isNull(entryOf(actions, "C"_atom)) || !isNull(entryOf(actions, "V"_atom)))
+                return false;
+    return !scripts().mayFillIn(name);
 }
 
 bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)

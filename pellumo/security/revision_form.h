@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/security/hiding_scripts.h"
+#include "pellumo/security/script_effects.h"
 #include "pellumo/security/shown_look.h"
 
 #include <optional>
@@ -18,6 +18,9 @@ public:
 
     CosObj findField(const std::string& name) const; // null for none
     bool mayShowAndHide(const std::string& name); // by a script or an action
+    // Whether nobody may fill in the field, neither people nor scripts, so that its value stays as
+    // the texts of the pages do.
+    bool isFixed(const std::string& name);
     // Whether a page says what a template says, of which everybody may make pages.
     bool isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage);
 
@@ -27,8 +30,10 @@ public:
     ShownLooks looks;
 
 private:
+    const ScriptEffects& scripts();
+
     CosObj catalog_;
-    std::optional<HidingScripts> hidingScripts_; // once they are asked for
+    std::optional<ScriptEffects> scripts_; // once they are asked for
 };
 
 }

@@ -21,9 +21,17 @@ using namespace model;
 
 namespace {
 
+// Between the parts that it covers, there is the signature itself. Anything else could be put there
+// without breaking it.
+bool isOnlySignature(std::string_view gap)
+{
+    return gap.find_first_not_of("<>0123456789abcdefABCDEF \t\r\n") == gap.npos;
+}
+
 // The bytes that a signature covers; nothing where the file doesn't have them.
 std::optional<std::string> coveredBytes(CosObj signature, std::string_view file)
 {
+    std::size_t end = 0;
     const CosObj range = entryOf(signature, internAtom("ByteRange"));
     std::string covered;
     for (std::int32_t i = 0; i + 1 < lengthOf(range); i += 2) {
@@ -31,8 +39,11 @@ std::optional<std::string> coveredBytes(CosObj signature, std::string_view file)
                            length = integerOr(itemOf(range, i + 1), -1);
         if (from < 0 || length < 0 || static_cast<std::size_t>(from) > file.size()
             || static_cast<std::size_t>(length) > file.size() - static_cast<std::size_t>(from)
-            || covered.size() + static_cast<std::size_t>(length) > INT_MAX)
+            || covered.size() + static_cast<std::size_t>(length) > INT_MAX
+            || (static_cast<std::size_t>(from) > end
+                && !isOnlySignature(file.substr(end, static_cast<std::size_t>(from) - end))))
             return std::nullopt;
+        end = static_cast<std::size_t>(from) + static_cast<std::size_t>(length);
         covered += file.substr(static_cast<std::size_t>(from), static_cast<std::size_t>(length));
     }
     return covered;

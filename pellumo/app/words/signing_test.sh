@@ -66,7 +66,20 @@ import re, sys
 data = open(sys.argv[1], "rb").read()
 open(sys.argv[2], "wb").write(re.sub(rb"(?<=/Contents <)\w+", lambda value: b"0" * len(value[0]), data))
 END
-for file in filled anew forged emptied; do
+# One that leaves out more of the file than itself would let others write there.
+python3 - "$work/default.pdf" "$work/loose.pdf" "$work/pellumo/ids" <<'END'
+import re, subprocess, sys
+data = open(sys.argv[1], "rb").read()
+range = list(re.finditer(rb"/ByteRange ?\[ ?0 (\d+) (\d+) (\d+)", data))[0]
+end, start, rest = map(int, range.groups())
+less = range[0].replace(range[1], str(end - 9).encode(), 1).ljust(len(range[0]))
+data = data[:range.start()] + less + data[range.end():]
+value = subprocess.run(["openssl", "cms", "-sign", "-binary", "-outform", "DER", "-signer", sys.argv[3] + "/jane.pem",
+    "-inkey", sys.argv[3] + "/key"], input=data[:end - 9] + data[start:start + rest], capture_output=True).stdout
+hex = b"<" + value.hex().encode().ljust(start - end - 2, b"0") + b">"
+open(sys.argv[2], "wb").write(data[:end] + hex + data[start:])
+END
+for file in filled anew forged emptied loose; do
     expect 0 '' "$work/$file.pdf" fields
     [ $file = filled ] && broken=0 || broken=1
     [ "$(grep -c 'not valid any more: "seal"' "$work/err")" -eq $broken ] || fail "$file: the signature is said to be what it is not"
@@ -76,6 +89,7 @@ done
 expect 0 '' "$sample" type name Ann script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/named.pdf"
 qpdf --qdf --object-streams=disable "$work/named.pdf" - |
     LC_ALL=C sed 's|/T (seal)|& /Lock << /Type /SigFieldLock /Action /Include /Fields [ (name) ] >>|' | fix-qdf >"$work/locking.pdf"
+expect 0 '' "$work/named.pdf" script 'getField("name").readonly = true; 1' save "$work/fixed.pdf"
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
     sign "$work/theirs.pdf" seal "$kind"
@@ -87,6 +101,7 @@ while IFS=: read -r form kind old new told; do
 done <<'END'
 named:allowNone:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 named:default:/V (Ann):/V (Bob):
+fixed:default:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 named::/Rotate 0:/Rotate 90:page 1 looks different now
 named:: 0 R ] /Type /Pages: 0 R << /Type /Page /MediaBox [0 0 99 99] >> ] /Type /Pages:page 2 is new
 named:default:/F 4/FT /Tx:/F 2/FT /Tx:"name" is hidden now

@@ -1,12 +1,12 @@
 #include "pellumo/cos/testing.h"
-#include "pellumo/security/hiding_scripts.h"
+#include "pellumo/security/script_effects.h"
 
 namespace pellumo::security {
 namespace {
 
-struct HidingScriptsTest : cos::CosTest { };
+struct ScriptEffectsTest : cos::CosTest { };
 
-TEST_F(HidingScriptsTest, KnowTheirFields)
+TEST_F(ScriptEffectsTest, KnowTheirFields)
 {
     for (const auto& [actions, field, hides] :
         std::initializer_list<std::tuple<std::string, const char*, bool>>{
@@ -34,8 +34,22 @@ TEST_F(HidingScriptsTest, KnowTheirFields)
                 << /S /JavaScript /JS (fade("total")) >>)",
                 "total", true},
         })
-        EXPECT_EQ(HidingScripts{parse("<< /All [ " + actions + " ] >>")}.mayHide(field), hides)
+        EXPECT_EQ(ScriptEffects{parse("<< /All [ " + actions + " ] >>")}.mayHide(field), hides)
             << actions << field;
+}
+
+TEST_F(ScriptEffectsTest, FillInWhatTheySet)
+{
+    for (const auto& [script, fillsIn] : std::initializer_list<std::pair<std::string, bool>>{
+             {R"(event.value = 2 * getField("price").value)", false},
+             {R"(if (getField("price").value == 2) event.value = 1)", false},
+             {R"(getField("price").value = 2)", true},
+             {R"(getField("price").value += 2)", true},
+         })
+        EXPECT_EQ(
+            ScriptEffects{parse("<< /S /JavaScript /JS (" + script + ") >>")}.mayFillIn("price"),
+            fillsIn)
+            << script;
 }
 
 }

@@ -1,4 +1,4 @@
-#include "pellumo/security/hiding_scripts.h"
+#include "pellumo/security/script_effects.h"
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
@@ -91,6 +91,49 @@ std::vector<std::string> namesOfFunctions(std::string_view part)
     return names;
 }
 
+bool hides(const std::string& part)
+{
+    return hasWord(part, "display") || hasWord(part, "hidden") || hasWord(part, "presence");
+}
+
+// Not only that of the field that it belongs to.
+bool setsValue(const std::string& part)
+{
+    constexpr std::string_view word = ".value", own = "event", blanks = " \t\r\n";
+    for (std::size_t found = part.find(word); found != part.npos;
+         found = part.find(word, found + 1)) {
+        std::size_t sign = part.find_first_not_of(blanks, found + word.size());
+        if (sign != part.npos
+            && std::string_view{"+-*/"}.find(part[sign]) != std::string_view::npos)
+            ++sign;
+        if (sign < part.size() && part[sign] == '=' && part.substr(sign, 2) != "=="
+            && !std::string_view{part}.substr(0, found).ends_with(own))
+            return true;
+    }
+    return false;
+}
+
+// Those that do it, and those that call their functions.
+std::vector<std::string> findActing(
+    std::vector<std::string> parts, bool (*acts)(const std::string& part))
+{
+    std::vector<std::string> acting, functions;
+    do {
+        const auto found = std::ranges::stable_partition(parts, [&](const std::string& part) {
+            return !(acting.empty() && acts(part))
+                && std::ranges::none_of(
+                    functions, [&](const std::string& name) { return hasWord(part, name); });
+        });
+        functions.clear();
+        for (std::string& part : found) {
+            std::ranges::move(namesOfFunctions(part), std::back_inserter(functions));
+            acting.push_back(std::move(part));
+        }
+        parts.erase(found.begin(), found.end());
+    } while (!functions.empty());
+    return acting;
+}
+
 std::string dataOf(CosObj stream)
 {
     std::string data;
@@ -110,7 +153,7 @@ std::string withoutNumber(std::string_view step)
 
 }
 
-HidingScripts::HidingScripts(CosObj catalog)
+ScriptEffects::ScriptEffects(CosObj catalog)
 {
     visitAll(catalog, [&](CosObj object) { addActionsOf(object); });
     const CosObj packets = entryOf(entryOf(catalog, internAtom("AcroForm")), internAtom("XFA"));
@@ -120,16 +163,17 @@ HidingScripts::HidingScripts(CosObj catalog)
         if (toText(itemOf(packets, i)) == "template"
             && isKind(itemOf(packets, i + 1), CosKind::stream))
             addXFAScripts(dataOf(itemOf(packets, i + 1)));
-    keepHiding();
+    filling_ = findActing(hiding_, setsValue);
+    hiding_ = findActing(std::move(hiding_), hides);
 }
 
-void HidingScripts::addActionsOf(CosObj object)
+void ScriptEffects::addActionsOf(CosObj object)
 {
     const Atom kind = nameOf(entryOf(object, "S"_atom));
     if (kind == internAtom("Hide")) {
         const CosObj target = entryOf(object, "T"_atom);
         const auto add = [&](CosObj field) {
-            parts_.push_back(
+            hiding_.push_back(
                 "hidden \"" + (isDictionary(field) ? fullNameOf(field) : toText(field)) + '"');
         };
         add(target);
@@ -141,25 +185,25 @@ void HidingScripts::addActionsOf(CosObj object)
     const auto addOwn = [&](CosObj action) {
         if (std::string script = toText(entryOf(action, internAtom("JS")));
             hasWord(script, "target")) // which is the field
-            parts_.push_back(std::move(script) + "\n\"" + fullNameOf(object) + '"');
+            hiding_.push_back(std::move(script) + "\n\"" + fullNameOf(object) + '"');
     };
     addOwn(entryOf(object, "A"_atom));
     visitEntries(entryOf(object, "AA"_atom), [&](Atom, CosObj action) { addOwn(action); });
 }
 
-void HidingScripts::addScript(std::string_view script)
+void ScriptEffects::addScript(std::string_view script)
 {
     std::size_t start = 0;
     for (std::size_t next = script.find(functionWord); next != script.npos;
          next = script.find(functionWord, next + 1))
         if (!wordAt(script, next + functionWord.size()).empty()) {
-            parts_.emplace_back(script.substr(start, next - start));
+            hiding_.emplace_back(script.substr(start, next - start));
             start = next;
         }
-    parts_.emplace_back(script.substr(start));
+    hiding_.emplace_back(script.substr(start));
 }
 
-void HidingScripts::addXFAScripts(std::string_view design)
+void ScriptEffects::addXFAScripts(std::string_view design)
 {
     constexpr std::string_view tag = "<script", end = "</script>";
     for (std::size_t start = design.find(tag); start != design.npos;
@@ -167,32 +211,8 @@ void HidingScripts::addXFAScripts(std::string_view design)
         addScript(design.substr(start, design.find(end, start) - start));
 }
 
-void HidingScripts::keepHiding()
-{
-    std::vector<std::string> hiding, words{"display", "hidden", "presence"};
-    while (!words.empty()) {
-        const auto hides = std::ranges::stable_partition(parts_, [&](const std::string& part) {
-            return std::ranges::none_of(
-                words, [&](const std::string& word) { return hasWord(part, word); });
-        });
-        words.clear();
-        for (std::string& part : hides) {
-            std::ranges::move(namesOfFunctions(part), std::back_inserter(words));
-            hiding.push_back(std::move(part));
-        }
-        parts_.erase(hides.begin(), hides.end());
-    }
-    parts_ = std::move(hiding);
-    // One that asks for all fields, or for the part of an XFA form that it stands in.
-    mayHideAny_ = std::ranges::any_of(parts_, [](const std::string& part) {
-        return hasWord(part, "getNthFieldName")
-            || (hasWord(part, "presence")
-                && (hasWord(part, "this") || hasWord(part, "$") || hasWord(part, "nodes")));
-    });
-}
-
 // Whoever hides a group hides what is in it. All of an XFA form is in its first one.
-bool HidingScripts::mayHide(const std::string& fieldName) const
+bool ScriptEffects::mayReach(const Parts& parts, const std::string& fieldName)
 {
     const bool isOfXFAForm = fieldName.find('[') != fieldName.npos;
     std::vector<std::string> wanted{withoutNumber(fieldName.substr(fieldName.rfind('.') + 1))};
@@ -205,9 +225,13 @@ bool HidingScripts::mayHide(const std::string& fieldName) const
             wanted.push_back(withoutNumber(group.substr(start + 1)));
     }
     std::erase(wanted, "");
-    return mayHideAny_ || std::ranges::any_of(parts_, [&](const std::string& part) {
-        return std::ranges::any_of(
-            wanted, [&](const std::string& name) { return part.find(name) != part.npos; });
+    return std::ranges::any_of(parts, [&](const std::string& part) {
+        // One may ask for all fields, or for the part of an XFA form that it stands in.
+        return hasWord(part, "getNthFieldName")
+            || (hasWord(part, "presence")
+                && (hasWord(part, "this") || hasWord(part, "$") || hasWord(part, "nodes")))
+            || std::ranges::any_of(
+                wanted, [&](const std::string& name) { return part.find(name) != part.npos; });
     });
 }
 
