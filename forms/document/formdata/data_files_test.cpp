@@ -106,6 +106,8 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
              {"a\r\rb\n", "a|/|/b|/"}, {"\"a\"\"b\"c\tx\"\"y", "a\"bc|x\"\"y|/"},
              {"\"1\r\n2\t3\"\t\"open", "1\r2\t3|\"open|/"},
              {"a\t\"\nb\t\"\n\"open\tc\n", "a|\"|/b|\"|/\"open|c|/"},
+             {"a\tb\n1\t\"open\n5\"\t2\n3\t\"c\nd\"", "a|b|/1|\"open|/5\"|2|/3|c\rd|/"},
+             {"a\tb\tc\n\"open\t1\t2\n3\t4\t5\"\n", "a|b|c|/\"open|1|2|/3|4|5\"|/"},
              {"\xEF\xBB\xBF"
               "Жé",
                  "Жé|/"},

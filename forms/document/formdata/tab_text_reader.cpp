@@ -1,5 +1,6 @@
 #include "forms/document/formdata/tab_text_reader.h"
 
+#include <algorithm>
 #include <string>
 
 namespace {
@@ -17,10 +18,36 @@ bool skipLineEnd(std::string_view& text)
     return skip(text, "\r\n") || skip(text, "\n\r") || skip(text, "\r") || skip(text, "\n");
 }
 
+// Where a cell stands, and how many the first row has.
+struct Place {
+    std::size_t column = 0, columns = 0;
+};
+
+// Whether the lines behind an opening quote are whole rows, and the row with a quoted cell is not:
+// then the closing one belongs to a cell in another column.
+bool areRows(std::string_view text, std::size_t closing, const Place& place)
+{
+    constexpr std::string_view lineEnds = "\r\n";
+    const auto countCells = [](std::size_t before, std::string_view line) {
+        return before + 1 + static_cast<std::size_t>(std::ranges::count(line, '\t'));
+    };
+    text = text.substr(0, text.find_first_of(lineEnds, closing));
+    if (countCells(place.column, text.substr(closing)) == place.columns)
+        return false;
+    for (std::size_t before = place.column;; before = 0) {
+        const std::string_view line = text.substr(0, text.find_first_of(lineEnds));
+        if (countCells(before, line) != place.columns)
+            return false;
+        text.remove_prefix(line.size());
+        if (!skipLineEnd(text))
+            return true;
+    }
+}
+
 // Scripts write texts without quotes: a quote that nothing closes is a part of its cell, and so are
 // those that would take other rows with them: one that stands there alone, as a ditto mark does, or
-// that only a quote inside a later cell closes.
-bool isQuoted(std::string_view text)
+// that only a quote inside a later cell, or in another column, closes.
+bool isQuoted(std::string_view text, const Place& place)
 {
     if (!skip(text, "\""))
         return false;
@@ -30,7 +57,8 @@ bool isQuoted(std::string_view text)
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] == '"' && !text.substr(i + 1).starts_with('"'))
             return i + 1 == text.size() || ends.find(text[i + 1]) != ends.npos
-                || !(isAlone || (hasTab && hasLineEnd));
+                ? !(hasLineEnd && areRows(text, i, place))
+                : !(isAlone || (hasTab && hasLineEnd));
         i += text[i] == '"';
         hasTab = hasTab || text[i] == '\t';
         hasLineEnd = hasLineEnd || text[i] == '\r' || text[i] == '\n';
@@ -41,10 +69,10 @@ bool isQuoted(std::string_view text)
 }
 
 // Up to the tab or line end behind it.
-std::string readCell(std::string_view& text)
+std::string readCell(std::string_view& text, const Place& place)
 {
     std::string cell;
-    for (bool isOpen = isQuoted(text) && skip(text, "\""); isOpen;) {
+    for (bool isOpen = isQuoted(text, place) && skip(text, "\""); isOpen;) {
         if (skip(text, "\"\"")) {
             cell += '"';
         } else if (skip(text, "\"")) {
@@ -66,11 +94,17 @@ std::string readCell(std::string_view& text)
 bool ParseTabText(
     std::string_view text, const std::function<void(std::string_view cell, bool startsRow)>& take)
 {
-    for (std::size_t cells = 0; !text.empty(); skipLineEnd(text))
+    Place place;
+    for (std::size_t cells = 0; !text.empty(); skipLineEnd(text)) {
+        place.column = 0;
         for (bool startsRow = true; startsRow || skip(text, "\t"); startsRow = false) {
             if (++cells > maxTabTextCells)
                 return false;
-            take(readCell(text), startsRow);
+            take(readCell(text, place), startsRow);
+            ++place.column;
         }
+        if (place.columns == 0)
+            place.columns = place.column;
+    }
     return true;
 }
