@@ -162,12 +162,14 @@ private:
         bool isRow = false; // which is read from the left, whatever was drawn first
     };
 
-    // Also with a row above them, drawn before all, that has a heading for each.
+    // Also with a row above them, drawn before all, that has a heading for each. What has a field
+    // of its own is none.
     Group findHeadedColumns(Bands bands) const
     {
         Group found = findColumns(bands);
         if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2
-            || std::ranges::any_of(bands[0], [&](std::size_t line) { return isQuestion(line); }))
+            || std::ranges::any_of(
+                bands[0], [&](std::size_t line) { return lines_[line].labelled.has_value(); }))
             return found;
         Group below = findColumns(bands.subspan(1));
         std::vector<Column> headed = withBand(below.columns, bands[0]);
@@ -303,7 +305,8 @@ private:
     }
 
     // Nor is there one where a single text stands to the right of others, unless these are one
-    // paragraph.
+    // paragraph. One on their first line, drawn behind them all, is a cell beside theirs; but the
+    // words of boxes may be drawn late.
     bool hasEndOfRowOnly(Bands bands, const std::vector<Column>& columns) const
     {
         std::vector<std::vector<std::size_t>> inColumn(columns.size());
@@ -320,7 +323,12 @@ private:
         const auto isParagraph = [&](const std::vector<std::size_t>& column) {
             return std::ranges::adjacent_find(column, std::not_fn(goesOn)) == column.end();
         };
-        return std::ranges::any_of(inColumn, [](const auto& column) { return column.size() == 1; })
+        const auto isEndOfRow = [&](const std::vector<std::size_t>& column) {
+            return column.size() == 1
+                && (lines_[column.front()].isBehindLabelled
+                    || std::ranges::find(bands[0], column.front()) == bands[0].end());
+        };
+        return std::ranges::any_of(inColumn, isEndOfRow)
             && !std::ranges::all_of(inColumn, isParagraph);
     }
 

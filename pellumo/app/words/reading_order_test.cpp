@@ -207,6 +207,9 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "Name   [3   ] | Name   [4   ]", "Phone  [5   ] | Phone  [6   ]"},
                 "Child [1   ] Born [2   ] Mother Name [3   ] Phone [5   ] Father Name [4   ] "
                 "Phone [6   ] "},
+            {{"Health", "Name             Town", "[1     ]         [2     ]",
+                 "Sex            | Height", "(3) female     | [4     ]", "(5) male       |"},
+                "Health Name [1     ] Town [2     ] Sex (3) female (5) male Height [4     ] "},
         })
         EXPECT_EQ(read(page), expected);
 }
