@@ -1,5 +1,4 @@
 #include "forms/document/actions/form_actions.h"
-#include "forms/document/formdata/opening_changes.h"
 #include "forms/document/net/credentials.h"
 #include "forms/document/net/host_protocol.h"
 #include "forms/document/pageview/edit_pause.h"
@@ -102,7 +101,6 @@ void startXFAForms()
     ListenToSaving();
     ListenToEditPauses();
     ListenToClosingOfXFAForms();
-    ListenToSignersOfChanges(); // before their form hears of it
     ListenToSignersOfTotals();
     ListenToSigningAndMail();
     RegisterXFAFieldListeners();

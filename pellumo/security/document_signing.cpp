@@ -10,7 +10,7 @@
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/field_values.h"
-#include "pellumo/security/opening_looks.h"
+#include "pellumo/security/opening_changes.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
@@ -357,16 +357,16 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             ui::reportError(errNotPermitted);
         return false;
     }
+    if (!agreesToOpeningChanges(document, field)) {
+        ui::showNote(notSigned);
+        return false;
+    }
     const std::string name = fullNameOf(field);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
     bool isCancelled = !std::exchange(beingSigned, nullptr);
     if (docFromCosDoc(objects) != document)
         return false;
-    if (!isCancelled && !agreesToOpeningLooks(document, field)) {
-        isCancelled = true;
-        ui::showNote(notSigned);
-    }
     // An XFA form has said by now what it demands.
     const SeedValues demands{field, signer, own, details.reason, certification};
     std::optional<std::filesystem::path> file;

@@ -1,6 +1,7 @@
 #include "pellumo/security/field_values.h"
 
 #include "pellumo/api/ascii.h"
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/xfa.h"
@@ -26,6 +27,11 @@ bool isSeen(CosObj widget)
     return !(model::integerOr(model::entryOf(widget, "F"_atom), 0) & (annotHidden | annotNoView));
 }
 
+CosObj calculationOf(CosObj field)
+{
+    return model::entryOf(model::entryOf(field, "AA"_atom), "C"_atom);
+}
+
 // Whatever it holds, it ends no script.
 std::string literalOf(const std::string& text)
 {
@@ -37,54 +43,75 @@ std::string literalOf(const std::string& text)
 
 }
 
+FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool isXFA)
+{
+    constexpr std::int32_t ownFlags = 1;
+    const CosObj dictionary = Forms.getFieldCosObj(field);
+    const std::vector<CosObj> widgets = widgetsOf(dictionary);
+    Field read{.dictionary = dictionary,
+        .value = Forms.getFieldValue(field),
+        .isShown = std::ranges::any_of(widgets, isSeen),
+        .secret = Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr,
+        .isResult = model::isDictionary(calculationOf(dictionary))};
+    read.text = model::toText(read.value);
+    const bool hasText = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) != "Btn"_atom;
+    for (const CosObj widget : widgets) {
+        if (widget != dictionary && !model::isNull(model::entryOf(widget, "T"_atom)))
+            continue;
+        // The fields of an XFA form move as the texts before them grow.
+        const CosObj drawing = drawingOf(widget);
+        read.look = read.look * 31
+            + (!isXFA                                         ? looks.ofAnnotation(widget)
+                    : model::isKind(drawing, CosKind::stream) ? looks.ofDrawing(drawing)
+                                                              : 0);
+        read.design = read.design * 31 + looks.ofDesign(widget);
+        if (hasText)
+            read.words.emplace_back(widget);
+        read.isDrawn &= isDrawn(widget);
+    }
+    return read;
+}
+
 FieldValues::Fields FieldValues::read(PDDoc document)
 {
     std::vector<CPDField*> all;
     Fields fields;
     ShownLooks looks{ShownLooks::Fonts::byName};
+    const bool isXFA = XFA && XFA.isXFADocument(document);
+    const bool isLive = isXFA && XFA.usesZazoFormLayout(document);
+    if (Forms)
+        view::callOut([&] {
+            constexpr bool withWidgetsOnly = false;
+            Forms.enumFields(
+                document, withWidgetsOnly, false,
+                [](CPDField* field, void* list) {
+                    static_cast<std::vector<CPDField*>*>(list)->push_back(field);
+                    return true;
+                },
+                &all);
+        });
+    for (CPDField* const field : all)
+        view::callOut([&] { // a damaged one hides no other
+            Field read = FieldValues::read(field, looks, isXFA);
+            fields.insert({fullNameOf(read.dictionary), std::move(read)});
+        });
     view::callOut([&] {
-        if (!Forms)
-            return;
-        constexpr bool withWidgetsOnly = false;
-        Forms.enumFields(
-            document, withWidgetsOnly, false,
-            [](CPDField* field, void* list) {
-                static_cast<std::vector<CPDField*>*>(list)->push_back(field);
-                return true;
-            },
-            &all);
-        for (CPDField* const field : all) {
-            constexpr std::int32_t ownFlags = 1;
-            const CosObj dictionary = Forms.getFieldCosObj(field),
-                         value = Forms.getFieldValue(field);
-            const std::vector<CosObj> widgets = widgetsOf(dictionary);
-            const bool hasText
-                = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) != "Btn"_atom;
-            std::size_t look = 0, design = 0;
-            std::vector<DrawnWords> words;
-            bool areDrawn = true;
-            for (const CosObj widget : widgets)
-                if (widget == dictionary || model::isNull(model::entryOf(widget, "T"_atom))) {
-                    look = look * 31 + looks.ofAnnotation(widget);
-                    design = design * 31 + looks.ofDesign(widget);
-                    if (hasText)
-                        words.emplace_back(widget);
-                    areDrawn &= isDrawn(widget);
-                }
-            fields.insert({fullNameOf(dictionary),
-                {dictionary, value, model::toText(value), look, design, words, areDrawn,
-                    std::ranges::any_of(widgets, isSeen),
-                    Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr}});
-        }
-        const bool isLive = XFA && XFA.usesZazoFormLayout(document);
-        for (FormText& text : readFormTexts(document))
+        for (FormText& text : readFormTexts(document)) {
+            if (text.isFixed && text.text.empty() && text.name.ends_with(".caption"))
+                continue; // a form writes it down once somebody has asked for it
             if (text.isFixed || isLive)
-                fields.insert({std::move(text.name),
+                fields.insert({text.name,
                     {.text = std::move(text.text),
                         .look = text.look,
                         .isShown = text.isShown,
                         .secret = text.secret,
                         .isFixed = text.isFixed}});
+            if (const auto own = fields.find(text.name); own != fields.end()) {
+                own->second.design = text.look;
+                own->second.isResult = text.isResult;
+                own->second.hasNoData = text.hasNoData;
+            }
+        }
     });
     return fields;
 }
@@ -129,17 +156,18 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
             || (now.design == before.design && (!before.isDrawn || saysTheSame()));
         if (isSame && (isSameLook || (now.dictionary && now.dictionary == signedField)))
             return;
-        std::string line = '"' + name + '"';
+        std::string line = '"' + escapeDirectionMarks(name) + '"';
         if (now.text != before.text)
             line += now.secret || before.secret
                 ? std::string{" has another "} + (now.secret ? now.secret : before.secret)
-                : " was \"" + before.text + "\" and is \"" + now.text + '"';
+                : " was \"" + escapeDirectionMarks(before.text) + "\" and is \""
+                    + escapeDirectionMarks(now.text) + '"';
         if (isSame)
             line += " looks different now";
         if (now.isShown != before.isShown)
             line += std::string{now.text != before.text ? ", and" : ""}
                 + (now.isShown ? " is shown now" : " is hidden now");
-        changes[name] = {line + '\n', isSame};
+        changes[name] = {line + '\n', before, now};
     };
     for (const auto& [name, now] : later.fields_)
         compare(name, fields_.contains(name) ? fields_.at(name) : Field{}, now);
@@ -153,7 +181,7 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
                     + (i >= later.pages_.size()  ? " is gone\n"
                             : i >= pages_.size() ? " is new\n"
                                                  : " looks different now\n"),
-                true};
+                {}, {}, true};
         }
     return changes;
 }

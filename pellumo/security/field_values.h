@@ -2,10 +2,13 @@
 
 #include "pellumo/api/types.h"
 #include "pellumo/security/drawn_words.h"
+#include "pellumo/security/shown_look.h"
 
 #include <map>
 #include <string>
 #include <vector>
+
+class CPDField;
 
 namespace pellumo::security {
 
@@ -16,9 +19,22 @@ class FieldValues {
 public:
     explicit FieldValues(PDDoc document);
 
+    struct Field {
+        CosObj dictionary = nullptr, value = nullptr;
+        std::string text;
+        std::size_t look = 0, design = 0;
+        std::vector<DrawnWords> words; // of texts and lists
+        bool isDrawn = true; // many programs leave that to those who show the form
+        bool isShown = false;
+        const char* secret = nullptr; // what it has in place of a text that can be told
+        bool isFixed = false; // no field, but a text of an XFA form
+        bool isResult = false; // of a calculation
+        bool hasNoData = false; // in an XFA form, which has no other place for its value
+    };
     struct Change {
         std::string line; // with the name of the field, or the page
-        bool isOfLook = false; // while the field says the same
+        Field before, now; // nothing of a page
+        bool isOfPage = false;
     };
     // For each field that says something else by then, or is shown or hidden by then, or that looks
     // different although it has the same value, and for each page that does.
@@ -29,18 +45,9 @@ public:
     bool putBack() const; // false when all was so already
 
 private:
-    struct Field {
-        CosObj dictionary = nullptr, value = nullptr;
-        std::string text;
-        std::size_t look = 0, design = 0;
-        std::vector<DrawnWords> words; // of texts and lists
-        bool isDrawn = true; // many programs leave that to those who show the form
-        bool isShown = false;
-        const char* secret = nullptr; // what it has in place of a text that can be told
-        bool isFixed = false; // no field, but a text of an XFA form
-    };
     using Fields = std::map<std::string, Field>;
     static Fields read(PDDoc document);
+    static Field read(CPDField* field, ShownLooks& looks, bool isXFA);
 
     static std::vector<std::size_t> readPages(PDDoc document); // none of an XFA form
 

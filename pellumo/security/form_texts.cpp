@@ -26,11 +26,12 @@ bool isAsideFromLook(std::string_view tag)
     return std::ranges::count(tags, tag) > 0;
 }
 
-// A form writes down the font that fields have anyway once somebody has asked for it.
-bool isOfDefaultFont(std::string_view value)
+// A form writes down the font and the margins that fields have anyway once somebody has asked for
+// them.
+bool isOfDefaultText(std::string_view value)
 {
-    constexpr std::string_view values[] = {
-        "0", "0,0,0", "0in", "100%", "10pt", "Courier", "SRGB", "all", "hidden", "none", "normal"};
+    constexpr std::string_view values[] = {"0", "0,0,0", "0in", "0pt", "100%", "10pt", "Courier",
+        "SRGB", "all", "hidden", "left", "none", "normal", "top"};
     return std::ranges::count(values, value) > 0;
 }
 
@@ -63,7 +64,8 @@ private:
         std::size_t text = none; // that it belongs to
         bool isInValue = false;
         bool isAside = false;
-        bool isInFont = false;
+        bool isOfText = false;
+        bool hasNoData = false;
         std::size_t place = 0; // by its attributes, and those of what it stands in
     };
 
@@ -81,18 +83,21 @@ private:
     {
         const Element parent = open_.empty() ? Element{} : open_.back();
         std::string name, presence = "visible";
+        bool hasNoData = parent.hasNoData || tag == "pageSet";
         std::size_t place = parent.place;
-        const bool isInFont = parent.isInFont || tag == "font";
+        const bool isOfText = parent.isOfText || tag == "font" || tag == "para" || tag == "margin";
         for (; *attributes; attributes += 2) {
             const std::string_view key = attributes[0];
             if (key == "name")
                 name = attributes[1];
             else if (key == "presence")
                 presence = attributes[1];
+            if (tag == "bind" && key == "match" && attributes[1] != std::string_view{"once"})
+                hasNoData = attributes[1] == std::string_view{"none"};
             if (key != "name" && key != "access" && key != "xmlns"
                 && (key != "presence" || parent.text != none)
                 && (!parent.isInValue || key == "style")
-                && !(isInFont && isOfDefaultFont(attributes[1]))) {
+                && !(isOfText && isOfDefaultText(attributes[1]))) {
                 mix(place, key);
                 mix(place, attributes[1]);
             }
@@ -100,7 +105,8 @@ private:
         Element element{.isShown = parent.isShown && presence == "visible",
             .text = parent.text,
             .isAside = parent.isAside || isAsideFromLook(tag),
-            .isInFont = isInFont,
+            .isOfText = isOfText,
+            .hasNoData = hasNoData,
             .place = place};
         if (tag == "form" && open_.size() == 1) {
             element.counts = std::make_shared<Counts>();
@@ -118,6 +124,9 @@ private:
             if (tag == "field" || tag == "draw")
                 add(element, tag == "draw");
         } else if (parent.text != none) {
+            texts_[parent.text].isResult |= tag == "calculate";
+            if (tag == "bind")
+                texts_[parent.text].hasNoData = hasNoData;
             element.isInValue
                 = parent.isInValue || (tag == "value" && parent.path == texts_[parent.text].name);
             if (tag == "passwordEdit" || (tag == "image" && element.isInValue))
@@ -131,7 +140,11 @@ private:
     void add(Element& element, bool isFixed)
     {
         element.text = texts_.size();
-        texts_.push_back({element.path, {}, element.isShown, isFixed, nullptr, element.place});
+        texts_.push_back({.name = element.path,
+            .isShown = element.isShown,
+            .isFixed = isFixed,
+            .hasNoData = element.hasNoData,
+            .look = element.place});
     }
 
     static bool isObject(std::string_view tag)

@@ -14,6 +14,8 @@ struct FormText {
     std::string text; // as the data have it
     bool isShown = false;
     bool isFixed = false; // a caption, or a text between the fields
+    bool isResult = false; // of a calculation
+    bool hasNoData = false; // it begins anew with each opening
     const char* secret = nullptr; // what stands there in place of a text that can be told
     std::size_t look = 0; // of all that the form says of how and where it is drawn
 };

@@ -134,7 +134,7 @@ std::vector<std::string> findActing(
     return acting;
 }
 
-std::string dataOf(CosObj stream)
+std::string packetText(CosObj stream)
 {
     std::string data;
     if (const ByteStream decoded = cos::openStreamData(stream, CosData::decoded)) {
@@ -158,11 +158,11 @@ ScriptEffects::ScriptEffects(CosObj catalog)
     visitAll(catalog, [&](CosObj object) { addActionsOf(object); });
     const CosObj packets = entryOf(entryOf(catalog, internAtom("AcroForm")), internAtom("XFA"));
     if (isKind(packets, CosKind::stream))
-        addXFAScripts(dataOf(packets));
+        addXFAScripts(packetText(packets));
     for (std::int32_t i = 0; i + 1 < lengthOf(packets); i += 2)
         if (toText(itemOf(packets, i)) == "template"
             && isKind(itemOf(packets, i + 1), CosKind::stream))
-            addXFAScripts(dataOf(itemOf(packets, i + 1)));
+            addXFAScripts(packetText(itemOf(packets, i + 1)));
     filling_ = findActing(hiding_, setsValue);
     hiding_ = findActing(std::move(hiding_), hides);
 }

@@ -4,6 +4,7 @@
 #include "pellumo/model/object_transfer.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/still_copy.h"
 
 #include <span>
 
@@ -16,9 +17,9 @@ using namespace model;
 
 void registerSigField(PDDoc, CosObj, const char*) { }
 
-bool suppressesScripts(PDDoc)
+bool suppressesScripts(PDDoc document)
 {
-    return false;
+    return isStillCopy(document);
 }
 
 bool blocksDocumentActivity(PDDoc)
@@ -41,9 +42,9 @@ bool getMessageBarHandlers(ViewDoc, SignatureBarHandlers*)
     return false;
 }
 
-bool isDynamicContentSuppressed(PDDoc)
+bool isDynamicContentSuppressed(PDDoc document)
 {
-    return false;
+    return isStillCopy(document);
 }
 
 std::int32_t getDocSignatureState(PDDoc, CosObj*, std::int32_t*)

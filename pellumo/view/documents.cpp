@@ -1,7 +1,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/net/stand_ins/browser.h"
 #include "pellumo/script/script.h"
-#include "pellumo/security/opening_looks.h"
+#include "pellumo/security/opening_changes.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/undo.h"
@@ -171,7 +171,7 @@ ViewDoc openDocWindow(PDDoc document, HostText)
         return shown;
     }
     notify(interfaceNotifications(), InterfaceNotification::willShowDoc, document);
-    catchError([&] { security::watchOpeningLooks(document); });
+    catchError([&] { security::watchOpening(document); });
     auto record = std::make_unique<ViewDocRecord>();
     record->document = document;
     record->pageViews.push_back(std::make_unique<PageViewRecord>());

@@ -1,7 +1,6 @@
 #include "forms/plugin/lifecycle/closing.h"
 
 #include "forms/document/actions/form_actions.h"
-#include "forms/document/formdata/opening_changes.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
@@ -56,7 +55,6 @@ void OnDocumentWillCloseForms(PDDoc document, void*)
 {
     if (const xqRef form{FindDocumentContext(document, true)}) // its scripts need the document
         ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::docClose); });
-    ForgetOpeningChanges(document);
     DetachDocumentContext(document);
     ReleaseDocScriptState(document, false);
     if (CPDFieldTree* tree = GetAllFields(document, false)) {

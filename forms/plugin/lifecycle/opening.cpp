@@ -1,7 +1,6 @@
 #include "forms/plugin/lifecycle/opening.h"
 
 #include "forms/document/actions/form_actions.h"
-#include "forms/document/formdata/opening_changes.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/widget_texts.h"
@@ -20,6 +19,7 @@
 #include "forms/xfa/config/settings/viewer_settings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/access.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -79,7 +79,6 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         NameCopiesApart(document);
         CompleteCalcOrder(document);
     });
-    tryHost([&] { WatchOpeningForm(document); }); // its fields have their names
 }
 
 // 4. It has a window. The fields and the workflow hear of it first.
@@ -162,6 +161,9 @@ void XFAConvertDocumentForm(PDDoc document, std::int32_t mode)
     const xqRef form{mode == lockdownConversion ? nullptr : GetOrCreateDocumentContext(document)};
     if (!form)
         return;
+    // One in which nothing runs is only read.
+    if (DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(document))
+        form->loading().isWatched = false;
     form->loading().isViewOpen = true;
     form->loading().isDeferred = false;
     form->loading().load();

@@ -407,13 +407,47 @@ sign "$work/order.pdf" 'f[0].seal[0]' '' type 'f[0].count[0]' 2
 expect 0 '' --no-scripts "$work/order.pdf" type 'f[0].count[0]' 7 save "$work/back.pdf"
 expect 0 'deal.0.	text	large$' "$work/back.pdf" fields
 grep -q 'calculates other values.*deal (small)' "$work/err" || fail 'nobody hears of the text that stood in the signed file'
-# Who signs hears what the form's scripts have made of it as it was opened.
-sed 's|<field name="count"|<event activity="initialize"><script>count = 900</script></event>&|' "$work/order.xdp" >"$work/raised.xdp"
-for kind in --written --needs-rendering; do
-    "$forms/xfa/to_pdf.py" "$work/raised.xdp" "$work/raised.pdf" $kind
-    expect 0 '' "$work/raised.pdf" type 'f[0].count[0]' 5 save "$work/raised.pdf"
-    signing "$work/raised.pdf" 'f[0].seal[0]' ''
-    grep -q 'count\[0\]" was "5" and is "900"' "$work/err" && grep -q false "$work/out" || fail "$kind: another amount is signed than the file has"
-done
+# Who signs hears what the form's scripts have made of it as it was opened since it was last saved, and nothing of what they
+# do each time.
+cat >"$work/contract.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><draw name="title" w="199pt" h="20pt"><value><text>Title</text></value></draw>
+<draw name="day" w="199pt" h="20pt"><value><text>Date</text></value></draw>
+<draw name="debt" w="199pt" h="20pt"><value><text>I owe 100</text></value></draw>
+<draw name="more" presence="hidden" w="199pt" h="20pt"><value><text>and the house</text></value></draw>
+<field name="count" w="199pt" h="20pt"><ui><numericEdit/></ui><caption reserve="99pt"><value><text>Count</text></value></caption></field>
+$(text times '<bind match="none"/>')<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>
+<event activity="initialize">$(script 'title.value.text.value = &quot;Contract 4711&quot;; more.presence = &quot;visible&quot;;
+    const now = new Date(); day.value.text.value = `Graz, ${now.getDate()}.${now.getMonth() + 1}.${now.getFullYear()}`;
+    count.ui.oneOfChild.border.fill.color.value = &quot;255,200,200&quot;; times.rawValue = Number(times.rawValue) + 1;
+    if (times.rawValue > 1) { times.rawValue = 1; CHANGE }')</event></subform></template></xfa>
+END
+while IFS='|' read -r kind change told; do
+    sed "s/CHANGE/$change/" "$work/contract.xdp" >"$work/changed.xdp"
+    "$forms/xfa/to_pdf.py" "$work/changed.xdp" "$work/contract.pdf" "$kind"
+    expect 0 '' "$work/contract.pdf" type 'f[0].count[0]' 5 save "$work/contract.pdf"
+    signing "$work/contract.pdf" 'f[0].seal[0]' ''
+    heard=$(sed -n '/as the form was opened:$/,/Do you want/s/^ *\("f.*\)/\1/p' "$work/err")
+    [ "$heard" = "$told" ] || fail "$kind, $change: who signs hears of these changes: $heard"
+    [ -z "$told" ] && valid "$work/contract.pdf"
+done <<'END'
+--written|count.rawValue = 900|"f[0].count[0]" was "5" and is "900"
+--needs-rendering|count.caption.value.text.value = "Times 900"|"f[0].count[0].caption" was "Count" and is "Times 900"
+--written|debt.value.text.value = "I owe 900"|"f[0].debt[0]" was "I owe 100" and is "I owe 900"
+--dynamic|count.format.picture.value = "num{'900'}"|"f[0].count[0]" looks different now
+--dynamic|more.presence = "hidden"|"f[0].more[0]" is hidden now
+--needs-rendering||
+--dynamic||
+END
+# In a form that nobody has saved yet, they write the headings. Another amount was read in a browser.
+sed 's/CHANGE//' "$work/contract.xdp" >"$work/changed.xdp"
+"$forms/xfa/to_pdf.py" "$work/changed.xdp" "$work/contract.pdf" --needs-rendering
+cp "$work/contract.pdf" "$work/blank.pdf"
+sign "$work/blank.pdf" 'f[0].seal[0]' '' type 'f[0].count[0]' 5
+sed 's/title.value/debt.value/' "$work/changed.xdp" >"$work/raised.xdp"
+"$forms/xfa/to_pdf.py" "$work/raised.xdp" "$work/raised.pdf" --needs-rendering
+signing "$work/raised.pdf" 'f[0].seal[0]' ''
+grep -q 'debt\[0\]" was "I owe 100" and is "Contract 4711"' "$work/err" || fail 'another amount is signed than a browser shows'
 
 finish

@@ -1,6 +1,5 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
-#include "forms/document/formdata/opening_changes.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/fields/above/workflow.h"
@@ -8,10 +7,13 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/path.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/screen/alerts.h"
 #include "pellumo/api/dig_sig.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -58,6 +60,22 @@ std::string describeOldTotals(PDDoc document)
     return lines;
 }
 
+bool agreesToSign(PDDoc document, const std::string& oldTotals)
+{
+    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Signing/OldTotals");
+    message.append(CAS::Text::fromUTF8("\n" + oldTotals));
+    message.append(MakeUIStringTextByKey("$$$/Forms/Signing/Agree"));
+    const CAS::Text sign = MakeUIStringTextByKey("$$$/Forms/Signing/Sign"),
+                    cancel = MakeUIStringText(IDS_CANCEL_BUTTON);
+    AlertRecord question;
+    question.owner = PeluView.findViewDoc(document);
+    question.icon = questionIcon;
+    question.message = message.handle();
+    question.buttons[0] = {1, sign.handle()};
+    question.buttons[1] = {1, cancel.handle()};
+    return PeluView.showAlert(&question) == 1;
+}
+
 void onSigning(const SignatureEvent* event, void*)
 {
     const PDDoc document = event->document;
@@ -66,8 +84,11 @@ void onSigning(const SignatureEvent* event, void*)
         if (mayHaveOldTotals(document))
             lines = describeOldTotals(document);
     });
-    if (!lines.empty())
-        AgreesToSign(document, "$$$/Forms/Signing/OldTotals", lines);
+    if (lines.empty() || agreesToSign(document, lines))
+        return;
+    DigSigPrivHFT.cancelSigning(document);
+    ShowNoteText(
+        PeluView.findViewDoc(document), MakeUIStringTextByKey("$$$/Forms/Signing/NotSigned"));
 }
 
 }

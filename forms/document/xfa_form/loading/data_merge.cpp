@@ -1,4 +1,3 @@
-#include "forms/document/xfa_form/above/opening_changes.h"
 #include "forms/document/xfa_form/above/scripts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
@@ -429,11 +428,13 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     model.state().dataOrigin = !isImporting ? XFAFormState::Origin::form
         : keepsAnswers                      ? XFAFormState::Origin::answer
                                             : XFAFormState::Origin::file;
+    const bool isStill
+        = DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument());
+    model.state().restoresOutdated = isStill;
     model.doMerge({.createsData = form_.adjustsData,
         .runsInitialize = false,
         .restoresState = true,
-        .forcesRestore = isRestoring
-            || (DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument()))});
+        .forcesRestore = isRestoring || isStill});
     if (isOpening && isWatched && HasSignedField(form_.getDocument()))
         forbiddenChanges_ = DescribeForbiddenXFAChanges(form_, model);
     XFANodeImpl* const root = model.getFormRoot();
@@ -465,11 +466,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     }
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
-    if (isOpening) {
+    if (isOpening)
         signedValues_ = listSignedValues(model);
-        if (isWatched)
-            WatchOpeningXFAForm(form_.getDocument(), model);
-    }
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);

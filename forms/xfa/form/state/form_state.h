@@ -29,6 +29,9 @@ public:
     };
     xqString computeChecksum(const Variant& variant) const; // empty without a digest service
 
+    // For a form that is only compared: what it was saved with comes back whatever others have made
+    // of its data since.
+    bool restoresOutdated = false;
     // For the next merge: the pages stay as they were saved, so what scripts have shown, locked or
     // asked for there does, too.
     bool keepsPages = false;

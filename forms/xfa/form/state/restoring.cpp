@@ -259,7 +259,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     const auto roots = elementsIn(*packet->getXMLNode(), "subform"_xa);
     if (roots.empty())
         return;
-    if (!*isAsSaved_) {
+    if (!*isAsSaved_ && !restoresOutdated) {
         try {
             outdatedForm = loadSavedRoot(*roots.front());
         } catch (const xqException&) { // nobody needs it

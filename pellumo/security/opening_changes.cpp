@@ -1,0 +1,233 @@
+#include "pellumo/security/opening_changes.h"
+
+#include "pellumo/api/ascii.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/numeric_text.h"
+#include "pellumo/api/xfa.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/core/notifications.h"
+#include "pellumo/cos/filters.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/cos/stream_data.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/security/field_values.h"
+#include "pellumo/security/security.h"
+#include "pellumo/security/still_copy.h"
+#include "pellumo/security/todays_date.h"
+#include "pellumo/ui/dialogs.h"
+#include "pellumo/view/view.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace pellumo::security {
+namespace {
+
+using Change = FieldValues::Change;
+
+struct OpenedForm {
+    std::unique_ptr<FieldValues> before; // null for an XFA form
+    std::unique_ptr<FieldValues> after;
+};
+
+std::map<PDDoc, OpenedForm>& openedForms()
+{
+    static std::map<PDDoc, OpenedForm> forms;
+    return forms;
+}
+
+// The XML of an XFA form, as the file has it.
+std::string storedForm(PDDoc document)
+{
+    const CosObj form
+        = model::entryOf(cos::getDocRoot(model::getCosDoc(document)), internAtom("AcroForm"));
+    const CosObj packets = model::entryOf(form, internAtom("XFA"));
+    std::string xml;
+    const auto add = [&](CosObj packet) {
+        if (!model::isKind(packet, CosKind::stream))
+            return;
+        std::string data = cos::storedBytes(packet);
+        cos::decodeStreamData(packet, data);
+        xml += data;
+    };
+    add(packets);
+    for (std::int32_t i = 0; i < model::lengthOf(packets); ++i)
+        add(model::itemOf(packets, i));
+    return xml;
+}
+
+bool mayChangeBeforeSigning(PDDoc document)
+{
+    if (XFA && XFA.isXFADocument(document)) { // it may get its signature field later
+        const std::string form = storedForm(document);
+        return form.find("signature") != form.npos && form.find("script") != form.npos;
+    }
+    bool isAnyOpen = false;
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* any) {
+            return !(*static_cast<bool*>(any) = !isSigFieldSigned(owner, field, nullptr));
+        },
+        &isAnyOpen);
+    return isAnyOpen;
+}
+
+// Without what tells pages and days.
+std::vector<std::string_view> amountsIn(std::string_view text, std::int32_t pageCount)
+{
+    std::vector<std::string_view> amounts;
+    for (std::size_t i = 0, end = 0; i < text.size(); i = end + 1) {
+        for (end = i; end < text.size() && isASCIIDigit(text[end]);)
+            ++end;
+        const std::string_view digits = text.substr(i, end - i);
+        const auto number = readNumericText(digits); // nothing for one of 400 digits
+        if (!digits.empty() && !(number && *number <= pageCount))
+            amounts.push_back(digits);
+    }
+    return amounts;
+}
+
+bool isSameText(std::string_view one, std::string_view other)
+{
+    const auto withNothing = [](std::string_view text) { return text.empty() ? "0" : text; };
+    return isSameValue(withNothing(one), withNothing(other));
+}
+
+// What a signer expects of any form, or doesn't see.
+bool isExpected(const Change& change)
+{
+    const auto& [line, before, now, isOfPage] = change;
+    if (!before.isShown && !now.isShown)
+        return !isOfPage;
+    if (before.isShown != now.isShown || now.text == before.text)
+        return false;
+    // Another viewer may have left out what follows from the entries.
+    const bool isFirstResult = before.text.empty() && now.isResult;
+    return isFirstResult || isSameText(before.text, now.text)
+        || (isNewDateAlone(before.text, now.text)
+            && std::ranges::all_of(now.words, [](const DrawnWords& words) {
+                   return words.isEmpty() || isNewDateAlone("", words.text);
+               }));
+}
+
+// Nobody has seen an XFA form before its scripts have run for the first time, but in viewers that
+// run none. They write its headings then, and show what it begins with.
+bool isOfFirstOpening(const Change& change, std::int32_t pageCount)
+{
+    const auto& [line, before, now, isOfPage] = change;
+    if (before.isShown != now.isShown)
+        return true;
+    if (now.isFixed) {
+        const auto were = amountsIn(before.text, pageCount);
+        return were.empty() || were == amountsIn(now.text, pageCount);
+    }
+    if (now.text != before.text)
+        return before.text.empty() && now.hasNoData;
+    return std::ranges::equal(now.words, before.words,
+        [](const DrawnWords& one, const DrawnWords& other) { return one.isSame(other); });
+}
+
+std::map<std::string, Change> unexpectedChanges(const FieldValues& before, const FieldValues& after)
+{
+    std::map<std::string, Change> changes = before.changesUntil(after);
+    std::erase_if(changes, [](const auto& each) { return isExpected(each.second); });
+    return changes;
+}
+
+void onOpened(void* opened)
+{
+    view::unregisterIdleProc(onOpened, opened);
+    const auto found = openedForms().find(static_cast<PDDoc>(opened));
+    if (found == openedForms().end() || found->second.after)
+        return;
+    auto& [document, form] = *found;
+    bool isAny = true;
+    catchError([&] {
+        form.after = std::make_unique<FieldValues>(document);
+        isAny = !form.before || !unexpectedChanges(*form.before, *form.after).empty();
+    });
+    if (!isAny)
+        openedForms().erase(found);
+}
+
+void forget(PDDoc document, void*)
+{
+    if (openedForms().erase(document) > 0)
+        view::unregisterIdleProc(onOpened, document);
+}
+
+// A line for each change that is still there, and that no signer has made himself.
+std::string describeChanges(PDDoc document, const OpenedForm& form, CosObj signedField)
+{
+    const StillCopy copy = form.before ? nullptr : openStillCopy(document);
+    const std::unique_ptr<FieldValues> ofFile
+        = copy ? std::make_unique<FieldValues>(copy.get()) : nullptr;
+    const FieldValues* const before = form.before ? form.before.get() : ofFile.get();
+    std::string lines;
+    if (!before || !form.after)
+        return lines;
+    auto changes = unexpectedChanges(*before, *form.after);
+    if (copy && storedForm(copy.get()).find("schema/xfa-form/") == std::string::npos)
+        std::erase_if(changes, [&](const auto& each) {
+            return isOfFirstOpening(each.second, model::getPageCount(document));
+        });
+    if (changes.empty())
+        return lines;
+    const FieldValues present{document};
+    const auto since = form.after->changesUntil(present, signedField);
+    for (const auto& [name, change] : before->changesUntil(present, signedField))
+        if (changes.contains(name)
+            && (!since.contains(name) || change.now.isFixed || change.isOfPage))
+            lines += change.line;
+    return lines;
+}
+
+}
+
+void watchOpening(PDDoc document)
+{
+    if (!document || openedForms().contains(document) || !mayChangeBeforeSigning(document))
+        return;
+    static const bool listens = [] {
+        hostNotifications().add(HostNotification::docGoesAway, nullptr,
+            reinterpret_cast<TableRoutine>(forget), nullptr);
+        return true;
+    }();
+    static_cast<void>(listens);
+    const bool isXFA = XFA && XFA.isXFADocument(document);
+    openedForms().emplace(
+        document, OpenedForm{isXFA ? nullptr : std::make_unique<FieldValues>(document), nullptr});
+    // The layout of an XFA form, which has scripts of its own, comes in the first idle moments.
+    constexpr std::int32_t onceAllIsShown = 90;
+    view::registerIdleProc(onOpened, document, onceAllIsShown);
+}
+
+bool agreesToOpeningChanges(PDDoc document, CosObj signedField)
+{
+    onOpened(document); // if it hasn't been idle yet
+    const auto opened = openedForms().find(document);
+    if (opened == openedForms().end())
+        return true;
+    const std::string lines = describeChanges(document, opened->second, signedField);
+    const bool agrees = lines.empty()
+        || agreesToSign("The form's scripts have changed what you are about to sign, by "
+                        "themselves, as the form was opened:\n"
+            + lines);
+    if (agrees)
+        openedForms().erase(document);
+    return agrees;
+}
+
+bool agreesToSign(const std::string& changes)
+{
+    const ui::Alert question{"", changes + "Do you want to sign that?", 2, {"Sign", "Cancel"}, {},
+        false, ui::Alert::other};
+    return ui::person().answerAlert(question).button == 1;
+}
+
+}
