@@ -200,6 +200,11 @@ for kind in '' --needs-rendering; do
     shows "$work/edited.pdf" 5 10 15
     expect 0 '	12$' "$work/edited.pdf" type 'f[0].a[0]' 6 fields
 done
+form strict "<field name='a'/><field name='b'><value><decimal/></value><calculate><script>a * 2</script></calculate></field>" ''
+expect 0 '' "$work/strict.pdf" type 'f[0].a[0]' 3 save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (6),/V (7),'
+expect 0 '	6$' "$work/edited.pdf" fields
+grep -q 'calculated them again: f\[0\].b\[0\] (7)\.$' "$work/err" || fail 'nobody hears of a correction that the form refuses'
 
 # They correct a name in the data. What people had entered elsewhere stays, beside the data too, and who can't have it
 # back hears that.
@@ -298,13 +303,16 @@ for kind in --dynamic --needs-rendering; do
         <field name='d' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>a * 3</script></calculate></field>
         <field name='e' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>Y</text></items></field>
         <field name='f' w='80pt' h='20pt'/><field name='g' locale='de_DE' w='80pt' h='20pt'><value><float/></value></field>
-        <field name='h' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='3'/></value></field>" \
-        '<a/><b>1.250</b><c/><d>12</d><e/><f/><g/><h/>' $kind
-    browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,; s,<g/>,<g>2.000</g>,; s,<h/>,<h>4\,9</h>,'
+        <field name='h' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='3'/></value></field>
+        <field name='i' w='80pt' h='20pt'><value><decimal/></value><calculate><script>a / 4</script></calculate></field>
+        <field name='j' w='80pt' h='20pt'><value><decimal/></value><calculate><script>a / 3</script></calculate></field>" \
+        '<a/><b>1.250</b><c/><d>12</d><e/><f/><g/><h/><i>7</i><j/>' $kind
+    browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,; s,<g/>,<g>2.000</g>,; s,<h/>,<h>4\,9</h>,; s,<i>7,<i>260,; s,<j/>,<j>333.33</j>,'
     browse "$work/first.pdf" "$work/edited.pdf" 's,<f/>,<f>Ann</f>,' stream
     expect 0 '' "$work/edited.pdf" fields
-    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann|2.000|4,9" ] || fail "$kind: $(cat "$work/out")"
+    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann|2.000|4,9|250|333.33" ] || fail "$kind: $(cat "$work/out")"
     grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
+    grep -q 'calculated them again: f\[0\].i\[0\] (260)\.$' "$work/err" || fail "$kind: nobody hears of one that has no place"
 done
 
 # Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.

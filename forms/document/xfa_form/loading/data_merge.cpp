@@ -204,6 +204,13 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed amounts that this form calculates. They stay as it wrote "
          "them: ",
         std::exchange(corrections_, {}));
+    std::erase_if(forbiddenCorrections_, [this](const XFAOwnValue& own) {
+        const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
+        return !node || SaysXFAText(*node, xqString(own.value.utf8()));
+    });
+    tell("Another program has changed amounts that this form calculates, and that nobody may "
+         "correct. The form has calculated them again: ",
+        std::exchange(forbiddenCorrections_, {}));
     if (!oldResults_.empty() || !filledSince_.empty())
         TellOfChangesSinceSigning(std::exchange(oldResults_, {}), std::exchange(filledSince_, {}),
             areChangesInCopies_ && !SignedRevision::isWholeFile(form_.getDocument()));
@@ -480,7 +487,14 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)
 {
     const XFAFormNodes nodes(model);
+    // Who has signed the form hears of all that it has calculated again.
+    const bool tellsForbidden = isWatched && !HasSignedField(form_.getDocument());
     for (const XFANode& node : nodes.getFields()) {
+        if (const xqString text
+            = tellsForbidden ? typed.findForbiddenCorrection(*node) : xqString();
+            !text.isEmpty())
+            forbiddenCorrections_.push_back({NewASTextFromXQString(node->getSOMExpression(&model)),
+                NewASTextFromXQString(text)});
         if (IsXFAResultOverridden(*node) || !typed.hasCorrected(*node))
             continue;
         MarkXFAEntry(*node);

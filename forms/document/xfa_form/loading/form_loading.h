@@ -93,8 +93,8 @@ private:
     void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
-    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, oldResults_, filledSince_,
-        valuesOfItsDay_;
+    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, forbiddenCorrections_, oldResults_,
+        filledSince_, valuesOfItsDay_;
     SignedValues signedValues_;
     std::string forbiddenChanges_;
     std::unordered_set<const XFANodeImpl*> datedResults_; // calculated with the present date

@@ -183,6 +183,14 @@ bool isTypedFor(XFAFieldImpl& field, const xqString& ownText)
             && isSame(ReadXFATypedAmount(field, ownText), std::string(raw.view()));
 }
 
+bool showsText(XFAFieldImpl& field, const xqString& ownText, const std::string& own)
+{
+    return isSame(field.getFormattedValue(), own) || isSame(field.getEditValue(), own)
+        || isReadAs(field, XFATag::format, ownText, own)
+        || isReadAs(field, XFATag::ui, ownText, own) || maySayTheSame(field, own)
+        || isTypedFor(field, ownText);
+}
+
 bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
 {
     const std::string own = withoutBlanks(ownText.view());
@@ -197,11 +205,7 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
     // The field may have been stored by one who showed the text of the data as it is.
     auto* data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
     return isSame(raw, own) || (data && isSame(data->getValue(), own))
-        || (shown
-            && (isSame(shown->getFormattedValue(), own) || isSame(shown->getEditValue(), own)
-                || isReadAs(*shown, XFATag::format, ownText, own)
-                || isReadAs(*shown, XFATag::ui, ownText, own) || maySayTheSame(node, own)
-                || isTypedFor(*shown, ownText)));
+        || (shown && showsText(*shown, ownText, own));
 }
 
 // The data have what somebody has typed in another place that shows them.
@@ -468,6 +472,13 @@ bool SaysXFAValue(CPDField& field, XFANodeImpl& node)
     return !own || saysTheSame(node, field, *own);
 }
 
+bool SaysXFAText(XFANodeImpl& node, const xqString& text)
+{
+    const std::string own = withoutBlanks(text.view());
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    return isSame(GetXFARawValueText(node), own) || (field && showsText(*field, text, own));
+}
+
 bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
 {
     CPDFieldTree* const tree = GetAllFields(document, true);
@@ -495,6 +506,22 @@ bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANo
         GetAllFields(document, true), NewFormStringFromXQString(node.getSOMExpression(&form)));
     return field && HasSavedXFAValue(*field) && isCorrected(node, *field, form)
         && IsXFADataTypedElsewhere(document, form, node);
+}
+
+xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    CPDField* const field = tree
+        ? FindFieldByName(tree, NewFormStringFromXQString(node.getSOMExpression(&form)))
+        : nullptr;
+    const xqString own = field ? ownTextOf(*field).value_or(xqString()) : xqString();
+    if (own.isEmpty() || HoldsSavedXFAValue(*field))
+        return {};
+    // The maker of a new form has left his own results there.
+    const bool isOfPerson = HasSavedXFAValue(*field)
+        || (!form.state().isAsSaved() && IsXFANumeric(PeekXFAValueContent(node))
+            && GetXFARawValueText(node).isEmpty() && !isFromMaker(node, withoutBlanks(own.view())));
+    return isOfPerson ? own : xqString();
 }
 
 bool IsOnXFAPageArea(const XFANodeImpl& node)

@@ -43,6 +43,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
 
 // The document's field says what the form does, in whatever notation, or nothing.
 bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
+bool SaysXFAText(XFANodeImpl& node, const xqString& text); // so does the form of that text
 
 // Another program has written into the data, letter for letter, what somebody has typed into the
 // document's field.
@@ -51,6 +52,9 @@ bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl
 bool MayCorrectXFAResult(XFANodeImpl& node);
 // So it has with such a result, since the form was saved.
 bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
+// What somebody has typed into the document's field of such a result, in a program that calculates
+// nothing; empty where nobody has.
+xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);

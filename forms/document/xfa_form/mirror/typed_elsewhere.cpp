@@ -94,3 +94,13 @@ bool XFATypedElsewhere::hasCorrected(XFANodeImpl& field) const
                && !GetXFARawValueText(field).isEmpty())
         || IsXFAResultCorrectedElsewhere(document_, form_, field);
 }
+
+xqString XFATypedElsewhere::findForbiddenCorrection(XFANodeImpl& field) const
+{
+    if (!IsXFACalculated(field) || MayCorrectXFAResult(field)
+        || GetXFAEffectiveAccess(field) != XFAAccess::open)
+        return {};
+    return data_.contains(GetXFABoundData(&field))
+        ? GetXFARawValueText(field)
+        : FindXFAResultTypedElsewhere(document_, form_, field);
+}

@@ -18,6 +18,9 @@ public:
     bool has(XFANodeImpl& field) const; // one for numbers
     // What the form calculates there, and people may correct.
     bool hasCorrected(XFANodeImpl& field) const;
+    // What they have typed where nobody may correct the form, which calculates that again. Empty
+    // where there is no such thing.
+    xqString findForbiddenCorrection(XFANodeImpl& field) const;
 
 private:
     const PDDoc document_;
