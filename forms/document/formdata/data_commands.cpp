@@ -210,7 +210,7 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
         return;
     const ValueStep step{view, ValueStep::command};
     XFAFormStep replacement(document);
-    const XFAImportReport report(document);
+    XFAImportReport report(document);
     ImportMisfits misfits;
     ImportXMLDataIntoDoc(view, document, **record, {.file = &path, .misfits = &misfits});
     report.keepUnbound();

@@ -257,6 +257,12 @@ done
 form rich "<field name='t'><ui><textEdit allowRichText='1'/></ui><value><exData contentType='text/html'/></value></field>" \
     '<t><body><p>Be<b>cause</b></p></body></t>' --dynamic
 shows "$work/rich.pdf" Because
+# Or they know none, and write plain ones into both.
+form note "<field name='t' w='80pt' h='20pt'><ui><textEdit allowRichText='1'/></ui><value><exData contentType='text/html'/></value></field>" '' --written
+expect 0 '' "$work/note.pdf" type 'f[0].t[0]' old save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/plain.pdf" ''
+LC_ALL=C sed -z 's,<t\n>.*</t\n,<t\n>new</t\n,; s,/V (old),/V (new),' "$work/plain.pdf" >"$work/edited.pdf"
+shows "$work/edited.pdf" new
 
 # They store numbers and dates as somebody has typed them.
 form typed "<field name='a'><value><decimal fracDigits='2'/></value><format><picture>num{\$z,zz9.99}</picture></format></field>
@@ -313,6 +319,31 @@ for kind in --dynamic --needs-rendering; do
     [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann|2.000|4,9|250|333.33" ] || fail "$kind: $(cat "$work/out")"
     grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
     grep -q 'calculated them again: f\[0\].i\[0\] (260)\.$' "$work/err" || fail "$kind: nobody hears of one that has no place"
+done
+# Once the file has been written anew, nobody knows any more what was typed there. Data from a server that are put into
+# the packet of this program are as they were stored.
+form amount "<field name='a' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='2'/></value></field>
+    <field name='b' w='80pt' h='20pt'/>" '' --dynamic
+expect 0 '' "$work/amount.pdf" type 'f[0].b[0]' Ann save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/plain.pdf" ''
+LC_ALL=C sed -z 's,\n>,>,g; s,<a\n/>,<a>1.250</a>,' "$work/plain.pdf" >"$work/server.pdf"
+shows "$work/server.pdf" 1,25 Ann
+LC_ALL=C sed -z 's,  /Subtype /text#2fxml\n,,' "$work/server.pdf" >"$work/browser.pdf"
+expect 0 '	1.250$' "$work/browser.pdf" fields
+grep -q 'in two ways: a (1.250 and not 1,25)' "$work/err" || fail 'nobody hears that an amount may mean something else'
+expect 0 '' "$work/amount.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/browser.pdf" click btn1 \
+    answer "$work/all.csv" click OK click btn2
+grep -q "browser.pdf: .*in two ways: a (1.250 and not 1,25)" "$work/err" || fail 'a spreadsheet is silent about an amount'
+
+# The XML of others is written in one way: whole numbers tell what a point means. Where its amounts don't agree, that is told.
+form counted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><integer/></value></field>"; done)
+    <field name='c' locale='de_DE'><value><decimal fracDigits='3'/></value></field>" ''
+for amount in 3.500:3.500: 12.5:12,5:'b (2.000 and not 2)'; do
+    IFS=: read -r written shown told <<<"$amount"
+    echo "<f><a>1.250</a><b>2.000</b><c>$written</c></f>" >"$work/counted.xml"
+    expect 0 '' "$work/counted.pdf" import "$work/counted.xml" fields
+    [ "$(cut -f3 "$work/out" | paste -sd '|')" = "1.250|2.000|$shown" ] || fail "$written: $(cat "$work/out")"
+    grep -q "in two ways: .*$told" "$work/err" || fail "nobody hears that the amounts beside $written don't agree"
 done
 
 # Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.

@@ -37,7 +37,7 @@ bool ImportXMLDataIntoDoc(
         return ImportXMLAsFDF(view, document, path, options);
     if (!options.tellsOfRefusedValues)
         return XFA.importFormData(path.fileSystem(), path.handle(), document);
-    const XFAImportReport report(document);
+    XFAImportReport report(document);
     const bool isTaken = XFA.importFormData(path.fileSystem(), path.handle(), document);
     report.keepUnbound();
     report.readShownValues();

@@ -100,7 +100,7 @@ struct XDPOpening {
             && !RequestImportApproval(
                 opened, {.origin = source, .file = file}, false, ImportPendingXFAData))
             return;
-        const XFAImportReport report(opened); // somebody may have filled that form in
+        XFAImportReport report(opened); // somebody may have filled that form in
         ImportXDPDataIntoDoc(opened, *file);
         report.keepUnbound();
         report.readShownValues();

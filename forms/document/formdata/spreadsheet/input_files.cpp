@@ -176,14 +176,16 @@ template <class Read> void forEachBoundField(PDDoc document, const Read& read)
 }
 
 // Other programs write amounts and dates into the data as people have typed them.
-void readShownCells(PDDoc document, XFAFormModelImpl& form, ExportRow& row)
+std::vector<XFAOwnValue> readShownCells(PDDoc document, XFAFormModelImpl& form, ExportRow& row)
 {
     const XFATypedElsewhere typed(document, form);
-    for (const XFANode& field :
-        ReadXFAShownValues(form, std::bind_front(&XFATypedElsewhere::has, &typed)))
+    const XFAShownValues values
+        = ReadXFAShownValues(form, std::bind_front(&XFATypedElsewhere::notationOf, &typed));
+    for (const XFANode& field : values.read)
         if (XFANodeImpl* const data = GetXFABoundData(field.get()))
             if (const auto cell = row.find(columnOf(*data)); cell != row.end())
                 cell->second = cellOf(*field);
+    return values.listUncertain();
 }
 
 void setOwnValue(XFANodeImpl& node, const xqString& value)
@@ -264,7 +266,8 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     }
     std::vector<XFAOwnValue> ownValues = values.findOwnValues();
     if (XFAFormModelImpl* form = values.merge()) {
-        readShownCells(document, *form, collected.rows[rowKey]);
+        collected.reports.addValues("ImportData/ReadTwoWays", GetRowName(rowKey),
+            readShownCells(document, *form, collected.rows[rowKey]));
         fillGaps(*form, ownValues, rowKey, collected);
         addDefaults(values, rowKey, collected);
     }

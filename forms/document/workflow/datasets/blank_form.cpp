@@ -72,7 +72,11 @@ void readShownValues(PDDoc form)
 {
     const xqRef context{FindDocumentContext(form, true)};
     const XFAFormModel model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
-    if (model && !ReadXFAShownValues(*model).empty())
+    if (!model)
+        return;
+    const XFAShownValues values = ReadXFAShownValues(*model);
+    context->loading().uncertainAmounts = values.listUncertain();
+    if (!values.read.empty())
         RecalculateReturnedForm(form, {});
 }
 

@@ -18,6 +18,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> ofThisForm; // for an answer to another collection, without scripts
     std::vector<XFAOwnValue> ofThisVersion; // for data of another one
     std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
+    std::vector<XFAOwnValue> readTwoWays; // answers, too: amounts such as "1.250"
     std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
     std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent

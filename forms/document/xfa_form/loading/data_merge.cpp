@@ -211,6 +211,9 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed amounts that this form calculates, and that nobody may "
          "correct. The form has calculated them again: ",
         std::exchange(forbiddenCorrections_, {}));
+    if (isWatched)
+        TellXFAValues(form_.getDocument(), std::exchange(uncertainAmounts, {}),
+            "$$$/Dialogs/ImportData/ReadTwoWays");
     if (!oldResults_.empty() || !filledSince_.empty())
         TellOfChangesSinceSigning(std::exchange(oldResults_, {}), std::exchange(filledSince_, {}),
             areChangesInCopies_ && !SignedRevision::isWholeFile(form_.getDocument()));
@@ -466,9 +469,11 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         KeepFormerXFAEntries(model, *outdated);
     if (typed) {
         keepCorrections(model, *typed);
+        const XFAShownValues values
+            = ReadXFAShownValues(model, std::bind_front(&XFATypedElsewhere::notationOf, &*typed));
+        uncertainAmounts = values.listUncertain();
         if (std::ranges::any_of(
-                ReadXFAShownValues(model, std::bind_front(&XFATypedElsewhere::has, &*typed)),
-                [this](const XFANode& read) { return isLockedMeanwhile(read); }))
+                values.read, [this](const XFANode& read) { return isLockedMeanwhile(read); }))
             lockedValues_.remember(form_);
     }
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already

@@ -53,6 +53,8 @@ public:
     // What depends on the day isn't calculated there; those that lack an amount by that, or would
     // have another one. They are given once.
     std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }
+    // Amounts in the data that can be read in two ways, until somebody is told.
+    std::vector<XFAOwnValue> uncertainAmounts;
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, in the place of the form's or into its fields
     bool isRestoring = false; // a state that it has had, to which its fields have nothing to add

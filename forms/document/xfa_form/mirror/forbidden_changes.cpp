@@ -65,7 +65,7 @@ void leaveOutWrittenAnew(
     std::vector<Change>& changes, PDDoc signedDocument, XFAFormModelImpl& signedForm)
 {
     const XFATypedElsewhere typed{signedDocument, signedForm};
-    ReadXFAShownValues(signedForm, std::bind_front(&XFATypedElsewhere::has, &typed));
+    ReadXFAShownValues(signedForm, std::bind_front(&XFATypedElsewhere::notationOf, &typed));
     std::erase_if(changes, [](const Change& each) {
         return isSameValue(GetXFARawValueText(*each.before).view(), each.is.view());
     });

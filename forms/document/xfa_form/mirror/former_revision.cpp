@@ -3,6 +3,7 @@
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/values/stream_data.h"
 #include "forms/host/values/text.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
@@ -148,26 +149,25 @@ std::uint32_t findEndBefore(CAS::File& file, std::uint32_t end)
 }
 
 // Browsers call the data that they write an embedded file. Some makers of forms call each packet
-// so.
-struct EmbeddedPackets {
-    bool haveData = false, haveOthers = false;
-
-    explicit EmbeddedPackets(PDDoc document)
-    {
-        const CosObj packets
-            = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(document)), "XFA"_atom);
-        for (std::int32_t i = 0; IsArray(packets) && i + 1 < Cos.getArrayLength(packets); i += 2) {
-            const CosObj stream = Cos.getArrayItem(packets, i + 1);
-            if (Cos.getObjectType(stream) != CosKind::stream)
-                continue;
-            const CosObj type = Cos.getDictEntry(stream, "Type"_atom);
-            const std::string name = CAS::Text::fromCosObject(Cos.getArrayItem(packets, i)).utf8();
-            if (Cos.getObjectType(type) == CosKind::name
-                && Cos.getNameAtom(type) == "EmbeddedFile"_atom)
-                (name == "datasets" ? haveData : haveOthers) = true;
-        }
+// so. This program and its like do that, too, but end lines within tags; and this one says that it
+// is XML.
+bool hasPacketOfBrowser(PDDoc document, bool isData)
+{
+    const CosObj packets = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(document)), "XFA"_atom);
+    for (std::int32_t i = 0; IsArray(packets) && i + 1 < Cos.getArrayLength(packets); i += 2) {
+        const CosObj stream = Cos.getArrayItem(packets, i + 1);
+        if (Cos.getObjectType(stream) != CosKind::stream
+            || isData
+                != (CAS::Text::fromCosObject(Cos.getArrayItem(packets, i)).utf8() == "datasets"))
+            continue;
+        const CosObj type = Cos.getDictEntry(stream, "Type"_atom);
+        if (Cos.getObjectType(type) == CosKind::name && Cos.getNameAtom(type) == "EmbeddedFile"_atom
+            && IsNull(Cos.getDictEntry(stream, "Subtype"_atom))
+            && ReadStreamData(stream).find("\n>") == std::string::npos)
+            return true;
     }
-};
+    return false;
+}
 
 }
 
@@ -195,15 +195,18 @@ FormerRevision::FormerRevision(PDDoc document, std::uint32_t end)
 
 bool FormerRevision::hasDataOfBrowser(PDDoc document)
 {
-    const EmbeddedPackets embedded(document);
-    return embedded.haveData && !embedded.haveOthers;
+    bool isFound = false;
+    tryHost([&] {
+        isFound = hasPacketOfBrowser(document, true) && !hasPacketOfBrowser(document, false);
+    });
+    return isFound;
 }
 
 std::uint32_t FormerRevision::findEndBeforeBrowser(PDDoc document)
 {
     std::uint32_t found = 0;
     tryHost([&] {
-        if (!EmbeddedPackets(document).haveData)
+        if (!hasPacketOfBrowser(document, true))
             return;
         CAS::File file;
         file.open(GetPathOfDocument(document), fileOpenRead);

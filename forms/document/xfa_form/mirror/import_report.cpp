@@ -329,13 +329,13 @@ std::vector<XFAOwnValue> XFAImportReport::findKept(XFAFormModelImpl& form) const
     return kept;
 }
 
-void XFAImportReport::readShownValues() const
+void XFAImportReport::readShownValues()
 {
     XFAFormModelImpl* form = formOf(document_);
     if (!form)
         return;
     const Scoped importing(FindDocumentContext(document_)->loading().isImporting, true);
-    ReadXFAShownValues(*form);
+    uncertain_ = ReadXFAShownValues(*form).listUncertain();
 }
 
 void TellOfRecalculatedXFAValues(
@@ -442,6 +442,7 @@ void XFAImportReport::tell() const
                 text = before->second;
     std::erase_if(recalculated, [&](const auto& value) { return !value.isLost(); });
     TellOfRecalculatedXFAValues(document_, recalculated);
+    TellXFAValues(document_, uncertain_, "$$$/Dialogs/ImportData/ReadTwoWays");
     if (!isEmptying)
         TellXFAValues(document_, findOtherFixed(*form), "$$$/Dialogs/ImportData/OtherFixed");
     unread.tell(document_, true);

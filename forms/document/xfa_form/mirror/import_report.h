@@ -30,7 +30,7 @@ public:
 
     // Numbers, dates and items that stand in the data as their fields show them are what a person
     // would have typed or chosen.
-    void readShownValues() const;
+    void readShownValues();
 
     // The values that are no numbers or dates, in fields for these, and those that have no box,
     // button or item stay as they are. So do texts that are too long for their fields, which is a
@@ -66,6 +66,7 @@ private:
     std::map<std::string, xqString> corrections_; // of calculated amounts, by such names
     std::map<std::string, xqString> fixed_; // what stood in fields with a fixed value
     std::set<std::string> unusedNames_; // of data that the form had beside its fields
+    std::vector<XFAOwnValue> uncertain_; // of the amounts in the data
 };
 
 // Amounts that the form has calculated again.

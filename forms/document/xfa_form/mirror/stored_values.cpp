@@ -200,12 +200,22 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
         const bool isOn = shown ? shown->isOn() : !raw.isEmpty();
         return isOff(own) ? !isOn : isSame(raw, own); // also where no box stands for that value
     }
-    if (const auto rich = GetRichTextValue(&node))
-        return lettersOf(*rich) == lettersOf(ownText) || isSame(raw, lettersOf(ownText));
+    // The data may have plain text for a field of formatted ones.
+    const std::optional<xqString> rich = GetRichTextValue(&node);
+    if (rich || (field.getType() == "Tx"_atom && field.getFlags() & flagRichText))
+        return lettersOf(rich.value_or(raw)) == lettersOf(ownText)
+            || isSame(raw, lettersOf(ownText));
     // The field may have been stored by one who showed the text of the data as it is.
     auto* data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
     return isSame(raw, own) || (data && isSame(data->getValue(), own))
         || (shown && showsText(*shown, ownText, own));
+}
+
+CPDField* findFieldOf(XFANodeImpl& node, PDDoc document, XFAFormModelImpl& form) // or null
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    return tree ? FindFieldByName(tree, NewFormStringFromXQString(node.getSOMExpression(&form)))
+                : nullptr;
 }
 
 // The data have what somebody has typed in another place that shows them.
@@ -213,10 +223,7 @@ bool isShownElsewhere(XFANodeImpl& node, PDDoc document, XFAFormModelImpl& form)
 {
     const auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
     return data && std::ranges::any_of(data->formNodes, [&](XFANodeImpl* other) {
-        CPDField* const field = other == &node
-            ? nullptr
-            : FindFieldByName(GetAllFields(document, true),
-                NewFormStringFromXQString(other->getSOMExpression(&form)));
+        CPDField* const field = other == &node ? nullptr : findFieldOf(*other, document, form);
         const std::optional<xqString> text = field ? ownTextOf(*field) : std::nullopt;
         return text && !text->isEmpty() && saysTheSame(*other, *field, *text);
     });
@@ -479,14 +486,14 @@ bool SaysXFAText(XFANodeImpl& node, const xqString& text)
     return isSame(GetXFARawValueText(node), own) || (field && showsText(*field, text, own));
 }
 
-bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
+std::optional<bool> IsXFADataTypedElsewhere(
+    PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
 {
-    CPDFieldTree* const tree = GetAllFields(document, true);
     auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
-    CPDField* const field = tree && data
-        ? FindFieldByName(tree, NewFormStringFromXQString(node.getSOMExpression(&form)))
-        : nullptr;
-    return field && !HoldsSavedXFAValue(*field) && ownTextOf(*field) == data->getValue();
+    CPDField* const field = findFieldOf(node, document, form);
+    if (!field || !data)
+        return std::nullopt;
+    return !HoldsSavedXFAValue(*field) && ownTextOf(*field) == data->getValue();
 }
 
 bool MayCorrectXFAResult(XFANodeImpl& node)
@@ -502,18 +509,14 @@ bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANo
     if (!IsXFACalculated(node) || !GetXFABoundData(&node)
         || calculationMode(node) == XFAOverride::error)
         return false;
-    CPDField* const field = FindFieldByName(
-        GetAllFields(document, true), NewFormStringFromXQString(node.getSOMExpression(&form)));
+    CPDField* const field = findFieldOf(node, document, form);
     return field && HasSavedXFAValue(*field) && isCorrected(node, *field, form)
-        && IsXFADataTypedElsewhere(document, form, node);
+        && IsXFADataTypedElsewhere(document, form, node) == true;
 }
 
 xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
 {
-    CPDFieldTree* const tree = GetAllFields(document, true);
-    CPDField* const field = tree
-        ? FindFieldByName(tree, NewFormStringFromXQString(node.getSOMExpression(&form)))
-        : nullptr;
+    CPDField* const field = findFieldOf(node, document, form);
     const xqString own = field ? ownTextOf(*field).value_or(xqString()) : xqString();
     if (own.isEmpty() || HoldsSavedXFAValue(*field))
         return {};

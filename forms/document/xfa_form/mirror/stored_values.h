@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/packets/cos_document.h"
 #include "forms/xfa/security/pki/host_pki.h"
 
+#include <optional>
 #include <unordered_set>
 #include <vector>
 
@@ -46,8 +47,9 @@ bool SaysXFAValue(CPDField& field, XFANodeImpl& node);
 bool SaysXFAText(XFANodeImpl& node, const xqString& text); // so does the form of that text
 
 // Another program has written into the data, letter for letter, what somebody has typed into the
-// document's field.
-bool IsXFADataTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
+// document's field. Nothing where it has none.
+std::optional<bool> IsXFADataTypedElsewhere(
+    PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 // People may put something else in the place of what the form calculates there.
 bool MayCorrectXFAResult(XFANodeImpl& node);
 // So it has with such a result, since the form was saved.

@@ -1,7 +1,6 @@
 #include "forms/document/xfa_form/mirror/typed_elsewhere.h"
 
 #include "forms/document/xfa_form/mirror/former_revision.h"
-#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/xfa/data/model/data_model.h"
@@ -9,6 +8,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 
 #include <map>
@@ -67,7 +67,8 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
     const std::optional<FormerRevision> former
         = end ? std::optional<FormerRevision>(std::in_place, document, end) : std::nullopt;
     if (!former || !former->get()) {
-        mayHaveAny_ = FormerRevision::hasDataOfBrowser(document);
+        mayHaveAny_
+            = form.state().isAsSaved() != true && FormerRevision::hasDataOfBrowser(document);
         return;
     }
     try {
@@ -80,12 +81,16 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
     }
 }
 
-bool XFATypedElsewhere::has(XFANodeImpl& field) const
+XFANotation XFATypedElsewhere::notationOf(XFANodeImpl& field) const
 {
-    if (isChangeKnown_) // they fill all fields by the data
-        return data_.contains(GetXFABoundData(&field));
-    return (mayHaveAny_ && !HoldsXFAThousandths(field))
-        || IsXFADataTypedElsewhere(document_, form_, field);
+    const std::optional<bool> isTyped = isChangeKnown_ // they fill all fields by the data
+        ? data_.contains(GetXFABoundData(&field))
+        : IsXFADataTypedElsewhere(document_, form_, field);
+    if (!isTyped.value_or(mayHaveAny_))
+        return XFANotation::stored;
+    // In a form that nobody has saved, a browser gives all fields what the data say.
+    const bool isCertain = !mayHaveAny_ || (isTyped && form_.state().isAsSaved());
+    return isCertain ? XFANotation::typed : XFANotation::unknown;
 }
 
 bool XFATypedElsewhere::hasCorrected(XFANodeImpl& field) const

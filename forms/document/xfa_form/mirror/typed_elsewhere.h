@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/types.h"
 
@@ -15,7 +16,7 @@ public:
     // The form is merged, and no value has been taken from the document's fields.
     XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form);
 
-    bool has(XFANodeImpl& field) const; // one for numbers
+    XFANotation notationOf(XFANodeImpl& field) const; // of a number
     // What the form calculates there, and people may correct.
     bool hasCorrected(XFANodeImpl& field) const;
     // What they have typed where nobody may correct the form, which calculates that again. Empty

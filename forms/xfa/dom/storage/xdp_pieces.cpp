@@ -103,6 +103,8 @@ CosObj NewPacketStream(CosDoc document, std::string_view xml)
 {
     const CosObj stream = MakeCosStringOrStream(document, inASCII(xml), 0);
     Cos.putDictEntry(stream, "Type"_atom, Cos.newName(document, false, "EmbeddedFile"_atom));
+    // A server that puts other data into the stream keeps this. Browsers make one of their own.
+    Cos.putDictEntry(stream, "Subtype"_atom, Cos.newName(document, false, "text/xml"_atom));
     return stream;
 }
 
