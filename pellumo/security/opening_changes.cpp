@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,6 +40,12 @@ std::map<PDDoc, OpenedForm>& openedForms()
 {
     static std::map<PDDoc, OpenedForm> forms;
     return forms;
+}
+
+std::optional<FieldValues>& printedForm()
+{
+    static std::optional<FieldValues> form;
+    return form;
 }
 
 // The XML of an XFA form, as the file has it.
@@ -61,7 +68,7 @@ std::string storedForm(PDDoc document)
     return xml;
 }
 
-bool mayChangeBeforeSigning(PDDoc document)
+bool mayBeSigned(PDDoc document)
 {
     if (XFA && XFA.isXFADocument(document)) { // it may get its signature field later
         const std::string form = storedForm(document);
@@ -75,6 +82,23 @@ bool mayChangeBeforeSigning(PDDoc document)
         },
         &isAnyOpen);
     return isAnyOpen;
+}
+
+// Which could make the field that is to be signed.
+bool hasOpeningScripts(PDDoc document)
+{
+    const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
+    const CosObj form = model::entryOf(catalog, internAtom("AcroForm"));
+    return !model::isNull(model::entryOf(model::entryOf(catalog, "Names"_atom), "JavaScript"_atom))
+        || !model::isNull(model::entryOf(catalog, internAtom("OpenAction")))
+        || model::lengthOf(model::entryOf(form, internAtom("CO"))) > 0;
+}
+
+bool hasPrintScripts(PDDoc document)
+{
+    const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
+    return !model::isNull(model::entryOf(model::entryOf(catalog, "AA"_atom), "WP"_atom))
+        || storedForm(document).find("prePrint") != std::string::npos;
 }
 
 // Without what tells pages and days.
@@ -191,7 +215,8 @@ std::string describeChanges(PDDoc document, const OpenedForm& form, CosObj signe
 
 void watchOpening(PDDoc document)
 {
-    if (!document || openedForms().contains(document) || !mayChangeBeforeSigning(document))
+    if (!document || openedForms().contains(document)
+        || !(mayBeSigned(document) || hasOpeningScripts(document)))
         return;
     static const bool listens = [] {
         hostNotifications().add(HostNotification::docGoesAway, nullptr,
@@ -221,6 +246,39 @@ bool agreesToOpeningChanges(PDDoc document, CosObj signedField)
     if (agrees)
         openedForms().erase(document);
     return agrees;
+}
+
+PrintedForm::PrintedForm(PDDoc document)
+{
+    const bool isFirst = document && !printedForm().has_value();
+    isWatched_ = isFirst && mayBeSigned(document) && hasPrintScripts(document);
+    if (isWatched_)
+        catchError([&] { printedForm().emplace(document); });
+}
+
+PrintedForm::~PrintedForm()
+{
+    if (isWatched_)
+        printedForm().reset();
+}
+
+void PrintedForm::tellOfChanges(PDDoc document)
+{
+    std::string lines;
+    catchError([&] {
+        if (!printedForm())
+            return;
+        for (const auto& [name, change] :
+            unexpectedChanges(*printedForm(), FieldValues{document})) {
+            const auto& [line, before, now, isOfPage] = change;
+            if (before.isShown && (!before.text.empty() || before.isFixed))
+                lines += line;
+        }
+    });
+    if (lines.empty())
+        return;
+    lines.pop_back();
+    ui::showRemark("On paper, the form's scripts change what it says:\n" + lines);
 }
 
 bool agreesToSign(const std::string& changes)

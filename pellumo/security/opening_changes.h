@@ -15,6 +15,21 @@ void watchOpening(PDDoc document);
 // False when he doesn't.
 bool agreesToOpeningChanges(PDDoc document, CosObj signedField);
 
+// Notes before the form's scripts for printing run what it says. Who signs it later may have read
+// it on paper.
+class PrintedForm {
+public:
+    explicit PrintedForm(PDDoc document);
+    ~PrintedForm();
+    PrintedForm(const PrintedForm&) = delete;
+
+    // Once they have run: which values they change or hide there. Their marks are no news.
+    static void tellOfChanges(PDDoc document);
+
+private:
+    bool isWatched_;
+};
+
 // Asks the signer, who has just been told what.
 bool agreesToSign(const std::string& changes);
 

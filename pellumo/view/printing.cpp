@@ -4,6 +4,7 @@
 #include "pellumo/graphics/printer.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
+#include "pellumo/security/opening_changes.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
@@ -163,9 +164,11 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
     if (ui::wouldLoseAnswers(nullptr, file))
         raiseError(errFileHasAnswers);
     // What the form's scripts mark on the pages for paper is taken back whatever becomes of it.
+    const security::PrintedForm form{shown};
     const PrintScripts scripts{document};
     if (shown = getPDFDocument(document); !shown)
         return;
+    security::PrintedForm::tellOfChanges(shown);
     const std::int32_t end = model::getPageCount(shown) - 1;
     const std::int32_t last = params->lastPage < 0 ? end : std::min(params->lastPage, end);
     std::vector<std::int32_t> pages;
@@ -191,6 +194,7 @@ void requestPrint(ViewDoc document, PrintParams& params)
     // A form may look at its values before it lets them be printed.
     ui::finishPendingWork(document);
     clearSelection(document, true);
+    const security::PrintedForm form{getPDFDocument(document)};
     using Entry = decltype(PeluView.printViewDocWithParams);
     const HostTable table = findTable(PeluViewTable::name, 0);
     reinterpret_cast<Entry::Routine>(table[Entry::number])(document, &params);

@@ -187,6 +187,17 @@ agreeing=(answer Sign)
 sign "$work/acting.pdf" seal ''
 agreeing=()
 sign "$work/entered.pdf" seal '' type notes 500
+# Or has read it on paper. The form may also make the field that he signs as it is opened.
+expect 0 '' "$work/form.pdf" type notes 900 save "$work/acting.pdf"
+qpdf --qdf --object-streams=disable "$work/acting.pdf" - | LC_ALL=C sed "s|/Type /Catalog|& /AA <<\
+    /WP <</S /JavaScript /JS (getField('notes').value = '100')>> /DP <</S /JavaScript /JS (getField('notes').value = '900')>> >>|" \
+    >"$work/papers.pdf"
+expect 0 '' "$work/papers.pdf" print "$work/paper.pdf"
+grep -q '"notes" was "900" and is "100"' "$work/err" || fail 'nobody hears that paper says something else'
+expect 0 '' resources/letter.pdf draw Tx notes 1 300,400 script 'addScript("make", "getField(\"notes\").value = 900; \
+    addField(\"made\", \"signature\", 0, [72, 100, 300, 150])"); removeField("made"); getField("notes").value = 100; 1' save "$work/acting.pdf"
+signing "$work/acting.pdf" made ''
+grep -q '"notes" was "100" and is "900"' "$work/err" || fail 'what a script has changed is signed in a field that it has made'
 # Other looks of the same values count as well, and what is only drawn again doesn't.
 while IFS=: read -r changed script; do
     expect 0 '' "$work/form.pdf" type notes seen script "getField('seal').setAction('Format', '$script'); 1" save "$work/acting.pdf"
