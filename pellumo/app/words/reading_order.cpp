@@ -96,9 +96,16 @@ void arrangeStops(std::vector<TabStop>& stops, const std::vector<PageLine>& line
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
 
     // Some programs have the boxes of a row before its fields, and those of Hebrew forms may stand
-    // in the file from the left.
-    const auto isInRow = [](const auto& one, const auto& next) {
-        return one.first == next.first && missOf(one.second.place, next.second.place) == 0;
+    // in the file from the left. Captions of one row may have their fields below and beside them.
+    std::vector<std::optional<std::size_t>> rows(stops.size()); // of their captions
+    for (const PageLine& line : lines)
+        if (line.labelled && !line.isBehindLabelled)
+            rows[*line.labelled] = line.row;
+    const auto isInRow = [&](const auto& one, const auto& next) {
+        return one.first == next.first
+            && (missOf(one.second.place, next.second.place) == 0
+                || (rows[one.second.number]
+                    && rows[one.second.number] == rows[next.second.number]));
     };
     for (auto row = order.begin(); row != order.end();) {
         auto end = std::next(row);

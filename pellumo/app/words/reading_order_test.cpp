@@ -148,6 +148,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "] "},
             {{"Come  (1) car   (2) train", "      (3) bus   (4) other: [5 ]"},
                 "Come (1) car (2) train (3) bus (4) other: [5 ] "},
+            {{"Order", "Account     Class [1  ]", "[2     ]"},
+                "Order Account [2     ] Class [1  ] "},
             {{"What do you send us?", "(1) bills, number: [2   ]", "(3) tickets"},
                 "What do you send us? (1) bills, number: [2   ] (3) tickets "},
         })
