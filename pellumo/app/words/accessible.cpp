@@ -518,14 +518,6 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     return fromRight > 0 && (stops.empty() || center > centerOfStops);
 }
 
-bool beginsSmall(const std::string& text)
-{
-    std::int32_t first = 0;
-    UChar32 character = 0;
-    U8_NEXT_OR_FFFD(text.data(), first, static_cast<std::int32_t>(text.size()), character);
-    return u_islower(character);
-}
-
 // "3.", "b)" or a bullet.
 bool isItemNumber(const std::string& text)
 {
@@ -619,11 +611,15 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             links.push_back(i);
         }
     std::vector<PageLine> lines = readLines(seen, drawn, page.stops);
+    const auto wordsOf = [&](const PageLine& line) {
+        std::string all;
+        for (const std::size_t k : line.texts)
+            all += k < words.size() ? words[k] : "";
+        return all;
+    };
     for (PageLine& line : lines)
-        line.beginsInSentence
-            = line.texts.front() < words.size() && beginsSmall(words[line.texts.front()]);
-    arrangeStops(page.stops, lines);
-    const std::vector<TextPlace> places = placeTexts(page.stops, lines);
+        noteWords(line, wordsOf(line));
+    const std::vector<TextPlace> places = arrangePage(page.stops, lines);
 
     // A sentence that a link cuts into pieces may run the other way than its page.
     for (PageLine& line : lines) {
@@ -643,12 +639,6 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         return (line > 0 && lines[line - 1].row == lines[line].row)
             || (line + 1 < lines.size() && lines[line + 1].row == lines[line].row);
     };
-    const auto wordsOf = [&](std::size_t line) {
-        std::string all;
-        for (const std::size_t k : lines[line].texts)
-            all += k < words.size() ? words[k] : "";
-        return all;
-    };
     std::size_t number = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto& [parts, last] = between[places[i]];
@@ -656,8 +646,9 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             = places[i].isLabel ? page.sources[page.stops[places[i].stop].number] : nullptr;
         bool goesOn = !parts.empty() && (places[i].isAfter || !places[i].isLabel)
             && (lines[last].row == lines[i].row
-                || (!isInTable(last) && !isInTable(i) && !isItem(wordsOf(i))
-                    && isSameParagraph(lines[last].place, lines[i].place, isItem(wordsOf(last)))));
+                || (!isInTable(last) && !isInTable(i) && !isItem(wordsOf(lines[i]))
+                    && isSameParagraph(
+                        lines[last].place, lines[i].place, isItem(wordsOf(lines[last])))));
         last = i;
         for (const std::size_t k : lines[i].texts) {
             if (k >= texts.size()) {

@@ -283,7 +283,7 @@ cat >"$work/heading.pdf" <<'END'
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [5 0 R 6 0 R 7 0 R 8 0 R] /Contents 4 0 R
   /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >> endobj
 4 0 obj <</Length 56>> stream
-BT /F 10 Tf 10 180 Td (Spouse) Tj 100 -102 Td (We) Tj ET
+BT /F 10 Tf 10 180 Td (Spouse) Tj 130 -102 Td (We) Tj ET
 endstream endobj
 5 0 obj <</Subtype /Widget /Rect [200 150 290 165] /FT /Tx /T (name)>> endobj
 6 0 obj <</Subtype /Widget /Rect [10 100 20 110] /FT /Btn /T (widowed)>> endobj

@@ -147,6 +147,14 @@ private:
             && std::abs(double(text.left) - place.left) < 2 * height;
     }
 
+    // Whether it stands right before or behind another stop on its line.
+    bool isHeldByOther(const FixedRect& text, const TabStop& stop) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& other) {
+            return &other != &stop && isBeside(text, other.place) && belongsTo(text, other);
+        });
+    }
+
     // As "km" behind a field, or what a box stands for.
     bool isRightBehindStop(const FixedRect& text) const
     {
@@ -220,7 +228,7 @@ private:
                         0.05 + 0.02 * std::max(toRight, 0.0) / height);
                 continue;
             }
-            if (stop.kind == Kind::box || !isAboveOrBelow(text, place))
+            if (stop.kind == Kind::box || !isAboveOrBelow(text, place) || isHeldByOther(text, stop))
                 continue;
             const double toSide = std::abs(double(text.left) - place.left);
             const double aside = text.right - text.left <= place.right - place.left

@@ -50,7 +50,11 @@ struct PageLine {
     std::vector<std::size_t> columns; // that it is in, from the outermost; no two have one number
     std::optional<std::size_t> labelled; // the number of the stop whose label it is
     bool isBehindLabelled = false;
+    // What its words tell of the lines around it
     bool beginsInSentence = false; // with a small letter
+    char last = 0; // its last character, if that is of ASCII
+    bool isLong = false; // it has three words at least
+    double firstWord = 0; // its width
 };
 
 // Whether they are in columns beside each other.

@@ -2,183 +2,603 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
+#include <functional>
+#include <iterator>
+#include <limits>
 #include <optional>
+#include <string_view>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
 #include <utility>
 
 namespace pellumo {
 namespace {
 
-bool isBefore(const FixedRect& text, const FixedRect& stop)
-{
-    return isBeside(text, stop) ? centerOf(text) < centerOf(stop)
-                                : middleOf(text) > stop.top && text.left < stop.right;
-}
+struct Item {
+    FixedRect place;
+    std::size_t index = 0; // of the line or the stop
+    bool isStop = false;
+};
 
-// How many lines are read before each stop, by its number: up to its label, or to what stands on
-// its left, or, where it has neither, to what is above it.
-std::vector<std::size_t> findPlaces(
-    const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
-{
-    std::vector<const PageLine*> labels(stops.size());
-    for (const PageLine& line : lines)
-        if (line.labelled)
-            labels[*line.labelled] = &line;
-    std::vector<std::size_t> places(stops.size());
-    for (const TabStop& stop : stops) {
-        const PageLine* const label = labels[stop.number];
-        std::size_t i = lines.size();
-        if (label && label->isBehindLabelled)
-            i = static_cast<std::size_t>(label - lines.data());
-        else
-            while (i > 0 && &lines[i - 1] != label
-                && !(label ? !areApart(lines[i - 1].columns, label->columns)
-                            && isBeside(lines[i - 1].place, stop.place)
-                            && centerOf(lines[i - 1].place) < centerOf(stop.place)
-                           : isBefore(lines[i - 1].place, stop.place)))
-                --i;
-        places[stop.number] = i;
+struct Row {
+    std::vector<Item> items; // from the left
+    double middle = 0, height = 0; // of its first text, or stop
+};
+
+// A part of the page whose lines are in the same columns.
+struct Region {
+    std::vector<std::size_t> lines, stops;
+    std::optional<FixedRect> place;
+
+    void include(const FixedRect& one)
+    {
+        const FixedRect all = place.value_or(one);
+        place = FixedRect{std::min(all.left, one.left), std::max(all.top, one.top),
+            std::max(all.right, one.right), std::min(all.bottom, one.bottom)};
     }
-    return places;
+
+    // From its texts to a stop. What stands below them rather belongs to them.
+    double distanceTo(const FixedRect& stop) const
+    {
+        const double x = centerOf(stop), y = middleOf(stop);
+        return std::max({place->left - x, x - place->right, 0.0}) / 2
+            + std::max(place->bottom - y, 0.0) + 1.5 * std::max(y - place->top, 0.0);
+    }
+};
+
+bool isRightBelow(const PageLine& line, const PageLine& above)
+{
+    const double height = heightOf(line.place);
+    return std::abs(heightOf(above.place) - height) < 0.2 * height
+        && std::abs(double(above.place.bottom) - line.place.top) < height / 2;
 }
 
-// Whether a line is the next one of a text. The first may have a number before it.
-bool goesOn(const PageLine& line, const PageLine& next, double longestNumber = 1)
+// Whether a line is the next one of a paragraph.
+bool goesOn(const PageLine& line, const PageLine& next)
 {
     const double height = heightOf(next.place), indent = double(next.place.left) - line.place.left;
-    return !areApart(line.columns, next.columns)
-        && std::abs(heightOf(line.place) - height) < 0.2 * height
-        && std::abs(double(line.place.bottom) - next.place.top) < height / 2 && indent > -height
-        && indent < longestNumber * height;
+    return isRightBelow(next, line) && indent > -height && indent < height;
 }
 
-// The line above with which a sentence has begun; others may stand between them.
-std::optional<std::size_t> findFirstLine(const std::vector<PageLine>& lines, std::size_t line)
-{
-    for (std::size_t i = lines[line].beginsInSentence ? line : 0; i-- > 0;)
-        if (goesOn(lines[i], lines[line]))
-            return i;
-    return std::nullopt;
-}
-
-// Of a label on the left of its stop that has several lines.
-const PageLine* findOtherLine(const std::vector<PageLine>& lines, std::size_t line,
-    const std::vector<TabStop>& stops, const std::vector<std::size_t>& indexes)
-{
-    constexpr double longestNumber = 3; // as parts of the line's height
-    for (const std::size_t other : {line - 1, line + 1})
-        if (other < lines.size() && lines[other].labelled && !lines[other].isBehindLabelled
-            && (other < line ? goesOn(lines[other], lines[line], longestNumber)
-                             : goesOn(lines[line], lines[other], longestNumber))
-            && isBeside(lines[line].place, stops[indexes[*lines[other].labelled]].place))
-            return &lines[other];
-    // Its answers may stand beside its first line alone.
-    const auto first = findFirstLine(lines, line);
-    return first && lines[*first].labelled && !lines[*first].isBehindLabelled ? &lines[*first]
-                                                                              : nullptr;
-}
-
-}
-
-void arrangeStops(std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
-{
-    // Each has the number of the part of the page that it is in. Columns cut the parts.
-    std::vector<std::size_t> parts;
-    for (std::size_t i = 0; i < lines.size(); ++i)
-        parts.push_back(i > 0 && lines[i].columns == lines[i - 1].columns ? parts.back() : i);
-    const std::vector<std::size_t> places = findPlaces(stops, lines);
-    std::vector<std::pair<std::size_t, TabStop>> order;
-    for (const TabStop& stop : stops) {
-        const std::size_t place = places[stop.number];
-        const bool isFirst
-            = place == 0 || (place < lines.size() && lines[place].labelled == stop.number);
-        order.emplace_back(lines.empty() ? 0 : parts[isFirst ? place : place - 1], stop);
+class Reader {
+public:
+    Reader(const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
+        : stops_{stops}
+        , lines_{lines}
+        , rowOf_(lines.size())
+        , next_(lines.size())
+        , first_(lines.size())
+        , limits_(lines.size(), std::numeric_limits<double>::max())
+        , isHeading_(lines.size())
+        , headings_(stops.size())
+        , endings_(stops.size())
+        , below_(lines.size())
+        , hasLabel_(stops.size())
+        , isRead_(stops.size())
+    {
+        for (const PageLine& line : lines)
+            if (line.labelled)
+                hasLabel_[*line.labelled] = true;
     }
-    std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
 
-    // Some programs have the boxes of a row before its fields, and those of Hebrew forms may stand
-    // in the file from the left. Captions of one row may have their fields below and beside them.
-    std::vector<std::optional<std::size_t>> rows(stops.size()); // of their captions
-    for (const PageLine& line : lines)
-        if (line.labelled && !line.isBehindLabelled)
-            rows[*line.labelled] = line.row;
-    const auto isInRow = [&](const auto& one, const auto& next) {
-        return one.first == next.first
-            && (missOf(one.second.place, next.second.place) == 0
-                || (rows[one.second.number]
-                    && rows[one.second.number] == rows[next.second.number]));
-    };
-    for (auto row = order.begin(); row != order.end();) {
-        auto end = std::next(row);
-        while (end != order.end() && isInRow(*std::prev(end), *end))
-            ++end;
+    std::vector<Item> run()
+    {
+        for (const Region& region : findRegions()) {
+            formRows(region);
+            joinLines(region);
+            findHeadings();
+            for (std::size_t i = 0; i < rows_.size(); ++i)
+                joinAnswers(i);
+            for (const Row& row : rows_)
+                for (const Item& item : row.items)
+                    if (item.isStop)
+                        readStop(item);
+                    else if (!isHeading_[item.index] && !first_[item.index])
+                        readLine(item.index);
+        }
+        return std::move(read_);
+    }
+
+private:
+    std::vector<Region> findRegions() const
+    {
+        std::vector<Region> regions;
+        std::vector<bool> isFound(stops_.size());
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            if (i == 0 || lines_[i].columns != lines_[i - 1].columns)
+                regions.emplace_back();
+            Region& region = regions.back();
+            region.lines.push_back(i);
+            region.include(lines_[i].place);
+            if (const auto stop = lines_[i].labelled) {
+                region.stops.push_back(*stop);
+                region.include(stops_[*stop].place);
+                isFound[*stop] = true;
+            }
+        }
+        if (regions.empty())
+            regions.emplace_back();
+        std::vector<std::size_t> unlabelled; // from the top, since they may be rows of a table
+        for (std::size_t i = 0; i < stops_.size(); ++i)
+            if (!isFound[i])
+                unlabelled.push_back(i);
         std::ranges::stable_sort(
-            row, end, {}, [](const auto& one) { return one.second.place.left; });
-        row = end;
+            unlabelled, std::greater{}, [&](std::size_t i) { return middleOf(stops_[i].place); });
+        for (const std::size_t i : unlabelled) {
+            const auto region = std::ranges::min_element(regions, {},
+                [&](const Region& one) { return one.place ? one.distanceTo(stops_[i].place) : 0; });
+            region->stops.push_back(i);
+            region->include(stops_[i].place);
+        }
+        return regions;
     }
-    std::ranges::transform(order, stops.begin(), [](const auto& one) { return one.second; });
+
+    void formRows(const Region& region)
+    {
+        rows_.clear();
+        std::vector<std::size_t> lines = region.lines;
+        std::ranges::stable_sort(
+            lines, std::greater{}, [&](std::size_t i) { return middleOf(lines_[i].place); });
+        for (const std::size_t i : lines)
+            addToRow({lines_[i].place, i}, 0);
+        const double textHeight
+            = lines.empty() ? 0 : heightOf(lines_[lines[lines.size() / 2]].place);
+
+        // Fields may be higher than a row. Their texts, and so their rows, are at their top.
+        std::vector<Item> stops, alone;
+        for (const std::size_t i : region.stops) {
+            stops.push_back({stops_[i].place, i, true});
+            FixedRect& place = stops.back().place;
+            if (textHeight > 0 && heightOf(place) > 2.5 * textHeight)
+                place.bottom = place.top - static_cast<Fixed>(1.5 * textHeight);
+        }
+        const std::size_t withTexts = rows_.size();
+        std::vector<std::optional<std::size_t>> found; // the rows of their labels
+        for (const Item& stop : stops)
+            found.push_back(findRowOfLabel(stop.index));
+        for (std::size_t i = 0; i < stops.size(); ++i) {
+            std::optional<std::size_t> row = found[i];
+            for (std::size_t k = 0; k < stops.size() && !row; ++k)
+                if (isInOneRow(stops[i].place, stops[k].place))
+                    row = found[k];
+            if (!row)
+                row = findRow(stops[i].place, withTexts);
+            if (row)
+                rows_[*row].items.push_back(stops[i]);
+            else
+                alone.push_back(stops[i]);
+        }
+        std::ranges::stable_sort(
+            alone, std::greater{}, [](const Item& stop) { return middleOf(stop.place); });
+        for (const Item& stop : alone)
+            addToRow(stop, withTexts);
+        std::ranges::stable_sort(rows_, std::greater{}, &Row::middle);
+        for (std::size_t i = 0; i < rows_.size(); ++i) {
+            std::ranges::stable_sort(
+                rows_[i].items, {}, [&](const Item& item) { return startOf(item); });
+            for (const Item& item : rows_[i].items)
+                if (!item.isStop)
+                    rowOf_[item.index] = i;
+        }
+    }
+
+    void addToRow(const Item& item, std::size_t firstRow)
+    {
+        const double middle = middleOf(item.place), height = heightOf(item.place);
+        const auto isOver = [&](const Item& other) {
+            return std::min(other.place.right, item.place.right)
+                - double(std::max(other.place.left, item.place.left))
+                > height / 2;
+        };
+        const auto row = std::find_if(rows_.begin() + static_cast<std::ptrdiff_t>(firstRow),
+            rows_.end(), [&](const Row& one) {
+                return std::abs(one.middle - middle) < std::min(one.height, height) / 2
+                    && std::ranges::none_of(one.items, isOver);
+            });
+        if (row == rows_.end())
+            rows_.push_back({{item}, middle, height});
+        else
+            row->items.push_back(item);
+    }
+
+    static bool isInOneRow(const FixedRect& one, const FixedRect& other)
+    {
+        return std::abs(middleOf(one) - middleOf(other))
+            < std::min(heightOf(one), heightOf(other)) / 2;
+    }
+
+    std::optional<std::size_t> findRowOfLabel(std::size_t stop) const
+    {
+        for (std::size_t i = 0; i < rows_.size(); ++i)
+            for (const Item& item : rows_[i].items)
+                if (lines_[item.index].labelled == stop && isLabelBeside(lines_[item.index]))
+                    return i;
+        return std::nullopt;
+    }
+
+    std::optional<std::size_t> findRow(const FixedRect& stop, std::size_t count) const
+    {
+        std::optional<std::size_t> found;
+        for (std::size_t i = 0; i < count; ++i)
+            for (const Item& item : rows_[i].items)
+                if (!item.isStop && isBeside(item.place, stop)
+                    && (!found
+                        || std::abs(rows_[i].middle - middleOf(stop))
+                            < std::abs(rows_[*found].middle - middleOf(stop))))
+                    found = i;
+        return found;
+    }
+
+    // A text that stands in a field is heard before it.
+    double startOf(const Item& item) const
+    {
+        if (!item.isStop)
+            if (const PageLine& line = lines_[item.index]; line.labelled && !line.isBehindLabelled
+                && isBeside(line.place, stops_[*line.labelled].place))
+                return std::min(double(line.place.left), stops_[*line.labelled].place.left - 1.0);
+        return item.place.left;
+    }
+
+    // A label or question of several lines may have its field or boxes beside the first one.
+    void joinLines(const Region& region)
+    {
+        for (const Row& row : rows_)
+            for (const Item& item : row.items) {
+                if (item.isStop)
+                    continue;
+                const auto before = findLineBefore(region, item.index);
+                if (before && !next_[*before]) {
+                    next_[*before] = item.index;
+                    first_[item.index] = first_[*before].value_or(*before);
+                }
+            }
+    }
+
+    std::optional<std::size_t> findLineBefore(const Region& region, std::size_t line)
+    {
+        const PageLine& own = lines_[line];
+        const double height = heightOf(own.place);
+        const std::vector<Item>& row = rows_[rowOf_[line]].items;
+        const auto here = std::ranges::find_if(
+            row, [&](const Item& item) { return !item.isStop && item.index == line; });
+        if (here != row.begin() && std::prev(here)->isStop
+            && own.place.left - std::prev(here)->place.right < 1.5 * height)
+            return std::nullopt;
+        const Item* const following = std::next(here) == row.end() ? nullptr : &*std::next(here);
+        for (std::size_t i = rowOf_[line];
+             i-- > 0 && rows_[i].middle - middleOf(own.place) < 3 * height;)
+            for (const Item& item : rows_[i].items) {
+                const PageLine& above = lines_[item.isStop ? line : item.index];
+                if (item.isStop || !isRightBelow(own, above) || !isInLine(own, above))
+                    continue;
+                return isOneText(region, item.index, line, following) ? std::optional{item.index}
+                                                                      : std::nullopt;
+            }
+        return std::nullopt;
+    }
+
+    static bool isInLine(const PageLine& line, const PageLine& above)
+    {
+        const double height = heightOf(line.place);
+        const double indent = double(line.place.left) - above.place.left;
+        const double longestNumber = above.isLong ? 3 : 1;
+        return (indent > -height / 2 && indent < longestNumber * height)
+            || std::abs(double(line.place.right) - above.place.right) < 0.3 * height
+            || std::abs(centerOf(line.place) - centerOf(above.place)) < 0.3 * height;
+    }
+
+    // Texts go on in the next line where the next word had no room before what stands on the right.
+    bool isOneText(const Region& region, std::size_t above, std::size_t line, const Item* following)
+    {
+        const PageLine &first = lines_[above], &own = lines_[line];
+        const double height = heightOf(own.place);
+        std::vector<Item> between;
+        for (std::size_t i = rowOf_[above]; i < rowOf_[line]; ++i)
+            for (const Item& item : rows_[i].items)
+                if (i > rowOf_[above] || item.place.left > first.place.left)
+                    between.push_back(item);
+        std::erase_if(
+            between, [&](const Item& item) { return !item.isStop && first_[item.index]; });
+        double limit = limits_[above];
+        for (const Item& item : between)
+            limit = std::min(limit, double(item.place.left));
+        if (limit < first.place.right - height / 2 || own.place.right > limit + 0.3 * height)
+            return false;
+        const double space = 0.3 * height;
+        const bool isFull = first.place.right + space + own.firstWord > limit;
+        const bool hasStop = following && following->isStop;
+        bool goesOn = false;
+        if (own.beginsInSentence) {
+            const bool areLabels = isLabelBeside(first) && isLabelBeside(own);
+            goesOn = std::string_view{"?!:"}.find(first.last) == std::string_view::npos
+                && !areLabels
+                && (hasStop         ? first.isLong && isFull
+                        : following ? isFull || isFromOtherRow(own)
+                                    : true);
+        } else {
+            goesOn = isFull && first.isLong && !following && !own.labelled
+                && std::string_view{".?!:"}.find(first.last) == std::string_view::npos
+                && std::ranges::any_of(between, &Item::isStop);
+        }
+        // Or a sentence does so around its field.
+        if (goesOn && !between.empty() && region.place) {
+            const auto next = std::ranges::min_element(
+                between, {}, [](const Item& item) { return item.place.left; });
+            const double end = std::ranges::max(between, {}, [](const Item& item) {
+                return item.place.right;
+            }).place.right;
+            if (next->isStop && stops_[next->index].kind == TabStop::Kind::field
+                && next->place.left - first.place.right < height / 2
+                && end + space + own.firstWord > region.place->right)
+                return false;
+        }
+        if (goesOn)
+            limits_[line] = limit;
+        return goesOn;
+    }
+
+    bool isLabelBeside(const PageLine& line) const
+    {
+        return line.labelled && isBeside(line.place, stops_[*line.labelled].place);
+    }
+
+    bool isFromOtherRow(const PageLine& line) const
+    {
+        return line.labelled && !isLabelBeside(line);
+    }
+
+    // Labels above or below the fields of a row are heard with their own. What stands before a
+    // field is no label of another row.
+    void findHeadings()
+    {
+        for (std::size_t i = 0; i < rows_.size(); ++i) {
+            const double toNext = i + 1 < rows_.size() ? rows_[i].middle - rows_[i + 1].middle
+                                                       : std::numeric_limits<double>::max();
+            if (i > 0 && rows_[i - 1].middle - rows_[i].middle < toNext
+                && addCaptions(rows_[i - 1].items, rows_[i].items))
+                continue;
+            const std::vector<Item>& row = rows_[i].items;
+            for (auto item = row.begin(); item != row.end(); ++item) {
+                if (item->isStop || !isFromOtherRow(lines_[item->index])
+                    || (std::next(item) != row.end() && isBefore(item->index, *std::next(item))))
+                    continue;
+                const PageLine& line = lines_[item->index];
+                // Beside others that have their fields on this row, it has its own here, too.
+                if (middleOf(line.place) > stops_[*line.labelled].place.top
+                    && std::any_of(item, row.end(), [](const Item& one) { return one.isStop; }))
+                    below_[item->index] = line.labelled;
+                else
+                    addHeading(item->index, *line.labelled, line.isBehindLabelled);
+            }
+        }
+    }
+
+    // Whether a text that may be the label of another row belongs to what follows it in its own.
+    // That may also be in the next column.
+    bool isBefore(std::size_t line, const Item& next) const
+    {
+        const PageLine& text = lines_[line];
+        return next.isStop
+            && (next.place.left - text.place.right < 1.5 * heightOf(text.place)
+                || stops_[*text.labelled].place.right > next.place.left
+                || (text.last == '?' && stops_[next.index].kind == TabStop::Kind::box));
+    }
+
+    // A row of texts right below one of fields, as "Day", "Month" and "Year", whose first field may
+    // have a label on its left, too.
+    bool addCaptions(const std::vector<Item>& fields, const std::vector<Item>& captions)
+    {
+        std::vector<std::size_t> found;
+        std::ptrdiff_t balance = 0; // of those that are labels of these fields, and of others
+        bool isBehind = true;
+        for (const Item& caption : captions) {
+            const double height = heightOf(caption.place);
+            const auto field = std::ranges::find_if(fields, [&](const Item& item) {
+                const FixedRect& place = stops_[item.isStop ? item.index : 0].place;
+                return item.isStop && stops_[item.index].kind == TabStop::Kind::field
+                    && std::abs(double(place.bottom) - caption.place.top) < 0.8 * height
+                    && (std::abs(double(place.left) - caption.place.left) < height
+                        || std::abs(centerOf(place) - centerOf(caption.place)) < height);
+            });
+            if (caption.isStop || field == fields.end())
+                return false;
+            found.push_back(field->index);
+            const PageLine& line = lines_[caption.index];
+            if (line.labelled)
+                balance += line.labelled == field->index ? 1 : -1;
+            isBehind = isBehind && (line.labelled != field->index || line.isBehindLabelled);
+        }
+        if (found.size() < 2 || balance < 0)
+            return false;
+        for (std::size_t i = 0; i < found.size(); ++i)
+            addHeading(captions[i].index, found[i], isBehind);
+        return true;
+    }
+
+    void addHeading(std::size_t line, std::size_t stop, bool isBehind)
+    {
+        const std::size_t first = first_[line].value_or(line);
+        if (isHeading_[first])
+            return;
+        isHeading_[first] = true;
+        (isBehind ? endings_ : headings_)[stop].push_back(first);
+    }
+
+    // What belongs to one text of a row, as in a cell: its fields, and boxes below it.
+    struct Cell {
+        std::vector<Item> items;
+        std::vector<Fixed> boxes; // where they begin
+        bool hasField = false;
+
+        void add(const Item& item, const std::vector<TabStop>& stops)
+        {
+            items.push_back(item);
+            if (item.isStop && stops[item.index].kind == TabStop::Kind::box)
+                boxes.push_back(item.place.left);
+            hasField = hasField || (item.isStop && stops[item.index].kind == TabStop::Kind::field);
+        }
+    };
+
+    std::vector<Cell> findCells(const std::vector<Item>& row) const
+    {
+        std::vector<Cell> cells;
+        for (auto item = row.begin(); item != row.end(); ++item) {
+            const bool isBehindStop = item != row.begin() && std::prev(item)->isStop
+                && item->place.left - std::prev(item)->place.right < 0.8 * heightOf(item->place);
+            if (cells.empty()
+                || (!item->isStop && !isBehindStop && !lines_[item->index].isBehindLabelled))
+                cells.emplace_back();
+            cells.back().add(*item, stops_);
+        }
+        return cells;
+    }
+
+    // Questions beside each other may have their boxes below them, in several rows. Each is heard
+    // with its own.
+    void joinAnswers(std::size_t first)
+    {
+        std::vector<Cell> cells = findCells(rows_[first].items);
+        const double height = rows_[first].height;
+        std::size_t end = first + 1;
+        while (cells.size() > 1 && end < rows_.size()
+            && rows_[end - 1].middle - rows_[end].middle < 3 * height
+            && addAnswers(cells, rows_[end].items, height))
+            ++end;
+        if (end == first + 1)
+            return;
+        rows_[first].items.clear();
+        for (const Cell& cell : cells)
+            std::ranges::copy(cell.items, std::back_inserter(rows_[first].items));
+        rows_.erase(rows_.begin() + static_cast<std::ptrdiff_t>(first) + 1,
+            rows_.begin() + static_cast<std::ptrdiff_t>(end));
+    }
+
+    // False where a row has more than what belongs into the cells above it.
+    bool addAnswers(std::vector<Cell>& cells, const std::vector<Item>& row, double height) const
+    {
+        std::vector<Cell> all = cells;
+        std::vector<bool> isBegun(cells.size());
+        for (const Item& item : row) {
+            std::size_t i = cells.size() - 1;
+            while (i > 0 && cells[i].items.front().place.left > item.place.left + height)
+                --i;
+            const Cell& cell = cells[i];
+            const auto isHere
+                = [&](Fixed place) { return std::abs(double(place) - item.place.left) < height; };
+            const bool isInLine = cell.boxes.empty()
+                ? !cell.hasField && isHere(cell.items.front().place.left)
+                : std::ranges::any_of(cell.boxes, isHere);
+            const bool isField = item.isStop && stops_[item.index].kind == TabStop::Kind::field;
+            const bool isAnswer = isField
+                ? std::ranges::any_of(cell.items,
+                    [&](const Item& label) {
+                        return !label.isStop && lines_[label.index].labelled == item.index;
+                    })
+                : (isBegun[i] || isInLine)
+                    && (item.isStop ? hasLabel_[item.index]
+                                    : isLabelBeside(lines_[item.index]) || first_[item.index]);
+            if (!isAnswer)
+                return false;
+            isBegun[i] = isBegun[i] || !isField;
+            all[i].add(item, stops_);
+        }
+        cells = std::move(all);
+        return true;
+    }
+
+    void readLine(std::size_t line)
+    {
+        std::optional<std::size_t> stop;
+        for (std::optional<std::size_t> one = line; one; one = next_[*one]) {
+            read_.push_back({lines_[*one].place, *one});
+            stop = below_[*one] ? below_[*one] : stop;
+        }
+        if (stop)
+            readStop({stops_[*stop].place, *stop, true});
+    }
+
+    void readStop(const Item& stop)
+    {
+        if (isRead_[stop.index])
+            return;
+        isRead_[stop.index] = true;
+        for (const std::size_t heading : headings_[stop.index])
+            readLine(heading);
+        read_.push_back({stops_[stop.index].place, stop.index, true});
+        for (const std::size_t ending : endings_[stop.index])
+            readLine(ending);
+    }
+
+    const std::vector<TabStop>& stops_;
+    const std::vector<PageLine>& lines_;
+    std::vector<Row> rows_;
+    std::vector<std::size_t> rowOf_; // each line
+    std::vector<std::optional<std::size_t>> next_, first_; // of a text of several lines
+    std::vector<double> limits_; // how far its lines could go to the right
+    std::vector<bool> isHeading_;
+    std::vector<std::vector<std::size_t>> headings_, endings_; // before and behind each stop
+    std::vector<std::optional<std::size_t>> below_; // the stop that each line has there
+    std::vector<bool> hasLabel_, isRead_; // of the stops
+    std::vector<Item> read_;
+};
+
+// As "km" behind a field.
+bool isUnit(const PageLine& line, const TabStop& stop)
+{
+    const double gap = double(line.place.left) - stop.place.right;
+    return isBeside(line.place, stop.place) && std::abs(gap) < 0.8 * heightOf(line.place);
 }
 
-std::vector<TextPlace> placeTexts(
-    const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
+}
+
+void noteWords(PageLine& line, const std::string& words)
 {
-    const std::vector<std::size_t> places = findPlaces(stops, lines);
-    std::vector<std::size_t> indexes(stops.size()); // by their numbers
-    std::vector<std::size_t> behind(lines.size() + 1, stops.size());
-    for (std::size_t i = 0; i < stops.size(); ++i) {
-        indexes[stops[i].number] = i;
-        std::size_t& first = behind[places[stops[i].number]];
-        first = std::min(first, i);
-    }
-    std::vector<std::size_t> next(lines.size()); // the stop that follows each line
-    for (std::size_t i = lines.size(), following = stops.size(); i-- > 0;)
-        following = next[i] = behind[i + 1] == stops.size() ? following : behind[i + 1];
+    const auto size = static_cast<std::int32_t>(words.size());
+    std::int32_t end = 0;
+    UChar32 character = 0;
+    U8_NEXT_OR_FFFD(words.data(), end, size, character);
+    line.beginsInSentence = u_islower(character);
+    line.last = words.empty() ? '\0' : words.back();
+    line.isLong = std::ranges::count(words, ' ') > 1;
+    const std::size_t first = std::min(words.find(' '), words.size());
+    line.firstWord = (double(line.place.right) - line.place.left) * static_cast<double>(first)
+        / static_cast<double>(std::max<std::size_t>(words.size(), 1));
+}
 
-    // Of questions beside each other, each goes to the box right below it. Those of a table, which
-    // have no words of their own, are told by its rows.
-    std::vector<bool> hasLabel(stops.size());
-    for (const PageLine& line : lines)
-        if (line.labelled)
-            hasLabel[*line.labelled] = true;
-    const auto findFirstAnswer = [&](const FixedRect& text, std::size_t next) {
-        for (std::size_t i = next; i < stops.size() && stops[i].kind == TabStop::Kind::box
-             && hasLabel[stops[i].number] && missOf(stops[i].place, stops[next].place) == 0;
-             ++i)
-            if (middleOf(text) > stops[i].place.top
-                && text.bottom - stops[i].place.top < 3 * heightOf(text)
-                && std::abs(double(text.left) - stops[i].place.left) < heightOf(text))
-                return i;
-        return next;
-    };
-
-    std::vector<TextPlace> found;
-    // Of one below its stop, which is heard before that. A heading may follow as closely.
-    const auto isEndOfLabel = [&](std::size_t line) {
-        const FixedRect &text = lines[line].place, &before = lines[line - 1].place;
-        return found[line - 1].isLabel
-            && middleOf(before) < stops[found[line - 1].stop].place.bottom
-            && std::abs(heightOf(text) - heightOf(before)) < 0.05 * heightOf(text);
-    };
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        const FixedRect& text = lines[i].place;
-        const auto unit = std::ranges::find_if(stops, [&](const TabStop& stop) {
-            const double gap = double(text.left) - stop.place.right;
-            return isBeside(text, stop.place) && std::abs(gap) < 0.8 * heightOf(text);
-        });
-        if (lines[i].labelled)
-            found.push_back({indexes[*lines[i].labelled], lines[i].isBehindLabelled, true});
-        else if (const PageLine* const label = findOtherLine(lines, i, stops, indexes))
-            found.push_back({indexes[*label->labelled], false, true});
-        else if (unit != stops.end())
-            found.push_back({static_cast<std::size_t>(unit - stops.begin()), true, true});
-        else if (i > 0 && goesOn(lines[i - 1], lines[i])
-            && (found[i - 1].isAfter || isEndOfLabel(i)))
-            found.push_back(found[i - 1]);
-        else if (const auto first = findFirstLine(lines, i); first && found[*first].isAfter)
-            found.push_back(found[*first]);
-        else
-            found.push_back({findFirstAnswer(text, next[i])});
-    }
-    return found;
+std::vector<TextPlace> arrangePage(std::vector<TabStop>& stops, std::vector<PageLine>& lines)
+{
+    const std::vector<Item> order = Reader{stops, lines}.run();
+    std::vector<TabStop> arrangedStops;
+    std::vector<PageLine> arrangedLines;
+    std::vector<TextPlace> places;
+    const auto isOf = [&](const PageLine& line, std::size_t stop) { return line.labelled == stop; };
+    for (const Item& item : order)
+        if (item.isStop) {
+            // Its label is next to it.
+            for (std::size_t i = arrangedLines.size(); i-- > 0
+                 && places[i].stop == arrangedStops.size() && !places[i].isAfter
+                 && isOf(arrangedLines[i], item.index);)
+                places[i].isLabel = true;
+            arrangedStops.push_back(stops[item.index]);
+        } else {
+            const PageLine& line = lines[item.index];
+            const std::size_t next = arrangedStops.size();
+            TextPlace place{next};
+            const bool isNext = next > 0 && (places.empty() || places.back().stop < next);
+            if (isNext
+                && (line.labelled ? isOf(line, arrangedStops.back().number)
+                                  : isUnit(line, arrangedStops.back())))
+                place = {next - 1, true, true};
+            else if (!line.labelled && !places.empty() && places.back().isAfter
+                && places.back().stop + 1 == next && goesOn(arrangedLines.back(), line))
+                place = places.back();
+            places.push_back(place);
+            arrangedLines.push_back(line);
+        }
+    stops = std::move(arrangedStops);
+    lines = std::move(arrangedLines);
+    return places;
 }
 
 }

@@ -5,7 +5,7 @@
 
 #include <compare>
 #include <cstddef>
-#include <cstdint>
+#include <string>
 #include <tuple>
 #include <vector>
 
@@ -27,14 +27,14 @@ struct TextPlace {
     }
 };
 
-// Puts the stops of a page in the order in which they are read: column by column, as the lines are,
-// and there as Tab goes, but each row from its left. All places are as the page is seen, and from
-// left to right.
-void arrangeStops(std::vector<TabStop>& stops, const std::vector<PageLine>& lines);
+// To be called for each line before they are arranged.
+void noteWords(PageLine& line, const std::string& words);
 
-// Finds for each line what it belongs to, as people see it: fields have their labels on the left,
-// above, or, on all of a row, below, and boxes on the right.
-std::vector<TextPlace> placeTexts(
-    const std::vector<TabStop>& stops, const std::vector<PageLine>& lines);
+// Puts the lines and the stops of a page, which are numbered from 0, in the order in which people
+// read them: row by row, each from its left, within the columns that the lines are in. Only what
+// belongs together is kept so: a text of several lines, the labels above or below a row of fields,
+// and questions beside each other with the boxes below them. All places are as the page is seen, and
+// from left to right. Returns where each line is heard.
+std::vector<TextPlace> arrangePage(std::vector<TabStop>& stops, std::vector<PageLine>& lines);
 
 }

@@ -72,9 +72,10 @@ std::string read(const std::vector<std::string>& page, Tabs tabs = Tabs::asDrawn
     std::vector<std::uint32_t> drawn(texts.size());
     std::iota(drawn.begin(), drawn.end(), 1);
     std::multimap<TextPlace, std::string> told;
-    const std::vector<PageLine> lines = readLines(places, drawn, stops);
-    arrangeStops(stops, lines);
-    const std::vector<TextPlace> found = placeTexts(stops, lines);
+    std::vector<PageLine> lines = readLines(places, drawn, stops);
+    for (PageLine& line : lines)
+        noteWords(line, texts[line.texts.front()]);
+    const std::vector<TextPlace> found = arrangePage(stops, lines);
     for (std::size_t i = 0; i < lines.size(); ++i)
         for (const std::size_t text : lines[i].texts)
             told.emplace(found[i], texts[text]);
