@@ -70,6 +70,11 @@ void placeLabels(std::vector<Part>& parts)
             partOfStop.push_back(i);
         }
     }
+    // The frame of a text may reach under the field behind it.
+    for (PageLine& line : lines)
+        for (const TabStop& stop : stops)
+            if (isBeside(line.place, stop.place) && centerOf(line.place) < stop.place.left)
+                line.place.right = std::min(line.place.right, stop.place.left);
     findLabels(lines, stops);
     for (const PageLine& line : lines)
         if (line.labelled) {
@@ -87,6 +92,8 @@ void placeLabels(std::vector<Part>& parts)
 void placeRows(std::vector<Part>& parts)
 {
     for (auto text = parts.begin(); text != parts.end(); ++text) {
+        if (text->place.top == text->place.bottom) // a table, which has its place in its rows
+            continue;
         auto first = text;
         while (first != parts.begin() && std::prev(first)->kind
             && isBeside(text->place, std::prev(first)->place)
