@@ -151,6 +151,19 @@ std::string withoutNumber(std::string_view step)
     return std::string{step.substr(0, step.find_last_not_of("0123456789") + 1)};
 }
 
+// Not where it is only a piece of another name.
+bool hasName(std::string_view text, std::string_view name)
+{
+    for (std::size_t found = text.find(name); found != text.npos;
+         found = text.find(name, found + 1)) {
+        const std::size_t end = text.find_first_not_of("0123456789", found + name.size());
+        if ((found == 0 || !isOfWord(text[found - 1]))
+            && (!isOfWord(name.back()) || end == text.npos || !isOfWord(text[end])))
+            return true;
+    }
+    return false;
+}
+
 }
 
 ScriptEffects::ScriptEffects(CosObj catalog)
@@ -215,7 +228,10 @@ void ScriptEffects::addXFAScripts(std::string_view design)
 bool ScriptEffects::mayReach(const Parts& parts, const std::string& fieldName)
 {
     const bool isOfXFAForm = fieldName.find('[') != fieldName.npos;
-    std::vector<std::string> wanted{withoutNumber(fieldName.substr(fieldName.rfind('.') + 1))};
+    const std::size_t last = fieldName.rfind('.') + 1;
+    std::vector<std::string> wanted{withoutNumber(fieldName.substr(last))};
+    if (wanted.front().empty()) // "row.7"
+        wanted.front() = fieldName.substr(0, last);
     for (std::size_t dot = fieldName.rfind('.'); dot != fieldName.npos && dot > 0;
          dot = fieldName.rfind('.', dot - 1)) {
         const std::string group = fieldName.substr(0, dot);
@@ -231,7 +247,7 @@ bool ScriptEffects::mayReach(const Parts& parts, const std::string& fieldName)
             || (hasWord(part, "presence")
                 && (hasWord(part, "this") || hasWord(part, "$") || hasWord(part, "nodes")))
             || std::ranges::any_of(
-                wanted, [&](const std::string& name) { return part.find(name) != part.npos; });
+                wanted, [&](const std::string& name) { return hasName(part, name); });
     });
 }
 

@@ -14,6 +14,8 @@ TEST_F(ScriptEffectsTest, KnowTheirFields)
                 false},
             {R"(<< /S /JavaScript /JS (getField("total").hidden = true) >>)", "total", true},
             {R"(<< /S /JavaScript /JS (getField("row" + i).display = 1) >>)", "row7", true},
+            {R"(<< /S /JavaScript /JS (getField("row.7").display = 1) >>)", "row.7", true},
+            {R"(<< /S /JavaScript /JS (getField("subtotal").display = 1) >>)", "total", false},
             {R"(<< /S /JavaScript /JS (getField("costs").display = 1) >>)", "costs.total", true},
             {R"(<< /S /JavaScript /JS (getField("a.b").display = 1) >>)", "a.total", false},
             {R"(<< /S /JavaScript /JS (getField(getNthFieldName(i)).hidden = true) >>)", "total",
