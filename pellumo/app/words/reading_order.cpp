@@ -63,7 +63,7 @@ bool goesOn(const PageLine& line, const PageLine& next)
 
 class Reader {
 public:
-    Reader(const std::vector<TabStop>& stops, const std::vector<PageLine>& lines)
+    Reader(const std::vector<TabStop>& stops, std::vector<PageLine>& lines)
         : stops_{stops}
         , lines_{lines}
         , rowOf_(lines.size())
@@ -371,6 +371,26 @@ private:
                 else
                     addHeading(item->index, *line.labelled, line.isBehindLabelled);
             }
+            if (i + 1 < rows_.size())
+                addHeadingsOfBoxes(row, rows_[i + 1].items);
+        }
+    }
+
+    // In the head of a table whose other columns have fields.
+    void addHeadingsOfBoxes(const std::vector<Item>& head, const std::vector<Item>& row)
+    {
+        if (std::ranges::any_of(head, &Item::isStop)
+            || std::ranges::none_of(head, [&](const Item& item) { return isHeading_[item.index]; }))
+            return;
+        for (const Item& item : head) {
+            const auto box = std::ranges::find_if(row, [&](const Item& stop) {
+                return stop.isStop && stops_[stop.index].kind == TabStop::Kind::box
+                    && !hasLabel_[stop.index] && isAboveOrBelow(item.place, stop.place);
+            });
+            if (lines_[item.index].labelled || box == row.end())
+                continue;
+            lines_[item.index].labelled = box->index;
+            addHeading(item.index, box->index, false);
         }
     }
 
@@ -395,9 +415,10 @@ private:
         for (const Item& caption : captions) {
             const double height = heightOf(caption.place);
             const auto field = std::ranges::find_if(fields, [&](const Item& item) {
-                const FixedRect& place = stops_[item.isStop ? item.index : 0].place;
-                return item.isStop && stops_[item.index].kind == TabStop::Kind::field
-                    && std::abs(double(place.bottom) - caption.place.top) < 0.8 * height
+                if (!item.isStop || stops_[item.index].kind != TabStop::Kind::field)
+                    return false;
+                const FixedRect& place = stops_[item.index].place;
+                return std::abs(double(place.bottom) - caption.place.top) < 0.8 * height
                     && (std::abs(double(place.left) - caption.place.left) < height
                         || std::abs(centerOf(place) - centerOf(caption.place)) < height);
             });
@@ -531,7 +552,7 @@ private:
     }
 
     const std::vector<TabStop>& stops_;
-    const std::vector<PageLine>& lines_;
+    std::vector<PageLine>& lines_;
     std::vector<Row> rows_;
     std::vector<std::size_t> rowOf_; // each line
     std::vector<std::optional<std::size_t>> next_, first_; // of a text of several lines

@@ -151,6 +151,13 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Come (1) car (2) train (3) bus (4) other: [5 ] "},
             {{"Order", "Account     Class [1  ]", "[2     ]"},
                 "Order Account [2     ] Class [1  ] "},
+            {{"Allergies?  (1) yes  (2) no", "[3                        ]",
+                 "Medicines?  (4) yes  (5) no"},
+                "Allergies? (1) yes (2) no [3                        ] Medicines? (4) yes (5) no "},
+            {{"Name      Swims", "[1     ]   (2)", "[3     ]   (4)"},
+                "Name [1     ] Swims (2) [3     ] (4) "},
+            {{"Name: [1    ]  (your child's)", "[2  ] adults come."},
+                "Name: [1    ] (your child's) [2  ] adults come. "},
             {{"What do you send us?", "(1) bills, number: [2   ]", "(3) tickets"},
                 "What do you send us? (1) bills, number: [2   ] (3) tickets "},
         })
