@@ -17,6 +17,10 @@
 #include "pellumo/api/color_picker.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
+#include <algorithm>
+#include <map>
+#include <utility>
+
 namespace {
 
 using enum FormsPreference;
@@ -70,13 +74,6 @@ void storeMode(Mode mode)
     SetFormsBoolPreference(AutoCompleteOnTab, mode == advanced);
     if (mode != off)
         SetFormsBoolPreference(UserAskedToEnableAutoComplete, true);
-}
-
-// The page shows all, and another program may have set meanwhile what nobody has changed here.
-void storeIfChanged(FormsPreference id, bool on)
-{
-    if (GetFormsBoolPreference(id) != on)
-        SetFormsBoolPreference(id, on);
 }
 
 bool isLocked()
@@ -140,22 +137,26 @@ private:
         calculated_ = GetAppCalculate();
         turn("auto"_id, calculated_);
         for (const auto& box : plainBoxes)
-            turn(box.item, GetFormsBoolPreference(box.preference));
+            turn(box.item, shown_[box.preference] = GetFormsBoolPreference(box.preference));
         const bool barIsForced = PeluViewUserInterface.isMessageBarForced();
-        turn("fdmb"_id, !barIsForced && GetFormsBoolPreference(HideDocumentMessageBar));
+        shown_[HideDocumentMessageBar] = GetFormsBoolPreference(HideDocumentMessageBar);
+        turn("fdmb"_id, !barIsForced && shown_[HideDocumentMessageBar]);
         UITCORE.setItemEnabled(item("fdmb"_id), !barIsForced);
 
         UITCORE.setItemEnabled(item("acpu"_id), !isLocked());
         for (const auto& mode : modeTexts)
             AddListEntry(item("acpu"_id), MakeUIStringTextByKey(mode.name).handle());
-        SelectListEntryByIndex(item("acpu"_id), storedMode());
+        mode_ = storedMode();
+        SelectListEntryByIndex(item("acpu"_id), mode_);
         storesNumbers_ = GetFormsBoolPreference(StoreNumericEntries);
         updateEntriesButton();
         updateAutoCompleteState();
+        shown_[StoreNumericEntries] = isOn("acc4"_id);
 
         for (const auto& picker : pickers) {
+            colors_[picker.preference] = GetFormsColorPreference(picker.preference);
             const ColorPickerRecord record{.item = item(picker.item),
-                .color = ToHostColor(GetFormsColorPreference(picker.preference)),
+                .color = ToHostColor(colors_[picker.preference]),
                 .options = {0, 1},
                 .clientData = this};
             PeluViewUserInterface.newColorPicker(&record);
@@ -177,20 +178,16 @@ private:
             HostColor color;
             PeluViewUserInterface.getColorPickerColor(item(picker.item), &color);
             if (const ColorSpec chosen = FromHostColor(color);
-                chosen != GetFormsColorPreference(picker.preference))
+                chosen != std::exchange(colors_[picker.preference], chosen))
                 SetFormsColorPreference(picker.preference, chosen);
         }
         GetOpenDocuments().setFieldHighlightForAll(isOn("bgcr"_id));
 
-        const bool hidBar = GetFormsBoolPreference(HideDocumentMessageBar);
-        const bool hidesBar = isOn("fdmb"_id);
-        if (hidesBar != hidBar) {
-            SetFormsBoolPreference(HideDocumentMessageBar, hidesBar);
+        if (const bool hidesBar = isOn("fdmb"_id); storeIfChanged(HideDocumentMessageBar, hidesBar))
             GetOpenDocuments().setMessageBarStateForAll(!hidesBar);
-        }
 
         if (!isLocked()) {
-            if (const Mode mode = chosenMode(); mode != storedMode())
+            if (const Mode mode = chosenMode(); mode != std::exchange(mode_, mode))
                 storeMode(mode);
             storeIfChanged(StoreNumericEntries, isOn("acc4"_id));
         }
@@ -201,6 +198,13 @@ private:
 
     bool isOn(ItemId id) const { return UITCORE.getItemBooleanValue(item(id)); }
     void turn(ItemId id, bool on) { UITCORE.setItemBooleanValue(item(id), on); }
+    bool storeIfChanged(FormsPreference preference, bool on)
+    {
+        if (std::exchange(shown_[preference], on) == on)
+            return false;
+        SetFormsBoolPreference(preference, on);
+        return true;
+    }
     Mode chosenMode() const
     {
         return Mode{std::max(GetSelectedListEntryIndex(item("acpu"_id)), 0)};
@@ -221,7 +225,11 @@ private:
         UITCORE.setItemEnabled(item("acb1"_id), !isLocked() && HasAutoFillEntries());
     }
 
-    bool calculated_ = false; // when the page was filled
+    // When the page was filled: another program may have set since what nobody has changed here.
+    std::map<FormsPreference, bool> shown_;
+    std::map<FormsColorPreference, ColorSpec> colors_;
+    Mode mode_ = off;
+    bool calculated_ = false;
     bool storesNumbers_ = false; // outlasts a visit to the mode that turns its box off
 };
 

@@ -38,6 +38,19 @@ struct PreferencesPage : DialogTest {
 
 }
 
+TEST_F(PreferencesPage, KeepsWhatAnotherProgramHasSetMeanwhile)
+{
+    onPage([&] {
+        SetFormsBoolPreference(FormsPreference::FocusRect, false);
+        setItem("oflw", "off");
+        clickItem("OK");
+    });
+    EXPECT_FALSE(GetFormsBoolPreference(FormsPreference::FocusRect));
+    EXPECT_FALSE(GetFormsBoolPreference(FormsPreference::RuntimeShowOverflow));
+    SetFormsBoolPreference(FormsPreference::FocusRect, true);
+    SetFormsBoolPreference(FormsPreference::RuntimeShowOverflow, true);
+}
+
 TEST_F(PreferencesPage, OnlyOKStoresWhatWasSet)
 {
     for (const bool confirms : {false, true}) {
