@@ -4,6 +4,7 @@
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/taken_files.h"
+#include "forms/document/workflow/manager/data_set_place.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
@@ -151,6 +152,7 @@ void FollowSenders(const CAS::Text& workflowId)
         return;
     tryHost([&] {
         const FormFile dataSet{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-        FollowSendersOfDataSet(dataSet.get(), workflowId);
+        if (IsInWorkflow(dataSet.get(), workflowId, WorkflowState::dataSet))
+            FollowSendersOfDataSet(dataSet.get(), workflowId);
     });
 }

@@ -116,6 +116,13 @@ TEST_F(WorkflowActionsTest, MorePeopleAreInvitedAndRecorded)
 
 TEST_F(WorkflowActionsTest, MovedFilesAreFoundAgain)
 {
+    fs::copy_file(at("other.pdf"), at("Lost.PDF")); // which has taken its place
+    choices = {"new.pdf"};
+    EXPECT_FALSE(MoveWorkflowDataSet(text("w")));
+    EXPECT_FALSE(fs::exists(at("new.pdf")));
+    EXPECT_EQ(OpenWorkflowDataSet(text("w")), OpenResult::cancelled);
+    EXPECT_THAT(told, HasSubstr("Lost.PDF\" is another file by now"));
+    fs::remove(at("Lost.PDF"));
     choices = {"other.pdf", "moved.pdf", "set.pdf", "new.pdf"};
     EXPECT_TRUE(OpenWorkflowForm(text("w")));
     EXPECT_THAT(told, HasSubstr("This file is not the form \"Form.PDF\""));

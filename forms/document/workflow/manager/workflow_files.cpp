@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/distribution/distribution.h"
+#include "forms/document/workflow/manager/data_set_place.h"
 #include "forms/document/workflow/manager/sent_forms.h"
 #include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
@@ -63,14 +64,6 @@ PDDoc openFile(const CAS::Path& path)
     return PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true);
 }
 
-// Members' answers and archives are of the same workflow, too.
-bool isInWorkflow(PDDoc document, const CAS::Text& workflowId, std::uint32_t expected)
-{
-    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
-    return state && !workflowId.isEmpty() && state->getWorkflowState() == expected
-        && state->getWorkflowText("workflowId").compare(GetPlainWorkflowId(workflowId)) == 0;
-}
-
 void refuseFile(const CAS::Text& workflowId, std::uint32_t expected)
 {
     CAS::Text alert = expected == WorkflowState::dataSet
@@ -91,7 +84,7 @@ bool verifyFile(
         ShowErrorAlert(nullptr, withPath(IDS_ERROR_FAILED_OPEN_FORM, path), error);
         return false;
     }
-    const bool belongs = isInWorkflow(document, workflowId, expected);
+    const bool belongs = IsInWorkflow(document, workflowId, expected);
     if (belongs && opened) {
         *opened = document;
         return true;
@@ -120,7 +113,7 @@ bool copyForm(const CAS::Path& form, const CAS::Cab& record, TempFilePath& copy,
     tryHost([&] {
         const FormFile file{
             PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
-        isForm = isInWorkflow(
+        isForm = IsInWorkflow(
             file.get(), record.getText("workflowId"), WorkflowState::distributedForm);
         if (!isForm || !mustBeBlank)
             return;
@@ -129,6 +122,16 @@ bool copyForm(const CAS::Path& form, const CAS::Cab& record, TempFilePath& copy,
         isForm = state.getWorkflowText("submissionId").isEmpty() && !HasFilledFields(state);
     });
     return isForm;
+}
+
+CAS::Text askForDataSet(const CAS::Path& recorded, const CAS::Cab& record)
+{
+    if (!recorded.isFile())
+        return withPath(IDS_ERROR_DATASET_NOT_FOUND, recorded);
+    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Tracker/OtherResponses");
+    question.replaceCString("%1", NameInMessage(GetPathDisplayText(recorded)));
+    question.replaceCString("%2", NameInMessage(record.getText("formFileName")));
+    return question;
 }
 
 std::int32_t saveDataSetAs(const CAS::Text& workflowId, const CAS::Path& old, const CAS::Path& path)
@@ -186,20 +189,22 @@ bool OpenWorkflowForm(const CAS::Text& workflowId)
 
 OpenResult OpenWorkflowDataSet(const CAS::Text& workflowId)
 {
-    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    const CAS::Cab record
+        = CAS::Cab::copyFrom(GetWorkflowStore().findWorkflowRecord(workflowId).handle());
     if (!record.handle())
         return OpenResult::failed;
-    CAS::Path path = ParseRecordPath(record.getText(dataSetKey));
-    if (!path.hasPath()) {
+    const CAS::Path recorded = ParseRecordPath(record.getText(dataSetKey));
+    if (!recorded.hasPath()) {
         ShowAlertByCode(nullptr, IDS_ERROR_FORM_PATH_NOT_AVAIL);
         return OpenResult::failed;
     }
-    while (!path.isFile()) {
-        if (AskWithTwoButtons(nullptr, withPath(IDS_ERROR_DATASET_NOT_FOUND, path),
-                IDS_SHAREDWF_LOCATE_FILE, IDS_CANCEL_BUTTON, questionIcon)
+    CAS::Path path = FindDataSet(workflowId, record);
+    while (!path.hasPath()) {
+        if (AskWithTwoButtons(nullptr, askForDataSet(recorded, record), IDS_SHAREDWF_LOCATE_FILE,
+                IDS_CANCEL_BUTTON, questionIcon)
             != 1)
             return OpenResult::cancelled;
-        const std::vector<CAS::Path> chosen = ChoosePDFFilesToOpen(path, false,
+        const std::vector<CAS::Path> chosen = ChoosePDFFilesToOpen(recorded, false,
             MakeUIStringText(IDS_SHAREDWF_LOCATE_DATASET), MakeUIStringText(IDS_CREATE_FORM_OPEN));
         if (chosen.empty())
             return OpenResult::cancelled;
@@ -214,25 +219,32 @@ OpenResult OpenWorkflowDataSet(const CAS::Text& workflowId)
 
 bool MoveWorkflowDataSet(const CAS::Text& workflowId)
 {
-    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    const CAS::Cab record
+        = CAS::Cab::copyFrom(GetWorkflowStore().findWorkflowRecord(workflowId).handle());
     const CAS::Path old
         = record.handle() ? ParseRecordPath(record.getText(dataSetKey)) : CAS::Path{};
     CAS::Path path = old;
     if (!old.hasPath()
         || !ChoosePDFFileToSave(path, MakeUIStringText(IDS_SHAREDWF_CHOOSE_NEW_RESPONSES_LOC), {}))
         return false;
+    const CAS::Path present = FindDataSet(workflowId, record);
     // Somebody may have moved or copied the file already, and gone on in it. That one holds.
-    if (path.isFile() && !path.isSame(old)) {
+    if (path.isFile() && !(path.isSame(old) && path.isSame(present))) {
         if (!verifyFile(path, workflowId, WorkflowState::dataSet, nullptr))
             return false;
-    } else if (const std::int32_t error = saveDataSetAs(workflowId, old, path)) {
+    } else if (!present.hasPath()) {
+        CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NoResponseFile");
+        message.replaceCString("%1", NameInMessage(record.getText("formFileName")));
+        ShowAlertText(nullptr, message);
+        return false;
+    } else if (const std::int32_t error = saveDataSetAs(workflowId, present, path)) {
         ShowHostErrorAlert(error);
         return false;
     }
     storePath(workflowId, dataSetKey, path);
-    if (old.isFile() && !path.isSame(old)) {
+    if (present.hasPath() && !path.isSame(present)) {
         CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/Tracker/FormerResponses");
-        note.replaceCString("%1", NameInMessage(GetPathDisplayText(old)));
+        note.replaceCString("%1", NameInMessage(GetPathDisplayText(present)));
         ShowNoteText(nullptr, note);
     }
     return true;

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 
+#include "forms/document/workflow/manager/data_set_place.h"
 #include "forms/document/workflow/online/online_service.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/support/uri.h"
@@ -31,13 +32,14 @@ struct CollectionState {
 };
 std::unordered_map<std::string, CollectionState> collectionStates;
 
-std::int32_t readCollectionState(const CAS::Path& path)
+std::int32_t readCollectionState(const CAS::Path& path, const CAS::Text& workflowId)
 {
     std::int32_t state = 0;
     tryHost([&] {
         const PDDoc dataSet = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true);
-        if (const DocFormState* known = GetOpenDocuments().getDocStateForDocument(dataSet))
-            state = known->getWorkflowInt("dataCollectionState");
+        if (IsInWorkflow(dataSet, workflowId, WorkflowState::dataSet))
+            state = GetOpenDocuments().getDocStateForDocument(dataSet)->getWorkflowInt(
+                "dataCollectionState");
         PDModel.closeDoc(dataSet);
     });
     return state;
@@ -120,9 +122,9 @@ std::int32_t CWorkflowInfo::getDataCollectionState() const
         = os::Replacement::versionOf(path.getNameAsText(CAS::PathName::posix).utf8());
     if (version.size == 0)
         return 0;
-    CollectionState& known = collectionStates[getDataSetPath().utf8()];
+    CollectionState& known = collectionStates[getWorkflowId().utf8() + getDataSetPath().utf8()];
     if (known.file != version)
-        known = {version, readCollectionState(path)};
+        known = {version, readCollectionState(path, getWorkflowId())};
     return known.state;
 }
 

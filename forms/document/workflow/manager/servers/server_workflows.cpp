@@ -3,6 +3,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/document/workflow/manager/data_set_place.h"
 #include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/servers/submission_history.h"
@@ -485,20 +486,6 @@ void DeleteRemovedFromServer(const DocFormState& dataSet)
 
 namespace {
 
-// People move it, and then open it where it is. None when nobody knows where.
-CAS::Path findDataSet(const CAS::Text& workflowId, const CAS::Cab& record)
-{
-    CAS::Path path = ParseRecordPath(record.getText("dataSetPath"));
-    if (path.hasPath() && path.isFile())
-        return path;
-    const DocFormState* open
-        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
-    path = {};
-    if (open)
-        path.fromFile(PDModel.getDocFile(open->getPDDoc()));
-    return path;
-}
-
 bool hasLostFolder(const CAS::Text& workflowId)
 {
     const auto store = FindServerStore(workflowId);
@@ -522,7 +509,7 @@ bool collectLastResponses(const CAS::Text& workflowId)
         if (hasLostFolder(workflowId)) // and nobody has put it back meanwhile
             return true;
     }
-    const CAS::Path path = findDataSet(workflowId, record);
+    const CAS::Path path = FindDataSet(workflowId, record);
     if (!path.hasPath()) {
         CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NoResponseFile");
         message.replaceCString("%1", NameInMessage(record.getText("formFileName")));
@@ -593,7 +580,7 @@ void markDataSetAsEnded(const CAS::Text& workflowId, const CAS::Cab& record)
     if (DocFormState* dataSet
         = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet))
         noteCollectionState(*dataSet, CWorkflowInfo::ended);
-    else if (const CAS::Path path = findDataSet(workflowId, record); path.hasPath())
+    else if (const CAS::Path path = FindDataSet(workflowId, record); path.hasPath())
         tryHost([&] {
             const FormFile file{path};
             if (DocFormState* closed = GetOpenDocuments().getDocStateForDocument(file.get()))

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/manager/servers/servers.h"
 
+#include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/workflow_info.h"
@@ -168,6 +169,30 @@ TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
     EXPECT_FALSE(fs::exists(workspace) || record().handle());
     const ViewDoc dataSet = open(server.folder / "order_responses.pdf");
     EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
+}
+
+// Next year's form has the same name, and last year's files were put away.
+TEST_F(ServersTest, WhatArrivesLastGoesIntoNoOtherCollection)
+{
+    const fs::path former = server.folder / "order_responses.pdf",
+                   away = server.folder / "away.pdf";
+    bringResponse("first.pdf");
+    fs::rename(former, away);
+    {
+        const FormFile next{ParseRecordPath(text(away))};
+        stateOf(next.get()).setWorkflowText("workflowId", text("next"));
+        const CAS::Path path = ParseRecordPath(text(former));
+        PDModel.saveDoc(next.get(), writeAnew, path.handle(), path.fileSystem());
+    }
+    EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
+    EXPECT_THAT(told, HasSubstr("is not where it was. Open it first"));
+
+    const PDDoc own = PeluView.getPDFDocument(open(away));
+    EXPECT_TRUE(CloseOnlineServiceWorkflow(workflowId)) << told;
+    EXPECT_EQ(responsesIn(own), "first.pdf ");
+    const PDDoc other = PeluView.getPDFDocument(open(former));
+    EXPECT_EQ(responsesIn(other), "");
+    EXPECT_NE(stateOf(other).getWorkflowInt("dataCollectionState"), CWorkflowInfo::ended);
 }
 
 TEST_F(ServersTest, ACollectionWhoseFolderSomebodyHasDeletedEndsIfThePersonWantsThat)
