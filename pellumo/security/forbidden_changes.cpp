@@ -22,6 +22,7 @@
 #include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 namespace pellumo::security {
@@ -66,6 +67,11 @@ bool areInOnePlace(CosObj one, CosObj other)
         && isNear(first.right, second.right) && isNear(first.bottom, second.bottom);
 }
 
+std::int32_t layerOf(CosObj annotation)
+{
+    return cos::getObjectNumber(entryOf(annotation, internAtom("OC")));
+}
+
 bool saysSomething(CosObj widget)
 {
     return visibilityOf(widget) && !DrawnWords{widget}.isEmpty();
@@ -94,6 +100,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             continue;
         if (!areInOnePlace(were[i], are[i]))
             return " is in another place now";
+        if (layerOf(were[i]) != layerOf(are[i]))
+            return " is on another layer now";
         // Where nobody has drawn the field, its readers do, from its value.
         if (!hasSameValue || !isDrawn(are[i]) || (!isDrawn(were[i]) && !valueOf(now).empty())
             || signedForm.looks.ofAnnotation(were[i]) == presentForm.looks.ofAnnotation(are[i]))
@@ -188,30 +196,59 @@ std::string describeNewFields(
     return changes;
 }
 
+// Where a link of the page leads elsewhere.
+bool hasOtherLinks(CosObj before, CosObj now)
+{
+    std::unordered_map<std::int32_t, std::string> known;
+    const auto visit = [](CosObj page, const auto& take) {
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
+            if (const CosObj link = itemOf(annotations, i);
+                nameOf(entryOf(link, "Subtype"_atom)) == "Link"_atom)
+                take(cos::getObjectNumber(link),
+                    toText(entryOf(entryOf(link, "A"_atom), "URI"_atom)));
+    };
+    visit(before, [&](std::int32_t link, const std::string& address) { known[link] = address; });
+    bool areOther = false;
+    visit(now, [&](std::int32_t link, const std::string& address) {
+        const auto found = known.find(link);
+        areOther = areOther || (link && found != known.end() && found->second != address);
+    });
+    return areOther;
+}
+
 std::string describePageChanges(
     RevisionForm& signedForm, RevisionForm& presentForm, Certification certification)
 {
-    std::unordered_map<std::int32_t, CosObj> present;
-    for (const CosObj page : presentForm.pages)
-        present.emplace(cos::getObjectNumber(page), page);
+    std::unordered_map<std::int32_t, std::size_t> present;
+    for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
+        present.emplace(cos::getObjectNumber(presentForm.pages[i]), i);
     std::unordered_set<std::int32_t> known;
+    std::size_t last = 0;
     std::string changes;
+    if (signedForm.hiddenLayers() != presentForm.hiddenLayers())
+        changes += "other layers of the pages are shown now\n";
     for (std::size_t i = 0; i < signedForm.pages.size(); ++i) {
         const CosObj before = signedForm.pages[i];
         known.insert(cos::getObjectNumber(before));
         const std::string name = "page " + std::to_string(i + 1);
-        const auto now = present.find(cos::getObjectNumber(before));
-        if (now == present.end()) {
+        const auto found = present.find(cos::getObjectNumber(before));
+        if (found == present.end()) {
             changes += name + " is gone\n";
             continue;
         }
-        if (signedForm.looks.ofContents(before) != presentForm.looks.ofContents(now->second))
+        const CosObj now = presentForm.pages[found->second];
+        if (found->second < std::exchange(last, std::max(last, found->second)))
+            changes += name + " is in another place now\n";
+        if (hasOtherLinks(before, now))
+            changes += name + " has links that lead elsewhere now\n";
+        if (signedForm.looks.ofContents(before) != presentForm.looks.ofContents(now))
             changes += name + " looks different now\n";
         else if ((certification == Certification::forbidsChanges
                      || certification == Certification::permitsFillIn)
-            && signedForm.looks.ofComments(before) != presentForm.looks.ofComments(now->second))
+            && signedForm.looks.ofComments(before) != presentForm.looks.ofComments(now))
             changes += name + " has other comments\n";
-        changes += describeNewFields(before, now->second, signedForm, certification);
+        changes += describeNewFields(before, now, signedForm, certification);
     }
     for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
         if (const CosObj page = presentForm.pages[i]; !known.contains(cos::getObjectNumber(page))

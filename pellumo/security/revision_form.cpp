@@ -99,4 +99,21 @@ bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)
     });
 }
 
+std::set<std::int32_t> RevisionForm::hiddenLayers() const
+{
+    const CosObj layers = entryOf(catalog_, internAtom("OCProperties")),
+                 shown = entryOf(layers, "D"_atom);
+    std::set<std::int32_t> hidden;
+    const auto visit = [](CosObj list, const auto& take) {
+        for (std::int32_t i = 0; i < lengthOf(list); ++i)
+            take(cos::getObjectNumber(itemOf(list, i)));
+    };
+    if (nameOf(entryOf(shown, internAtom("BaseState"))) == "OFF"_atom)
+        visit(
+            entryOf(layers, internAtom("OCGs")), [&](std::int32_t layer) { hidden.insert(layer); });
+    visit(entryOf(shown, "OFF"_atom), [&](std::int32_t layer) { hidden.insert(layer); });
+    visit(entryOf(shown, "ON"_atom), [&](std::int32_t layer) { hidden.erase(layer); });
+    return hidden;
+}
+
 }

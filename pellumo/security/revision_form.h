@@ -3,7 +3,9 @@
 #include "pellumo/security/script_effects.h"
 #include "pellumo/security/shown_look.h"
 
+#include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -23,6 +25,7 @@ public:
     bool isFixed(const std::string& name);
     // Whether a page says what a template says, of which everybody may make pages.
     bool isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage);
+    std::set<std::int32_t> hiddenLayers() const; // the numbers of their objects
 
     std::vector<std::string> names; // in the order of the form
     std::unordered_map<std::string, CosObj> fields;

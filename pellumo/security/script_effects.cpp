@@ -144,6 +144,24 @@ std::string packetText(CosObj stream)
     return data;
 }
 
+// Whether a script of an XFA form takes itself for more than to read its value.
+bool usesItself(std::string_view text)
+{
+    for (const std::string_view self : {"this", "$"})
+        for (std::size_t found = text.find(self); found != text.npos;
+             found = text.find(self, found + 1)) {
+            const std::size_t end = found + self.size();
+            const bool isWhole = (found == 0 || !isOfWord(text[found - 1]))
+                && (end == text.size() || !isOfWord(text[end]));
+            const std::string_view member
+                = text.substr(end).starts_with('.') ? wordAt(text, end + 1) : "";
+            if (isWhole && member != "rawValue" && member != "formattedValue"
+                && member != "selectedIndex" && member != "isNull")
+                return true;
+        }
+    return false;
+}
+
 // Scripts say "row" + i for "row1".
 std::string withoutNumber(std::string_view step)
 {
@@ -244,8 +262,7 @@ bool ScriptEffects::mayReach(const Parts& parts, const std::string& fieldName)
     return std::ranges::any_of(parts, [&](const std::string& part) {
         // One may ask for all fields, or for the part of an XFA form that it stands in.
         return hasWord(part, "getNthFieldName")
-            || (hasWord(part, "presence")
-                && (hasWord(part, "this") || hasWord(part, "$") || hasWord(part, "nodes")))
+            || (hasWord(part, "presence") && (usesItself(part) || hasWord(part, "nodes")))
             || std::ranges::any_of(
                 wanted, [&](const std::string& name) { return hasName(part, name); });
     });

@@ -107,6 +107,7 @@ named:: 0 R ] /Type /Pages: 0 R << /Type /Page /MediaBox [0 0 99 99] >> ] /Type 
 named:default:/F 4/FT /Tx:/F 2/FT /Tx:"name" is hidden now
 named:default:/Annots [:/Annots [ << /Subtype /Widget /FT /Tx /T (x) >> :"x" is new
 named::/Rect [20.0 20.0 :/Rect [20.0 90.0 :"seal" is in another place now
+named::/Type /Catalog:/Type /Catalog /OCProperties << /D << /OFF [ 1 0 R ] >> >>:other layers of the pages are shown now
 named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Boss"
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
