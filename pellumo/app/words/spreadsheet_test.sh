@@ -300,6 +300,20 @@ for way in '' --needs-rendering --dynamic; do
     [ "$(tr '\r' '\n' <"$work/ticket.csv" | grep -c 'ticket.x.*,"3","7","2","Mon","Wed, late","42"')" = 2 ] ||
         fail "a hidden price or a choice is lost: $(cat "$work/ticket.csv")"
 done
+# Data without the field that is empty and new this year have all of last year's. The price tells whose they are.
+box='w="80pt" h="20pt"><ui>'
+sed "s|<field name=.count|<field name='who' $box<choiceList/></ui><items><text>Ann</text><text>Bob</text></items><items save='1'><text>1</text><text>2</text></items></field>&|" \
+    "$work/ticket.xdp" >"$work/last.xdp"
+sed "s|<field name=.count|<field name='note' $box<textEdit/></ui></field>&|; s/>Bob</>Cid</; s/<price>7/<price>8/" "$work/last.xdp" >"$work/this.xdp"
+for year in last this; do python3 "$forms/xfa/to_pdf.py" "$work/$year.xdp" "$work/$year.pdf"; done
+for price in 7 8; do
+    { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='who[0]'><value>2</value></field><field name='count[0]'><value>3</value></field>
+        <field name='price[0]'><value>$price</value></field><field name='rate[0]'><value>2</value></field><field name='days[0]'><value>Mon</value></field>
+        <field name='total[0]'><value>$((price * 6))</value></field></field>"; } >"$work/price$price.xfdf"
+done
+merge 0 "$work/years.csv" "$work"/{last.pdf,this.pdf,price7.xfdf,price8.xfdf}
+tr '\r' ' ' <"$work/years.csv" | grep -q 'price7.xfdf,.*"Bob".*price8.xfdf,.*"Cid".*this.pdf' ||
+    fail "another year's form reads the data: $(tr '\r' ' ' <"$work/years.csv")"
 # So it does in a plain form, also after an answer that has another one.
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx price 1 300,350 draw Tx total 1 300,300 type price 7 script '
     getField("price").display = display.hidden;

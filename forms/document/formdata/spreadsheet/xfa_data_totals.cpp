@@ -246,6 +246,12 @@ Readers completeTotals(
     findThoseWith(data.names); // also an empty field tells one version from another
     if (known.empty())
         findThoseWith(data.answers);
+    // Data without any empty fields may have left them out, so that another version fits as well.
+    if (std::ranges::none_of(
+            row, [](const auto& cell) { return cell.second.units() == QuoteCell(u""); })
+        && std::ranges::all_of(known, [](const auto& each) { return each.second.identity == 0; }))
+        for (auto& [form, likeness] : known)
+            likeness.hasSameFields = false;
     std::vector<const XFADataForm*> candidates = FindNearest(known);
     KeepFittest(candidates, [&](const XFADataForm& form) {
         const std::size_t withoutRow = data.open(form.totals).size();
