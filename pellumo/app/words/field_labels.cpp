@@ -165,7 +165,7 @@ private:
         });
     }
 
-    // Or the boxes of a question follow on its line, however far.
+    // Or the field or the boxes of a question follow on its line, however far.
     std::vector<TabStop>::const_iterator findOwner(const FixedRect& text) const
     {
         const auto owner = std::ranges::find_if(
@@ -180,7 +180,7 @@ private:
         for (auto stop = stops_.begin(); stop != stops_.end(); ++stop)
             if (isNext(stop->place, next == stops_.end() ? nullptr : &next->place))
                 next = stop;
-        const bool isQuestion = next != stops_.end() && next->kind == Kind::box
+        const bool isQuestion = next != stops_.end() && next->kind != Kind::button
             && std::ranges::none_of(
                 lines_, [&](const PageLine& line) { return isNext(line.place, &next->place); });
         return isQuestion ? next : stops_.end();
@@ -200,6 +200,11 @@ private:
             return isBeside(line.place, place) && centerOf(line.place) < centerOf(place);
         });
         const double reach = isFirstInRow ? 25 : 8; // of a box, in heights of its text
+        // As in "[  ] adults will come".
+        const bool beginsSentence
+            = isFirstInRow && std::ranges::any_of(lines_, [&](const PageLine& line) {
+                  return isBeside(line.place, place) && belongsTo(line.place, stop);
+              });
         for (const PageLine& line : lines_) {
             const FixedRect& text = line.place;
             const double height = std::max(heightOf(text), 1.0);
@@ -242,6 +247,8 @@ private:
             const bool isLoose = aside >= unit || (ofOther > 0 && isRightBehindStop(text));
             const double toAbove = double(text.bottom) - place.top;
             const double toBelow = double(place.bottom) - text.top;
+            if (beginsSentence && middleOf(text) < place.bottom)
+                continue;
             if (middleOf(text) > place.top && toAbove < 2 * unit)
                 offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more,
                     isLoose);

@@ -411,7 +411,6 @@ private:
     {
         std::vector<std::size_t> found;
         std::ptrdiff_t balance = 0; // of those that are labels of these fields, and of others
-        bool isBehind = true;
         for (const Item& caption : captions) {
             const double height = heightOf(caption.place);
             const auto field = std::ranges::find_if(fields, [&](const Item& item) {
@@ -428,12 +427,11 @@ private:
             const PageLine& line = lines_[caption.index];
             if (line.labelled)
                 balance += line.labelled == field->index ? 1 : -1;
-            isBehind = isBehind && (line.labelled != field->index || line.isBehindLabelled);
         }
         if (found.size() < 2 || balance < 0)
             return false;
         for (std::size_t i = 0; i < found.size(); ++i)
-            addHeading(captions[i].index, found[i], isBehind);
+            addHeading(captions[i].index, found[i], false);
         return true;
     }
 
@@ -467,8 +465,10 @@ private:
         for (auto item = row.begin(); item != row.end(); ++item) {
             const bool isBehindStop = item != row.begin() && std::prev(item)->isStop
                 && item->place.left - std::prev(item)->place.right < 0.8 * heightOf(item->place);
-            if (cells.empty()
-                || (!item->isStop && !isBehindStop && !lines_[item->index].isBehindLabelled))
+            const auto isOfBox = [&](const PageLine& line) { // which may have its word before it
+                return isLabelBeside(line) && stops_[*line.labelled].kind == TabStop::Kind::box;
+            };
+            if (cells.empty() || (!item->isStop && !isBehindStop && !isOfBox(lines_[item->index])))
                 cells.emplace_back();
             cells.back().add(*item, stops_);
         }

@@ -158,6 +158,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Name [1     ] Swims (2) [3     ] (4) "},
             {{"Name: [1    ]  (your child's)", "[2  ] adults come."},
                 "Name: [1    ] (your child's) [2  ] adults come. "},
+            {{"First name      [1            ]", "[2  ] adults and [3  ] children"},
+                "First name [1            ] [2  ] adults and [3  ] children "},
+            {{"Do you smoke?  yes (1)  no (2)", "(3) I know the rules."},
+                "Do you smoke? yes (1) no (2) (3) I know the rules. "},
             {{"What do you send us?", "(1) bills, number: [2   ]", "(3) tickets"},
                 "What do you send us? (1) bills, number: [2   ] (3) tickets "},
         })
