@@ -2,6 +2,7 @@
 
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/doc_form_state.h"
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -107,6 +108,7 @@ bool ConfirmLetter(const CAS::Text& workflowId)
 
 bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
 {
+    CollectNewResponses(workflowId); // whose senders need no reminder
     FollowSenders(workflowId);
     if (!ConfirmLetter(workflowId))
         return false;

@@ -590,6 +590,24 @@ void markDataSetAsEnded(const CAS::Text& workflowId, const CAS::Cab& record)
 
 }
 
+void CollectNewResponses(const CAS::Text& workflowId)
+{
+    AttachWorkflowStores();
+    const auto store = FindServerStore(workflowId);
+    const CAS::Path path = FindDataSet(workflowId, copyRecord(workflowId));
+    if (!store || !path.hasPath() || isOfRecipient(workflowId) || hasLostFolder(workflowId))
+        return;
+    tryHost([&] {
+        const FormFile file{path};
+        DocFormState* const dataSet = GetOpenDocuments().getDocStateForDocument(file.get());
+        TempFilePath folder;
+        WorkspaceFiles files;
+        if (dataSet && !folder.createEmpty({})
+            && store->fetchNew(file.get(), folder.path().parent(), files) && !files.arrived.empty())
+            ImportArrivedResponses(*dataSet, files.arrived);
+    });
+}
+
 bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord)
 {
     AttachWorkflowStores();
