@@ -257,10 +257,16 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
             return data.codes;
         };
         // That they are is only known when all have been read.
-        if (const ListCodes codes = write({}); isDone && codes.areMixed()) {
+        const ListCodes codes = write({});
+        if (isDone && codes.areMixed())
             write(codes);
-            CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/MixedCodes");
-            note.replaceCString("%1", CAS::Text::fromUTF8(codes.listMixed()));
+        for (const auto& [message, lists] : {std::pair{"MixedCodes", codes.listMixed()},
+                 {"OtherWords", codes.listInOtherWords()}}) {
+            if (!isDone || lists.empty())
+                continue;
+            CAS::Text note
+                = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ExportData/"} + message);
+            note.replaceCString("%1", CAS::Text::fromUTF8(lists));
             reports.addNote(note);
         }
         if (isDone && count > 0)

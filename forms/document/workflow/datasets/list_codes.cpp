@@ -11,6 +11,9 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/fields/field.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace {
 
 bool isListOrDropdown(const FieldAdaptor& field)
@@ -51,6 +54,17 @@ CosObj newString(CosDoc document, const FormString& text)
     return NewStringObject(document, text.bytes());
 }
 
+std::string listNames(const std::set<std::u16string>& lists)
+{
+    std::string names;
+    for (const std::u16string& name : lists) {
+        CAS::Text text;
+        text.setFromUnicode(name);
+        names += (names.empty() ? "" : ", ") + text.utf8();
+    }
+    return names;
+}
+
 void putOrRemove(CosObj dictionary, Atom key, CosObj value)
 {
     if (IsNull(value))
@@ -61,13 +75,25 @@ void putOrRemove(CosObj dictionary, Atom key, CosObj value)
 
 }
 
+ListCodes::Language& ListCodes::Kind::findLanguage(const FormLists& form)
+{
+    constexpr std::size_t mostLanguages = 24;
+    const auto same = std::ranges::find_if(
+        languages, [&](const Language& known) { return form.hasLanguageOf(known.first); });
+    if (same != languages.end())
+        return *same;
+    return languages.size() < mostLanguages ? languages.emplace_back(form) : languages.front();
+}
+
 void ListCodes::add(PDDoc form)
 {
+    const FormLists lists = ReadFormLists(form);
     for (const FieldAdaptor& list : CollectDataObjects(form)) {
         if (!isListOrDropdown(list))
             continue;
         const std::u16string name = WithoutIndices(GetDataName(list).units());
-        Codes& known = codes_[list.getPDField() ? 0 : 1][name];
+        Kind& kind = kinds_[list.getPDField() ? 0 : 1];
+        Codes& known = kind.findLanguage(lists).codes[name];
         Codes own; // the first of several items that have the same counts
         for (const auto& [text, code] : codedItemsOf(list)) {
             own.ofTexts.emplace(text, code);
@@ -76,18 +102,21 @@ void ListCodes::add(PDDoc form)
         const bool hasSameCodes = addCodes(known.ofTexts, own.ofTexts);
         if (!addCodes(known.texts, own.texts) || !hasSameCodes)
             mixed_.insert(name);
+        else if (!addCodes(kind.texts[name], own.texts))
+            inOtherWords_.insert(name);
     }
 }
 
 std::string ListCodes::listMixed() const
 {
-    std::string names;
-    for (const std::u16string& name : mixed_) {
-        CAS::Text text;
-        text.setFromUnicode(name);
-        names += (names.empty() ? "" : ", ") + text.utf8();
-    }
-    return names;
+    return listNames(mixed_);
+}
+
+std::string ListCodes::listInOtherWords() const
+{
+    Names others;
+    std::ranges::set_difference(inOtherWords_, mixed_, std::inserter(others, others.end()));
+    return listNames(others);
 }
 
 TextsForCodes::TextsForCodes(PDDoc form, const ListCodes& codes)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 
 #include <functional>
@@ -10,21 +11,34 @@
 
 // What lists and dropdowns store for their items, in several versions of one form. Where two have
 // numbered them otherwise, or one has another item for a code, that says nothing without its form.
+// A form in another language has other texts, and the same codes.
 class ListCodes {
 public:
     void add(PDDoc form);
     bool areMixed() const { return !mixed_.empty(); }
     std::string listMixed() const; // the names of those lists
+    std::string listInOtherWords() const; // of the others that have several texts for a code
 
 private:
     friend class TextsForCodes;
 
-    // By their names without places in rows. Plain copies of an XFA form have codes of their own.
+    using Names = std::set<std::u16string>; // without places in rows
     struct Codes {
         std::map<std::string, std::string> ofTexts, texts; // `texts` by code
     };
-    std::map<std::u16string, Codes> codes_[2];
-    std::set<std::u16string> mixed_;
+    struct Language {
+        FormLists first; // of its forms
+        std::map<std::u16string, Codes> codes;
+    };
+    // Plain copies of an XFA form have codes of their own.
+    struct Kind {
+        Language& findLanguage(const FormLists& form);
+
+        std::vector<Language> languages;
+        std::map<std::u16string, std::map<std::string, std::string>> texts; // of all languages
+    };
+    Kind kinds_[2];
+    Names mixed_, inOtherWords_;
 };
 
 // While it lives, the form has in such lists what they show, for those who export it.
