@@ -421,7 +421,7 @@ grep -q '<amount>1000<' "$work/bare.xml" || fail 'the XML of a copy without scri
 # So is one that has lost its XFA part.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="de_DE"><pageSet><pageArea>
     <contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
-    <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui></field>
+    <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui><value><decimal/></value></field>
     <field name="day" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field>
     <field name="code" w="90mm" h="8mm"><ui><textEdit/></ui></field>
     <field name="pay" w="90mm" h="8mm"><ui><choiceList/></ui><items><text>bar</text></items><items save="1"><text>1</text></items></field></subform></template></xfa>' >"$work/fee.xdp"
@@ -436,6 +436,13 @@ for english in '' "$work/english.pdf"; do
     grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" ||
         fail "fields alone mean something else beside '$english': $(cat "$work/fee.csv")"
 done
+# What may be something else in its own form, which is not there, stays and is named.
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>1,250</value></field>
+    <field name='day[0]'><value>10/11/2029</value></field></field>"; } >"$work/fee.xfdf"
+TMPDIR=$work pdftk "$work/english.pdf" fill_form "$work/fee.xfdf" output "$work/copy.pdf" drop_xfa
+merge 0 "$work/fee.csv" "$work"/{fee,copy}.pdf
+tells 'copy.pdf.*another language.*: .*fee.0. (1,250)'
+grep -q 'copy.pdf,"1,250","10/11/2029"' "$work/fee.csv" || fail "a German form reads an English copy: $(cat "$work/fee.csv")"
 # Data that name an XFA form are read by that one, also beside such a copy, and with the person's decimal mark.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"

@@ -343,6 +343,12 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     collected.fieldColumns.learn(*reader);
     NameAfterData(rowKey, collected);
     ReadXFAAnswers(whole, rowKey, collected);
+    for (const XFAOwnValue& value : FindUncertainValues(form, whole)) {
+        const CAS::Text column
+            = CAS::Text::fromUTF8(collected.fieldColumns.find(value.field.utf8()));
+        collected.rows[rowKey][column] = quoted(value.value);
+        collected.numbers.ofRows[rowKey][column].isUndecided = true;
+    }
 }
 
 void readResponseRows(

@@ -341,11 +341,15 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
         candidates = std::move(byWords.begin()->second);
     }
     if (!isNamed) {
-        const std::vector<XFAOwnValue> uncertain
-            = FindUncertainValues(copy, candidates.front()->getTotals().form());
+        TotalsOfCopies& reader = candidates.front()->getTotals();
+        const std::vector<XFAOwnValue> uncertain = FindUncertainValues(copy, reader.form());
         reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)), uncertain);
-        if (!uncertain.empty())
-            return nullptr;
+        if (!uncertain.empty()) {
+            if (!XFA.isXFADocument(reader.form()))
+                return nullptr;
+            reader.calculate(copy); // which reads the other values
+            return reader.form();
+        }
         // Who saves a form that has no identifier gives it one, perhaps with both parts the same.
         isSure = id == GetDocIdBytes(copy, DocIdPart::changing)
             || !std::ranges::all_of(

@@ -335,8 +335,7 @@ void WriteMeantValues(PDDoc document, PDDoc reader)
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
 {
     std::vector<XFAOwnValue> values;
-    if (HasXFAForm(reader)
-        || GetDocIdBytes(copy, DocIdPart::permanent) == GetDocIdBytes(reader, DocIdPart::permanent))
+    if (GetDocIdBytes(copy, DocIdPart::permanent) == GetDocIdBytes(reader, DocIdPart::permanent))
         return values;
     CPDFieldTree* const fields = GetAllFields(copy, true);
     forEachTypedField(reader, [&](CPDField& field, TypedFormat, const CAS::Text& column) {

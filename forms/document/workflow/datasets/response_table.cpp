@@ -13,9 +13,11 @@
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
+#include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -211,6 +213,16 @@ PDDoc dataSetOfResponse(PDFileSpec response)
     return PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getEmbeddedFileCosObj(response)));
 }
 
+// A copy that has lost its formats may be that of a form in another language, where the text is
+// another number.
+bool isUncertain(PDDoc dataSet, CPDField& own, const CAS::Text& text)
+{
+    CPDField* const reader = FindFieldByName(GetAllFields(dataSet, true), own.getFullName());
+    return reader && MayMeanAnotherValue(*reader, FormString::fromText(text.handle()))
+        && GetDocIdBytes(own.getDocument(), DocIdPart::permanent)
+        != GetDocIdBytes(dataSet, DocIdPart::permanent);
+}
+
 // Other programs store what the field shows, and may have left out its format, or it had none when
 // the form was sent.
 CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& value)
@@ -220,7 +232,10 @@ CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& va
         return value.text;
     if (GetTypedFormat(*own) != TypedFormat::text || HasCalculation(own->getDict()))
         return ValueForScripts(*own, FormString::fromText(value.text.handle())).toText();
-    const FieldAdaptor shown = FindFieldOfColumn(dataSetOfResponse(response), column);
+    const PDDoc dataSet = dataSetOfResponse(response);
+    if (isUncertain(dataSet, *own, value.text))
+        return value.text;
+    const FieldAdaptor shown = FindFieldOfColumn(dataSet, column);
     if (CPDField* const field = shown.getPDField())
         return ReadNumberOfOtherForm(value.text, GetNumberColumn(*field));
     XFAFieldImpl* const field = shown ? AsXFAField(shown.getXFANode()) : nullptr;
