@@ -447,6 +447,9 @@ expect 0 '' "$work/summer fair_responses.pdf" menu 'Track Forms...' set feed 'su
     answer Stop click 'Stop Collecting Data'
 [ -z "$(ls "$work"/share/our*)" ] || fail 'the folder of an ended collection is still there'
 expect 0 '^5	' "$work/summer fair_responses.pdf" rows
+[ ! -s "$work/err" ] || fail 'something is missing in the response file where a collection has ended'
+expect 0 '^Row' "$work/copy.pdf" rows
+grep -q 'lacks.*Open ".*summer fair_responses.pdf"' "$work/err" || fail 'a former copy lacks answers without a word'
 as ann
 fails '(jane@example.org) no longer collects' "$work/fair.pdf" type name Late answer Allow \
     menu 'Submit Form' set name Late set emal late@example.org click Submit save "$work/late.pdf"

@@ -8,6 +8,7 @@
 #include "forms/document/workflow/datasets/response_values.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/manager/data_set_place.h"
 #include "forms/document/workflow/manager/invitees.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
@@ -20,9 +21,11 @@
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/values/cab_entries.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
@@ -31,6 +34,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <optional>
+#include <set>
 
 // An open data set and its responses follow each other: a cell is the value of a field.
 
@@ -243,6 +247,37 @@ void noteWorkflowState(DocFormState& dataSet)
         PDModel.clearDocFlags(dataSet.getPDDoc(), docModified | needsSaving);
 }
 
+// A copy that was left behind, or was put back from a backup, gets no more once the collection has
+// ended.
+void tellOfMissingResponses(const DocFormState& dataSet)
+{
+    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
+    const CAS::Cab record
+        = CAS::Cab::copyFrom(GetWorkflowStore().findWorkflowRecord(workflowId).handle());
+    if (!record.handle() || record.getInt("state", CWorkflowInfo::active) != CWorkflowInfo::ended)
+        return;
+    std::set<std::string> known;
+    for (const CAS::Text& name : ListResponses(dataSet.getPDDoc()))
+        known.insert(EncodeNameChars(name.utf8()));
+    for (const std::string& name : ListRemovedResponses(dataSet.getPDDoc()))
+        known.insert(EncodeNameChars(name));
+    const CAS::Cab counted = record.getCab("syncdDataList");
+    const auto missing = std::ranges::count_if(CollectCabKeys(counted.handle()),
+        [&](const std::string& name) { return !known.contains(name); });
+    if (missing == 0)
+        return;
+    CAS::Path own;
+    own.fromFile(PDModel.getDocFile(dataSet.getPDDoc()));
+    const CAS::Path last = FindDataSet(workflowId, record);
+    const bool isElsewhere = last.hasPath() && !last.isSame(own);
+    CAS::Text note = MakeUIStringTextByKey(isElsewhere ? "$$$/Dialogs/ServerStatus/FormerCopyOf"
+                                                       : "$$$/Dialogs/ServerStatus/FormerCopy");
+    note.replaceCString("%1", CAS::Text::fromInt(static_cast<std::int32_t>(missing)));
+    if (isElsewhere)
+        note.replaceCString("%2", NameInMessage(GetPathDisplayText(last)));
+    ShowNoteText(dataSet.getViewDoc(), note);
+}
+
 // Responses that came in while the person had changes of his own. A copy counts, too, for it may be
 // about to replace the file.
 void countNewlySaved(PDDoc document)
@@ -366,6 +401,7 @@ void TrackOpenDataSet(DocFormState& dataSet)
         tryHost([&] { // on a full disk the table can be read all the same
             FollowSendersOfDataSet(dataSet.getPDDoc(), dataSet.getWorkflowText("workflowId"));
         });
+        tryHost([&] { tellOfMissingResponses(dataSet); });
         ConnectOpenDataSet(dataSet);
     }
 }
