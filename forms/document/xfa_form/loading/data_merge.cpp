@@ -9,6 +9,7 @@
 #include "forms/document/xfa_form/mirror/forbidden_changes.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
+#include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -106,6 +107,19 @@ bool hasSignedData(XFAAppModelImpl& form)
 {
     const XFADataModelImpl* data = GetXFADataModel(form);
     return data && data->getXMLNode() && HasDSigSignatureElement(*data->getXMLNode());
+}
+
+XFAOwnValue ownValueOf(XFAFormModelImpl& model, XFANodeImpl& node)
+{
+    return {NewASTextFromXQString(node.getSOMExpression(&model)),
+        NewASTextFromXQString(GetXFARawValueText(node))};
+}
+
+// A browser has filled in a form that nobody had saved, and the file was written anew since.
+bool isTypingUnknown(PDDoc document, const XFAFormModelImpl& model)
+{
+    return !model.state().isAsSaved().has_value() && FormerRevision::hasDataOfBrowser(document)
+        && !FormerRevision::findEndBeforeBrowser(document);
 }
 
 }
@@ -504,8 +518,7 @@ void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElse
             continue;
         MarkXFAEntry(*node);
         if (isWatched)
-            corrections_.push_back({NewASTextFromXQString(node->getSOMExpression(&model)),
-                NewASTextFromXQString(GetXFARawValueText(*node))});
+            corrections_.push_back(ownValueOf(model, *node));
     }
 }
 
@@ -616,10 +629,22 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
         validation->scriptTestEnabled &= tests;
     const XFANode outdated = std::exchange(model.state().outdatedForm, nullptr);
     std::optional<XFAReplacedValues> replaced;
-    if (outdated)
+    const PDDoc document = form_.getDocument();
+    const bool isUncertain
+        = !outdated && form_.isLoading && !wasLoadedOnce && isTypingUnknown(document, model);
+    if (outdated || isUncertain)
         replaced.emplace();
     model.runCalculations(all, validation.get());
-    if (replaced && form_.getDocument()
+    if (isUncertain && form_.getDocument()) {
+        const std::vector<XFANode> kept
+            = KeepUncertainXFACorrections(document, model, *replaced, isWatched);
+        if (isWatched)
+            for (const XFANode& node : kept)
+                corrections_.push_back(ownValueOf(model, *node));
+        if (!kept.empty())
+            model.runCalculations(false, validation.get());
+    }
+    if (outdated && form_.getDocument()
         && KeepFormerXFACorrections(form_.getDocument(), model, *outdated, *replaced))
         model.runCalculations(false, validation.get());
     if (keepsAnswers)

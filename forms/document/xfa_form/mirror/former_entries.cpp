@@ -12,9 +12,11 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/numeric_text.h"
 
 #include <map>
 #include <set>
+#include <string_view>
 
 namespace {
 
@@ -95,4 +97,27 @@ bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImp
         lost, [&](const auto& value) { return missing[NameInAllXFARows(nameOf(value))] <= 0; });
     TellOfRecalculatedXFAValues(document, lost);
     return kept > 0;
+}
+
+std::vector<XFANode> KeepUncertainXFACorrections(
+    PDDoc document, XFAFormModelImpl& form, const XFAReplacedValues& replaced, bool tells)
+{
+    std::vector<XFAReplacedValues::Value> lost = replaced.getValues();
+    std::erase_if(lost, [&](const auto& value) {
+        return value.field->getModel() != &form || !value.isLost()
+            || value.text.view().find_first_of("123456789") == std::string_view::npos;
+    });
+    std::vector<XFANode> kept;
+    std::erase_if(lost, [&](const auto& value) {
+        const xqString now = GetXFARawValueText(*value.field);
+        if (!now.isEmpty() && readNumericText(now.view()) != 0.0)
+            return false;
+        SetXFARawValue(*value.field, value.text);
+        OverrideXFAResult(*value.field);
+        kept.push_back(value.field);
+        return true;
+    });
+    if (tells)
+        TellOfRecalculatedXFAValues(document, lost);
+    return kept;
 }

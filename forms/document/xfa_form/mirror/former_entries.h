@@ -3,6 +3,8 @@
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/types.h"
 
+#include <vector>
+
 class XFAFormModelImpl;
 class XFAReplacedValues;
 
@@ -22,3 +24,9 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated);
 // told of those whose row can't be found.
 bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& outdated,
     const XFAReplacedValues& replaced);
+
+// The same where nobody has saved the form, and nobody knows any more which amounts were typed in
+// another program: they may as well be old results of the server that the form is from. Those for
+// which the form calculates nothing are kept, and returned; `tells` names the others.
+std::vector<XFANode> KeepUncertainXFACorrections(
+    PDDoc document, XFAFormModelImpl& form, const XFAReplacedValues& replaced, bool tells);
