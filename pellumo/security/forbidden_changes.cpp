@@ -7,19 +7,17 @@
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
-#include "pellumo/model/signed_saving.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/signed_file.h"
 #include "pellumo/support/whole_file.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <memory>
-#include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -153,7 +151,8 @@ std::string describeSignatureChange(const std::string& name, RevisionForm& signe
     if (isNull(now))
         return "";
     if (wasSigned) {
-        if (bytesOf(entryOf(was, "Contents"_atom)) != bytesOf(entryOf(is, "Contents"_atom)))
+        if (model::bytesOf(entryOf(was, "Contents"_atom))
+            != model::bytesOf(entryOf(is, "Contents"_atom)))
             return quoted(name) + " has another signature now\n";
         for (const char* const key : {"Name", "Reason", "Location", "ContactInfo", "M"})
             if (const std::string said = toText(entryOf(was, internAtom(key))),
@@ -256,23 +255,6 @@ std::string describePageChanges(
                 || !signedForm.isMadeFromTemplate(page, presentForm.looks)))
             changes += "page " + std::to_string(i + 1) + " is new\n";
     return changes;
-}
-
-struct CloseDocument {
-    void operator()(CosDoc document) const { cos::closeDocument(document); }
-};
-using Revision = std::unique_ptr<std::remove_pointer_t<CosDoc>, CloseDocument>;
-
-// As it was signed. In a file that was written anew, the signature tells other places.
-Revision openSigned(PDDoc document, CosObj signature, std::string_view file)
-{
-    const std::int64_t end = endOfSigned(signature);
-    if (end <= 0 || end >= static_cast<std::int64_t>(file.size()))
-        return nullptr;
-    file = file.substr(0, static_cast<std::size_t>(end));
-    if (file.find("%%EOF", file.size() - std::min<std::size_t>(file.size(), 8)) == file.npos)
-        return nullptr;
-    return Revision{openRevision(document, std::string{file})};
 }
 
 ShownLooks::Fonts fontsOf(CosDoc document)

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/dig_sig.h"
+#include "pellumo/api/xfa.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -9,9 +10,12 @@
 #include "pellumo/security/form_texts.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/own_signatures.h"
+#include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/signed_file.h"
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
+#include "pellumo/support/whole_file.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -56,8 +60,8 @@ Atom keyOfTexts()
     return internAtom("PelluTexts");
 }
 
-// The latest one covers the most.
-CosObj lastSignature(PDDoc document)
+// The field of the latest one, which covers the most.
+CosObj lastSignedField(PDDoc document)
 {
     CosObj last = cos::getNullObject();
     enumSigFields(
@@ -65,12 +69,43 @@ CosObj lastSignature(PDDoc document)
         [](PDDoc owner, CosObj field, void* found) {
             CosObj& latest = *static_cast<CosObj*>(found);
             if (isSigFieldSigned(owner, field, nullptr)
-                && (model::isNull(latest) || endOfSigned(signatureOf(field)) > endOfSigned(latest)))
-                latest = signatureOf(field);
+                && (model::isNull(latest)
+                    || endOfSigned(signatureOf(field)) > endOfSigned(signatureOf(latest))))
+                latest = field;
             return true;
         },
         &last);
     return last;
+}
+
+std::string readTextsIn(CosObj signature)
+{
+    const CosObj kept = model::entryOf(signature, keyOfTexts());
+    const ByteStream stream = model::isKind(kept, CosKind::stream)
+        ? cos::openStreamData(kept, CosData::decoded)
+        : nullptr;
+    if (!stream)
+        return {};
+    std::string data = readToEnd(stream);
+    support::closeStream(stream);
+    return data;
+}
+
+// Who changes a text behind the signature may change what is kept of it, too, but not in the bytes
+// that were signed.
+std::string readKeptTexts(PDDoc document)
+{
+    const HostFile file = model::getDocFile(document);
+    const CosObj field
+        = XFA && XFA.isXFADocument(document) ? lastSignedField(document) : cos::getNullObject();
+    if (model::isNull(field))
+        return {};
+    const Revision revision
+        = file ? openSigned(document, signatureOf(field), readWholeFile(file)) : nullptr;
+    if (!revision)
+        return readTextsIn(signatureOf(field));
+    const RevisionForm signedForm{revision.get(), ShownLooks::Fonts::byName};
+    return readTextsIn(signatureOf(signedForm.findField(fullNameOf(field))));
 }
 
 }
@@ -94,15 +129,9 @@ void keepTextsOfForm(PDDoc document, CosObj signature)
 
 std::string describeTextsSinceSigned(PDDoc document)
 {
-    const CosObj signature = lastSignature(document);
-    const CosObj kept = model::entryOf(signature, keyOfTexts());
-    const ByteStream stream = model::isKind(kept, CosKind::stream)
-        ? cos::openStreamData(kept, CosData::decoded)
-        : nullptr;
-    if (!stream)
+    const std::string data = readKeptTexts(document);
+    if (data.empty())
         return {};
-    const std::string data = readToEnd(stream);
-    support::closeStream(stream);
     const std::map<std::string, Text> texts = readTexts(document);
     std::string changes;
     std::size_t begin = 0;

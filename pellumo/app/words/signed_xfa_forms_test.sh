@@ -135,6 +135,9 @@ expect 0 '' "$work/rent.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
 [ ! -s "$work/err" ] || fail 'a signed form says what it said, and a message tells of a change'
 expect 0 '' "$work/later.pdf" fields
 grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobody hears that a signed form says something else'
+overwrite "$work/later.pdf" /PelluTexts /OtherTexts # with what is kept of it, behind the signature
+expect 0 '' "$work/later.pdf" fields
+grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'whoever changes a signed text can change what it said'
 # One that is certified for good goes on to say what it said.
 for kind in --dynamic --needs-rendering; do
     "$forms/xfa/to_pdf.py" "$work/rent.xdp" "$work/rent.pdf" $kind

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pellumo/cos/files.h"
+
+#include <memory>
+#include <string_view>
+#include <type_traits>
+
+namespace pellumo::security {
+
+struct CloseDocument {
+    void operator()(CosDoc document) const { cos::closeDocument(document); }
+};
+using Revision = std::unique_ptr<std::remove_pointer_t<CosDoc>, CloseDocument>;
+
+// The document as it was signed, out of all that its file holds. Null where nothing was written
+// behind the signature, and in a file that was written anew: there it tells other places.
+Revision openSigned(PDDoc document, CosObj signature, std::string_view file);
+
+}
