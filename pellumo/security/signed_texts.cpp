@@ -19,10 +19,12 @@
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 namespace pellumo::security {
 namespace {
@@ -60,22 +62,21 @@ Atom keyOfTexts()
     return internAtom("PelluTexts");
 }
 
-// The field of the latest one, which covers the most.
-CosObj lastSignedField(PDDoc document)
+// The latest first, which covers the most.
+std::vector<CosObj> signedFields(PDDoc document)
 {
-    CosObj last = cos::getNullObject();
+    std::vector<CosObj> fields;
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* found) {
-            CosObj& latest = *static_cast<CosObj*>(found);
-            if (isSigFieldSigned(owner, field, nullptr)
-                && (model::isNull(latest)
-                    || endOfSigned(signatureOf(field)) > endOfSigned(signatureOf(latest))))
-                latest = field;
+            if (isSigFieldSigned(owner, field, nullptr))
+                static_cast<std::vector<CosObj>*>(found)->push_back(field);
             return true;
         },
-        &last);
-    return last;
+        &fields);
+    std::ranges::stable_sort(fields, std::ranges::greater{},
+        [](CosObj field) { return endOfSigned(signatureOf(field)); });
+    return fields;
 }
 
 std::string readTextsIn(CosObj signature)
@@ -92,20 +93,25 @@ std::string readTextsIn(CosObj signature)
 }
 
 // Who changes a text behind the signature may change what is kept of it, too, but not in the bytes
-// that were signed.
+// that were signed. Nor does it count that he signs with a program that keeps none.
 std::string readKeptTexts(PDDoc document)
 {
-    const HostFile file = model::getDocFile(document);
-    const CosObj field
-        = XFA && XFA.isXFADocument(document) ? lastSignedField(document) : cos::getNullObject();
-    if (model::isNull(field))
+    const HostFile source = model::getDocFile(document);
+    if (!source || !XFA || !XFA.isXFADocument(document))
         return {};
-    const Revision revision
-        = file ? openSigned(document, signatureOf(field), readWholeFile(file)) : nullptr;
-    if (!revision)
-        return readTextsIn(signatureOf(field));
-    const RevisionForm signedForm{revision.get(), ShownLooks::Fonts::byName};
-    return readTextsIn(signatureOf(signedForm.findField(fullNameOf(field))));
+    const std::vector<CosObj> fields = signedFields(document);
+    const std::string file = fields.empty() ? "" : readWholeFile(source);
+    std::string texts;
+    for (std::size_t i = 0; texts.empty() && i < fields.size(); ++i) {
+        const CosObj signature = signatureOf(fields[i]);
+        if (const Revision revision = openSigned(document, signature, file)) {
+            const RevisionForm signedForm{revision.get(), ShownLooks::Fonts::byName};
+            texts = readTextsIn(signatureOf(signedForm.findField(fullNameOf(fields[i]))));
+        } else {
+            texts = readTextsIn(signature);
+        }
+    }
+    return texts;
 }
 
 }
