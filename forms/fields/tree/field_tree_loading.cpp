@@ -2,6 +2,7 @@
 
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -304,7 +305,9 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
     if (!made)
         return nullptr;
 
-    TakeValueFromWidgets(dictionary);
+    if (const CosObj newer = TakeValueFromWidgets(dictionary);
+        !IsNull(newer) && !IsNameLockedBySignature(document_, fullName))
+        ForgetOlderLooks(dictionary, newer);
     CPDField* field = made.get();
     byName_.emplace(fullName, std::move(made));
     byDict_.emplace(dictionary, field);

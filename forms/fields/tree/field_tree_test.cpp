@@ -1,6 +1,7 @@
 #include "forms/fields/testing.h"
 
 #include "forms/fields/support/form_objects.h"
+#include "forms/host/values/stream_data.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
@@ -9,6 +10,7 @@
 
 #include <map>
 #include <string_view>
+#include <tuple>
 
 using testing::HasSubstr;
 
@@ -190,6 +192,41 @@ TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
         for (const CosObj widget : widgets)
             EXPECT_FALSE(Cos.dictHasKey(widget, "V"_atom));
     }
+}
+
+TEST_F(FieldTreeTest, WhereAValueIsNewInOneWidgetTheOthersLoseTheirLooksWithTheOlderOne)
+{
+    for (const auto& [form, type, hasOlderLook] :
+        std::initializer_list<std::tuple<const char*, const char*, bool>>{
+            {"<< /T (b) /FT /Tx >>", "/FT /Tx", false},
+            {"<< /T (b) /FT /Tx >>", "/FT /Btn", true},
+            {"<< /T (seal) /FT /Sig /Lock << /Action /All >> /V << /Type /Sig /Contents <00> >> >>",
+                "/FT /Tx", true},
+        }) {
+        newForm({"<< /T (a) /V (old) " + std::string{type} + " >>", form});
+        const CosObj field = rootField(0);
+        for (const std::string entries : {"/V (new)", "", ""})
+            addKid(field, "<< /Subtype /Widget /AP << >> " + entries + " >>");
+        const std::vector<CosObj> widgets = GetArrayItems(Cos.getDictEntry(field, "Kids"_atom));
+        const char* const drawn[] = {"<0102> Tj", "(old) Tj", "(new) Tj"};
+        for (std::size_t i = 0; i < widgets.size(); ++i)
+            Cos.putDictEntry(Cos.getDictEntry(widgets[i], "AP"_atom), "N"_atom,
+                MakeCosStringOrStream(PDModel.getCosDoc(document), drawn[i], 0));
+        find("a");
+        EXPECT_TRUE(Cos.dictHasKey(widgets[0], "AP"_atom)) << type << form;
+        EXPECT_EQ(Cos.dictHasKey(widgets[1], "AP"_atom), hasOlderLook) << type << form;
+        EXPECT_TRUE(Cos.dictHasKey(widgets[2], "AP"_atom)) << type << form;
+    }
+
+    // Nobody draws an empty one anew.
+    newForm({"<< /T (a) /V (old) /FT /Tx >>"});
+    addKid(rootField(0), "<< /Subtype /Widget /V () >>");
+    const CosObj other = addKid(rootField(0), "<< /Subtype /Widget /AP << >> >>");
+    Cos.putDictEntry(Cos.getDictEntry(other, "AP"_atom), "N"_atom,
+        MakeCosStringOrStream(PDModel.getCosDoc(document), "0 0 9 9 re S /Tx BMC (old) Tj EMC", 0));
+    find("a");
+    EXPECT_EQ(ReadStreamData(Cos.getDictEntry(Cos.getDictEntry(other, "AP"_atom), "N"_atom)),
+        "0 0 9 9 re S ");
 }
 
 TEST_F(FieldTreeTest, FieldsAreOfTheTypeThatTheirDictionariesTell)

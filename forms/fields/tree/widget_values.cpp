@@ -1,6 +1,7 @@
 #include "forms/fields/tree/widget_values.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/content/content_writer.h"
 #include "forms/fields/appearance/content/pdf_text.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
@@ -33,7 +34,7 @@ bool DrawsText(std::string_view content, const FormString& text)
     return false;
 }
 
-void TakeValueFromWidgets(CosObj field)
+CosObj TakeValueFromWidgets(CosObj field)
 {
     std::vector<CosObj> widgets;
     for (const CosObj kid : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
@@ -42,7 +43,7 @@ void TakeValueFromWidgets(CosObj field)
             widgets.push_back(kid);
     const PDDoc document = PDModel.docFromCosDoc(Cos.getObjectDoc(field));
     if (widgets.empty() || GetFieldTypeOfDict(field) == "Sig"_atom || HasXFAForm(document))
-        return;
+        return Cos.getNullObject();
 
     // The page shows the newer value. Where a program has since changed the field alone, that is
     // the field's own.
@@ -66,4 +67,49 @@ void TakeValueFromWidgets(CosObj field)
     for (const CosObj widget : widgets)
         for (const Atom key : {"V"_atom, "I"_atom})
             Cos.removeDictEntry(widget, key);
+    return newer;
+}
+
+namespace {
+
+// An emptied widget is left with its background and border, which nobody would draw anew.
+void forgetText(CosObj widget)
+{
+    const std::string content = GetDrawnContent(widget);
+    const std::size_t begin = content.find("/Tx BMC"), end = content.rfind("EMC");
+    if (begin == content.npos || end == content.npos || end < begin) {
+        Cos.removeDictEntry(widget, "AP"_atom);
+        return;
+    }
+    const CosDoc document = Cos.getObjectDoc(widget);
+    const CosObj look = Cos.getDictEntry(Cos.getDictEntry(widget, "AP"_atom), "N"_atom);
+    const CosObj bare
+        = NewContentStream(document, content.substr(0, begin) + content.substr(end + 3));
+    for (const Atom key :
+        {"Type"_atom, "Subtype"_atom, "BBox"_atom, "Matrix"_atom, "Resources"_atom})
+        CopyDictEntry(look, key, bare);
+    const CosObj looks = Cos.newDictionary(document, false, 1);
+    Cos.putDictEntry(looks, "N"_atom, bare);
+    Cos.putDictEntry(widget, "AP"_atom, looks);
+}
+
+}
+
+void ForgetOlderLooks(CosObj field, CosObj newer)
+{
+    const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(field));
+    if (type != "Tx"_atom && type != "ComboBox"_atom && type != "ListBox"_atom)
+        return;
+    const CosObj value = Cos.getDictEntry(field, "V"_atom);
+    const DocFlagsGuard openingIsNoChange{PDModel.docFromCosDoc(Cos.getObjectDoc(field))};
+    for (const CosObj widget : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom))) {
+        if (widget == newer || !IsDict(widget) || !IsWidgetDict(widget)
+            || Cos.dictHasKey(widget, "T"_atom))
+            continue;
+        if (IsBlankValue(value))
+            forgetText(widget);
+        else if (Cos.getObjectType(value) != CosKind::string
+            || !DrawsText(GetDrawnContent(widget), FormString::fromCosObj(value)))
+            Cos.removeDictEntry(widget, "AP"_atom);
+    }
 }

@@ -7,7 +7,11 @@
 
 // Some programs write what people fill in into the widget below a field, and leave the field as it
 // was. It moves into the field, also where that has an older value, so that there is but one.
-void TakeValueFromWidgets(CosObj field);
+// Returns the widget that had it; the null object where the field's own value stays.
+CosObj TakeValueFromWidgets(CosObj field);
+// Such a program draws that widget alone. The others of a text or a choice lose their looks with
+// the older value, and get new ones like all that lack them.
+void ForgetOlderLooks(CosObj field, CosObj newer);
 
 // The content of a widget's normal appearance; empty without one.
 std::string GetDrawnContent(CosObj widget);
