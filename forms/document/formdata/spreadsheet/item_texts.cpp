@@ -102,6 +102,19 @@ struct MixedLists {
     std::set<std::u16string> mixed, inOtherWords; // without places in rows
 };
 
+bool saysLanguage(const FormLists& form)
+{
+    return !form.language.empty() || !form.captions.empty();
+}
+
+std::ptrdiff_t countSameLists(const FormLists& one, const FormLists& other)
+{
+    return std::ranges::count_if(one.items, [&](const auto& list) {
+        const auto same = other.items.find(list.first);
+        return same != other.items.end() && same->second == list.second;
+    });
+}
+
 MixedLists findMixedLists(const CollectedFiles& collected)
 {
     std::set<const FormLists*> used;
@@ -109,11 +122,19 @@ MixedLists findMixedLists(const CollectedFiles& collected)
         for (const FormLists* const own : lists)
             if (!own->items.empty())
                 used.insert(own);
+    // Plain copies of an XFA form don't say in which language they are, and would fit all others.
+    std::vector<const FormLists*> forms{used.begin(), used.end()};
+    std::ranges::sort(forms, [](const FormLists* one, const FormLists* other) {
+        return saysLanguage(*one) == saysLanguage(*other) ? *one < *other : saysLanguage(*one);
+    });
     std::map<std::u16string, ListVersions> versions;
     std::vector<const FormLists*> languages; // the first form of each
-    for (const FormLists* const lists : used) {
-        const auto same = std::ranges::find_if(
-            languages, [&](const FormLists* first) { return lists->hasLanguageOf(*first); });
+    for (const FormLists* const lists : forms) {
+        auto same = std::ranges::max_element(
+            languages, {}, [&](const FormLists* first) { return countSameLists(*lists, *first); });
+        if (same == languages.end() || saysLanguage(*lists) || !countSameLists(*lists, **same))
+            same = std::ranges::find_if(
+                languages, [&](const FormLists* first) { return lists->hasLanguageOf(*first); });
         const std::size_t language = same - languages.begin();
         if (same == languages.end())
             languages.push_back(lists);
