@@ -193,7 +193,8 @@ private:
         };
         const auto row = std::find_if(rows_.begin() + static_cast<std::ptrdiff_t>(firstRow),
             rows_.end(), [&](const Row& one) {
-                return std::abs(one.middle - middle) < std::min(one.height, height) / 2
+                const auto [less, more] = std::minmax(one.height, height);
+                return std::abs(one.middle - middle) < (item.isStop ? more : less) / 2
                     && std::ranges::none_of(one.items, isOver);
             });
         if (row == rows_.end())
@@ -205,7 +206,7 @@ private:
     static bool isInOneRow(const FixedRect& one, const FixedRect& other)
     {
         return std::abs(middleOf(one) - middleOf(other))
-            < std::min(heightOf(one), heightOf(other)) / 2;
+            < std::max(heightOf(one), heightOf(other)) / 2;
     }
 
     std::optional<std::size_t> findRowOfLabel(std::size_t stop) const
@@ -353,10 +354,12 @@ private:
     void findHeadings()
     {
         for (std::size_t i = 0; i < rows_.size(); ++i) {
-            const double toNext = i + 1 < rows_.size() ? rows_[i].middle - rows_[i + 1].middle
-                                                       : std::numeric_limits<double>::max();
-            if (i > 0 && rows_[i - 1].middle - rows_[i].middle < toNext
-                && addCaptions(rows_[i - 1].items, rows_[i].items))
+            // What is nearer to the next row may be labels of that.
+            const bool isNear = i + 1 == rows_.size()
+                || (i > 0
+                    && rows_[i - 1].middle - rows_[i].middle
+                        < rows_[i].middle - rows_[i + 1].middle);
+            if (i > 0 && addCaptions(rows_[i - 1].items, rows_[i].items, isNear))
                 continue;
             const std::vector<Item>& row = rows_[i].items;
             for (auto item = row.begin(); item != row.end(); ++item) {
@@ -399,6 +402,9 @@ private:
     bool isBefore(std::size_t line, const Item& next) const
     {
         const PageLine& text = lines_[line];
+        if (!next.isStop && isLabelBeside(lines_[next.index])
+            && !lines_[next.index].isBehindLabelled)
+            return isBefore(line, {next.place, *lines_[next.index].labelled, true});
         return next.isStop
             && (next.place.left - text.place.right < 1.5 * heightOf(text.place)
                 || stops_[*text.labelled].place.right > next.place.left
@@ -407,7 +413,8 @@ private:
 
     // A row of texts right below one of fields, as "Day", "Month" and "Year", whose first field may
     // have a label on its left, too.
-    bool addCaptions(const std::vector<Item>& fields, const std::vector<Item>& captions)
+    bool addCaptions(
+        const std::vector<Item>& fields, const std::vector<Item>& captions, bool isNear)
     {
         std::vector<std::size_t> found;
         std::ptrdiff_t balance = 0; // of those that are labels of these fields, and of others
@@ -417,7 +424,7 @@ private:
                 if (!item.isStop || stops_[item.index].kind != TabStop::Kind::field)
                     return false;
                 const FixedRect& place = stops_[item.index].place;
-                return std::abs(double(place.bottom) - caption.place.top) < 0.8 * height
+                return std::abs(double(place.bottom) - caption.place.top) < 1.2 * height
                     && (std::abs(double(place.left) - caption.place.left) < height
                         || std::abs(centerOf(place) - centerOf(caption.place)) < height);
             });
@@ -428,7 +435,7 @@ private:
             if (line.labelled)
                 balance += line.labelled == field->index ? 1 : -1;
         }
-        if (found.size() < 2 || balance < 0)
+        if (found.size() < 2 || balance < (isNear ? 0 : 1))
             return false;
         for (std::size_t i = 0; i < found.size(); ++i)
             addHeading(captions[i].index, found[i], false);
