@@ -458,12 +458,6 @@ bool isBeside(const FixedRect& text, const FixedRect& stop)
     return missOf(text, stop) <= 0.3 * heightOf(text);
 }
 
-bool areApart(const std::vector<std::size_t>& columns, const std::vector<std::size_t>& others)
-{
-    const auto [one, other] = std::ranges::mismatch(columns, others);
-    return one != columns.end() && other != others.end();
-}
-
 std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
     const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops)
 {

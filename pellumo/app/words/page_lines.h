@@ -57,9 +57,6 @@ struct PageLine {
     double firstWord = 0; // its width
 };
 
-// Whether they are in columns beside each other.
-bool areApart(const std::vector<std::size_t>& columns, const std::vector<std::size_t>& others);
-
 // The lines of a page in the order in which people read them. What stands side by side is read row
 // by row, as tables are, unless it was drawn column by column. `drawn` has the place of each text
 // in the order of drawing, and 0 where nobody knows. All other places are as the page is seen, and

@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <numeric>
+#include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -265,6 +267,40 @@ TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)
     findLabels(lines, {{0, TabStop::Kind::box, at(104, 729, 117, 715)}});
     EXPECT_FALSE(lines[0].labelled);
     EXPECT_TRUE(lines[1].labelled);
+}
+
+// Wherever they are.
+TEST(ReadingOrder, TellsEachTextAndFieldOnce)
+{
+    std::mt19937 random{1};
+    const auto upTo = [&](unsigned most) { return static_cast<Fixed>(random() % (most + 1)); };
+    for (int page = 0; page < 300; ++page) {
+        std::vector<FixedRect> places;
+        std::vector<std::uint32_t> drawn;
+        std::vector<TabStop> stops;
+        const auto place = [&](Fixed height) {
+            const Fixed left = upTo(20) * 20 * fixedOne, top = upTo(40) * 9 * fixedOne;
+            return FixedRect{left, top, left + (1 + upTo(10)) * 10 * fixedOne, top - height};
+        };
+        for (Fixed i = upTo(25); i > 0; --i) {
+            places.push_back(place(10 * fixedOne));
+            drawn.push_back(static_cast<std::uint32_t>(drawn.size() + 1));
+        }
+        for (Fixed i = upTo(25); i > 0; --i)
+            stops.push_back({stops.size(), static_cast<TabStop::Kind>(upTo(2)),
+                place((8 + upTo(30)) * fixedOne)});
+        std::vector<PageLine> lines = readLines(places, drawn, stops);
+        const std::size_t lineCount = lines.size(), stopCount = stops.size();
+        for (PageLine& line : lines)
+            noteWords(line, std::array{"yes", "which one?", "and all that is known"}[upTo(2)]);
+        EXPECT_EQ(arrangePage(stops, lines).size(), lineCount) << page;
+        EXPECT_EQ(lines.size(), lineCount) << page;
+        EXPECT_EQ(stops.size(), stopCount) << page;
+        std::set<std::size_t> told;
+        for (const PageLine& line : lines)
+            told.insert(line.texts.begin(), line.texts.end());
+        EXPECT_EQ(told.size(), places.size()) << page;
+    }
 }
 
 }

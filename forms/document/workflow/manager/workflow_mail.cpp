@@ -108,7 +108,7 @@ bool ConfirmLetter(const CAS::Text& workflowId)
 
 bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
 {
-    CollectNewResponses(workflowId); // whose senders need no reminder
+    const bool areAllIn = toEveryone || CollectNewResponses(workflowId);
     FollowSenders(workflowId);
     if (!ConfirmLetter(workflowId))
         return false;
@@ -129,6 +129,8 @@ bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
         ShowNoteText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/Reminder/Nobody"));
         return true;
     }
+    if (!areAllIn)
+        ShowNoteText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/Reminder/MayHaveAnswered"));
     CAS::Cab letter = writeLetter(record, recipients);
     TempFilePath form;
     if (GetWorkflowStore().getWorkflowInfo(workflowId)->getState() != CWorkflowInfo::ended) {

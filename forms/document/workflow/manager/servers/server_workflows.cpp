@@ -590,22 +590,24 @@ void markDataSetAsEnded(const CAS::Text& workflowId, const CAS::Cab& record)
 
 }
 
-void CollectNewResponses(const CAS::Text& workflowId)
+bool CollectNewResponses(const CAS::Text& workflowId)
 {
     AttachWorkflowStores();
     const auto store = FindServerStore(workflowId);
+    if (!store || isOfRecipient(workflowId) || hasLostFolder(workflowId))
+        return true;
     const CAS::Path path = FindDataSet(workflowId, copyRecord(workflowId));
-    if (!store || !path.hasPath() || isOfRecipient(workflowId) || hasLostFolder(workflowId))
-        return;
+    bool areIn = false;
     tryHost([&] {
         const FormFile file{path};
         DocFormState* const dataSet = GetOpenDocuments().getDocStateForDocument(file.get());
         TempFilePath folder;
         WorkspaceFiles files;
-        if (dataSet && !folder.createEmpty({})
-            && store->fetchNew(file.get(), folder.path().parent(), files) && !files.arrived.empty())
-            ImportArrivedResponses(*dataSet, files.arrived);
+        areIn = dataSet && !folder.createEmpty({})
+            && store->fetchNew(file.get(), folder.path().parent(), files)
+            && (files.arrived.empty() || ImportArrivedResponses(*dataSet, files.arrived).areSaved);
     });
+    return areIn;
 }
 
 bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord)
@@ -642,8 +644,10 @@ bool RemoveCollection(const CAS::Text& workflowId)
     question.replaceCString("%1", NameInMessage(form));
     if (AskYesNo(nullptr, question, true) != yes)
         return false;
-    if (const auto store = FindServerStore(workflowId))
+    if (const auto store = FindServerStore(workflowId)) {
+        tryHost([&] { store->closeWorkspace(); }); // who answers now hears that nobody looks
         store->close();
+    }
     GetServerStores().connected.erase(workflowId.utf8());
     return GetWorkflowStore().endWorkflow(workflowId, true);
 }

@@ -52,8 +52,8 @@ void DeleteRemovedFromServer(const DocFormState& dataSet);
 
 // False when it could not be ended on its server. The record may stay.
 bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord);
-// Adds what has come on the server to the data set, as when that is opened.
-void CollectNewResponses(const CAS::Text& workflowId);
+// Adds what has come on the server to the data set, as when that is opened. False when it can't.
+bool CollectNewResponses(const CAS::Text& workflowId);
 // These two add everything that is on the server to the data set before. False, after an alert,
 // when something would be lost; then nothing is removed there, but the person may have the tracker
 // forget the collection all the same.
