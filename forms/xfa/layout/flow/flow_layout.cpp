@@ -169,6 +169,7 @@ void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& st
     const XFALayoutNode area = state.getContentArea() ? state.getContentArea() : state.getPage();
     if (state.getPage()) {
         heightLimit_ = area->getHeight();
+        areaWidth_ = area->getWidth();
         XFANodeImpl& container = *getNode();
         if (container.isPropertySpecified(XFATag::w))
             fixedWidth_ = GetXFABoxLength(container.getMeasurement(XFATag::w));
@@ -214,9 +215,33 @@ void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
     else
         container.setHeightRange(content.getHeight(), content.getHeight());
     if (formNode->isWidthGrowable())
-        container.setWidthRange({}, unlimited);
+        container.setWidthRange({},
+            container.wraps && container.mode != Mode::topToBottom ? roomBeside(node) : unlimited);
     else if (content.getWidth().getValue() > 0)
         container.setWidthRange(content.getWidth(), content.getWidth());
+}
+
+// Lines of a container without a width end with the narrowest of what they stand in: what went on
+// to the right of the page would be lost.
+xqMeasurement XFAFlowLayout::roomBeside(XFALayoutNodeImpl& node) const
+{
+    xqMeasurement room = areaWidth_;
+    for (const XFALayoutNodeImpl* around = &node; around; around = around->getParent())
+        if (around->getFormNode() && around->getFormNode()->getTag() == XFATag::contentArea)
+            room = around->getWidth();
+    const auto narrow = [&](XFANodeImpl& container, XFATag size) {
+        if (!container.isPropertySpecified(size))
+            return;
+        const xqMeasurement stated = GetXFABoxLength(container.getMeasurement(size));
+        if (stated.getValue() > 0 && (room.getValue() <= 0 || stated < room))
+            room = stated;
+    };
+    narrow(*node.getFormNode(), XFATag::maxW);
+    for (XFANodeImpl* around = node.getFormNode()->getParent(); around;
+         around = around->getParent())
+        if (around->getTag() == XFATag::subform)
+            narrow(*around, XFATag::w);
+    return room.getValue() > 0 ? room : unlimited;
 }
 
 void XFAFlowLayout::fill(

@@ -79,6 +79,7 @@ protected:
     void beginPiece(const XFALayoutNode& node, XFALayoutPageState& state);
     // A container for what the node holds: its direction, and its room.
     void configure(FlowContainer& container, XFALayoutNodeImpl& node);
+    xqMeasurement roomBeside(XFALayoutNodeImpl& node) const;
     // Places what stands in the node; with `resizes`, the node's box takes the container's size.
     void fill(FlowContainer& container, XFALayoutNodeImpl& node, bool isAligned, bool resizes);
     void rearrange(XFALayoutNodeImpl& piece); // both
@@ -181,7 +182,7 @@ private:
     bool isInsertingLeader_ = false;
     bool isInsertingTrailer_ = false;
     xqMeasurement fixedWidth_, fixedHeight_; // 0 where it has none
-    xqMeasurement heightLimit_;
+    xqMeasurement heightLimit_, areaWidth_; // of where its pieces go
 };
 
 // Places anew what a flowed container holds, without pages, and gives it the size that results.
