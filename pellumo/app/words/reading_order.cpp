@@ -101,7 +101,53 @@ public:
     }
 
 private:
-    std::vector<Region> findRegions() const
+    // The heads of a table's columns may each have been drawn whole, in several lines. The fields
+    // below them are still in rows.
+    void joinHeads(std::vector<Region>& regions)
+    {
+        const auto isHead = [&](const Region& region) {
+            const double height = heightOf(lines_[region.lines.front()].place);
+            return !lines_[region.lines.front()].columns.empty()
+                && heightOf(*region.place) < 8 * height && region.lines.size() < 4
+                && std::ranges::adjacent_find(region.lines,
+                       [&](std::size_t above, std::size_t line) {
+                           return !isRightBelow(lines_[line], lines_[above]);
+                       })
+                == region.lines.end()
+                && std::ranges::none_of(
+                    region.lines, [&](std::size_t line) { return isLabelBeside(lines_[line]); });
+        };
+        for (std::size_t first = 0; first < regions.size(); ++first) {
+            std::size_t end = first, withStops = 0;
+            for (; end < regions.size() && isHead(regions[end])
+                 && std::abs(regions[end].place->top - double(regions[first].place->top))
+                     < 1.5 * heightOf(lines_[regions[first].lines.front()].place);
+                 ++end)
+                withStops += std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                    const FixedRect& last = lines_[regions[end].lines.back()].place;
+                    return isAboveOrBelow(last, stop.place) && stop.place.top < middleOf(last)
+                        && last.bottom - stop.place.top < 4 * heightOf(last);
+                });
+            if (end < first + 2 || withStops < end - first)
+                continue;
+            for (std::size_t i = first; i < end; ++i) {
+                const std::vector<std::size_t>& lines = regions[i].lines;
+                for (std::size_t k = 1; k < lines.size(); ++k) {
+                    next_[lines[k - 1]] = lines[k];
+                    first_[lines[k]] = lines[0];
+                }
+                if (i == first)
+                    continue;
+                std::ranges::copy(lines, std::back_inserter(regions[first].lines));
+                std::ranges::copy(regions[i].stops, std::back_inserter(regions[first].stops));
+                regions[first].include(*regions[i].place);
+            }
+            regions.erase(regions.begin() + static_cast<std::ptrdiff_t>(first) + 1,
+                regions.begin() + static_cast<std::ptrdiff_t>(end));
+        }
+    }
+
+    std::vector<Region> findRegions()
     {
         std::vector<Region> regions;
         std::vector<bool> isFound(stops_.size());
@@ -117,6 +163,7 @@ private:
                 isFound[*stop] = true;
             }
         }
+        joinHeads(regions);
         if (regions.empty())
             regions.emplace_back();
         std::vector<std::size_t> unlabelled; // from the top, since they may be rows of a table
@@ -246,7 +293,7 @@ private:
     {
         for (const Row& row : rows_)
             for (const Item& item : row.items) {
-                if (item.isStop)
+                if (item.isStop || first_[item.index])
                     continue;
                 const auto before = findLineBefore(region, item.index);
                 if (before && !next_[*before]) {
@@ -374,26 +421,33 @@ private:
                 else
                     addHeading(item->index, *line.labelled, line.isBehindLabelled);
             }
-            if (i + 1 < rows_.size())
-                addHeadingsOfBoxes(row, rows_[i + 1].items);
+        }
+        for (std::size_t i = 0, next = 0; i < rows_.size(); ++i) {
+            const auto hasStops
+                = [](const Row& row) { return std::ranges::any_of(row.items, &Item::isStop); };
+            for (next = std::max(next, i); next < rows_.size() && !hasStops(rows_[next]);)
+                ++next;
+            if (next > i && next < rows_.size())
+                completeHead(rows_[i].items, rows_[next].items);
         }
     }
 
-    // In the head of a table whose other columns have fields.
-    void addHeadingsOfBoxes(const std::vector<Item>& head, const std::vector<Item>& row)
+    // Of a table: some of its texts are headings, and so are those above boxes and fields without
+    // a label.
+    void completeHead(const std::vector<Item>& head, const std::vector<Item>& row)
     {
-        if (std::ranges::any_of(head, &Item::isStop)
-            || std::ranges::none_of(head, [&](const Item& item) { return isHeading_[item.index]; }))
+        if (std::ranges::none_of(head, [&](const Item& item) {
+                return isHeading_[first_[item.index].value_or(item.index)];
+            }))
             return;
         for (const Item& item : head) {
-            const auto box = std::ranges::find_if(row, [&](const Item& stop) {
-                return stop.isStop && stops_[stop.index].kind == TabStop::Kind::box
-                    && !hasLabel_[stop.index] && isAboveOrBelow(item.place, stop.place);
+            const auto stop = std::ranges::find_if(row, [&](const Item& one) {
+                return one.isStop && !hasLabel_[one.index] && isAboveOrBelow(item.place, one.place);
             });
-            if (lines_[item.index].labelled || box == row.end())
+            if (next_[item.index] || lines_[item.index].labelled || stop == row.end())
                 continue;
-            lines_[item.index].labelled = box->index;
-            addHeading(item.index, box->index, false);
+            lines_[item.index].labelled = stop->index;
+            addHeading(item.index, stop->index, false);
         }
     }
 
