@@ -33,8 +33,8 @@ void noteWords(PageLine& line, const std::string& words);
 // Puts the lines and the stops of a page, which are numbered from 0, in the order in which people
 // read them: row by row, each from its left, within the columns that the lines are in. Only what
 // belongs together is kept so: a text of several lines, the labels above or below a row of fields,
-// and questions beside each other with the boxes below them. All places are as the page is seen, and
-// from left to right. Returns where each line is heard.
+// and questions beside each other with the boxes below them. All places are as the page is seen,
+// and from left to right. Returns where each line is heard.
 std::vector<TextPlace> arrangePage(std::vector<TabStop>& stops, std::vector<PageLine>& lines);
 
 }
