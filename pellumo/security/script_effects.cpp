@@ -1,5 +1,6 @@
 #include "pellumo/security/script_effects.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/stream_data.h"
@@ -40,13 +41,12 @@ template <class Visit> void visitAll(CosObj catalog, Visit visit)
 
 bool isOfWord(char character)
 {
-    return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z')
-        || (character >= 'a' && character <= 'z') || character == '_' || character == '$';
+    return isASCIILetterOrDigit(character) || character == '_' || character == '$';
 }
 
-bool hasWord(std::string_view text, std::string_view word)
+std::size_t findWord(std::string_view text, std::string_view word, std::size_t start = 0)
 {
-    std::size_t found = text.find(word);
+    std::size_t found = text.find(word, start);
     const auto isWhole = [&] {
         const std::size_t end = found + word.size();
         return (found == 0 || !isOfWord(text[found - 1]))
@@ -54,7 +54,12 @@ bool hasWord(std::string_view text, std::string_view word)
     };
     while (found != text.npos && !isWhole())
         found = text.find(word, found + 1);
-    return found != text.npos;
+    return found;
+}
+
+bool hasWord(std::string_view text, std::string_view word)
+{
+    return findWord(text, word) != text.npos;
 }
 
 std::string_view wordAt(std::string_view text, std::size_t start)
@@ -148,15 +153,13 @@ std::string packetText(CosObj stream)
 bool usesItself(std::string_view text)
 {
     for (const std::string_view self : {"this", "$"})
-        for (std::size_t found = text.find(self); found != text.npos;
-             found = text.find(self, found + 1)) {
+        for (std::size_t found = findWord(text, self); found != text.npos;
+             found = findWord(text, self, found + 1)) {
             const std::size_t end = found + self.size();
-            const bool isWhole = (found == 0 || !isOfWord(text[found - 1]))
-                && (end == text.size() || !isOfWord(text[end]));
             const std::string_view member
                 = text.substr(end).starts_with('.') ? wordAt(text, end + 1) : "";
-            if (isWhole && member != "rawValue" && member != "formattedValue"
-                && member != "selectedIndex" && member != "isNull")
+            if (member != "rawValue" && member != "formattedValue" && member != "selectedIndex"
+                && member != "isNull")
                 return true;
         }
     return false;
