@@ -165,6 +165,7 @@ void FormUser::settle()
     requireWithin(limit);
     if (!document_ || (document_ == opened && view::isViewDocDead(document_)))
         throw Refusal{file_ + ": it closes itself as it opens"};
+    ui::numberRowsAnew(view::getPDFDocument(document_));
     tellOfTextsSinceSigned();
 }
 

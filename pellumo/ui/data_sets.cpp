@@ -1,5 +1,7 @@
 #include "pellumo/ui/data_sets.h"
 
+#include "pellumo/api/notifications.h"
+#include "pellumo/core/notifications.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/collections.h"
 #include "pellumo/support/path_record.h"
@@ -24,6 +26,19 @@ struct Selection {
     PDDoc dataSet = nullptr;
     std::vector<std::string> names;
 } selection;
+
+std::map<PDDoc, std::vector<std::string>> rowNumbers; // their names, in the order of their numbers
+
+void forgetClosedTables()
+{
+    [[maybe_unused]] static const bool isListening = [] {
+        const auto forget
+            = +[](ViewDoc document, void*) { rowNumbers.erase(view::getPDFDocument(document)); };
+        interfaceNotifications().add(InterfaceNotification::willCloseViewDoc, nullptr,
+            reinterpret_cast<TableRoutine>(forget), nullptr);
+        return true;
+    }();
+}
 
 using Cab = std::unique_ptr<HostCabRecord, decltype(&text::destroyCab)>;
 
@@ -92,6 +107,37 @@ void selectResponses(PDDoc dataSet, std::vector<std::string> names)
     selection = {dataSet, std::move(names)};
 }
 
+std::vector<model::PortfolioRow> numberedRows(PDDoc table)
+{
+    if (!rowNumbers.contains(table))
+        numberRowsAnew(table);
+    std::vector<std::string>& names = rowNumbers[table];
+    const std::vector<model::PortfolioRow> present = model::portfolioRows(table);
+    std::map<std::string, PDFileSpec> files;
+    for (const model::PortfolioRow& row : present)
+        files.emplace(row.name, row.file);
+    std::vector<model::PortfolioRow> rows;
+    for (const std::string& name : names) {
+        const auto known = files.extract(name);
+        rows.push_back({name, known ? known.mapped() : nullptr});
+    }
+    for (const model::PortfolioRow& row : present)
+        if (files.contains(row.name)) {
+            names.push_back(row.name);
+            rows.push_back(row);
+        }
+    return rows;
+}
+
+void numberRowsAnew(PDDoc table)
+{
+    forgetClosedTables();
+    std::vector<std::string>& names = rowNumbers[table];
+    names.clear();
+    for (model::PortfolioRow& row : model::portfolioRows(table))
+        names.push_back(std::move(row.name));
+}
+
 ShownCells::ShownCells(PDDoc table)
     : dataSet_{workflow && workflow->isCollectingDoc(table) ? table : nullptr}
 {
@@ -122,6 +168,7 @@ void sortResponses(PDDoc dataSet, const model::PortfolioColumn& column)
         model::sortPortfolio(dataSet, column.key, shown);
     else
         model::sortPortfolio(dataSet, column.key);
+    numberRowsAnew(dataSet);
 }
 
 bool takeOverNewerFile(PDDoc dataSet, const std::filesystem::path& copy)

@@ -23,6 +23,12 @@ PDDoc dataSetInFront();
 // selected, or else with all.
 void selectResponses(PDDoc dataSet, std::vector<std::string> names);
 
+// A row has the number by which the person knows it: the one that it had when he has last read or
+// sorted the table. Another program may have sorted it since, or taken rows out, whose places stay
+// empty here; new ones stand at the end. The first call numbers them.
+std::vector<model::PortfolioRow> numberedRows(PDDoc table); // those that are gone have no file
+void numberRowsAnew(PDDoc table);
+
 // A table as people see it: numbers and the items of lists as the fields of the data set's form
 // show them. It is of use only as long as nothing changes there.
 class ShownCells {

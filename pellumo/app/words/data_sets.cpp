@@ -24,7 +24,7 @@ std::vector<model::PortfolioRow> rowsOf(FormUser& user)
     const PDDoc document = view::getPDFDocument(user.document());
     if (model::shownColumns(document).empty())
         throw Refusal{"the document shows no table"};
-    return model::portfolioRows(document);
+    return ui::numberedRows(document);
 }
 
 const model::PortfolioRow& requireRow(
@@ -34,13 +34,18 @@ const model::PortfolioRow& requireRow(
     const char* const end = number.data() + number.size();
     if (std::from_chars(number.data(), end, index).ptr != end || index < 1 || index > rows.size())
         throw Refusal{"there is no row " + inQuotes(number)};
+    if (!rows[index - 1].file)
+        throw Refusal{"row " + inQuotes(number)
+            + " was taken out of the table: write \"rows\" for the rows that it has now"};
     return rows[index - 1];
 }
 
 void showRows(FormUser& user, Arguments arguments)
 {
-    const std::vector<model::PortfolioRow> rows = rowsOf(user);
     const PDDoc document = view::getPDFDocument(user.document());
+    if (arguments.empty())
+        ui::numberRowsAnew(document);
+    const std::vector<model::PortfolioRow> rows = rowsOf(user);
     if (!arguments.empty()) {
         std::vector<std::string> names;
         for (const std::string& number : arguments)

@@ -442,6 +442,12 @@ sorted=$(in_order sort Name)
 [ "$sorted" != "$(in_order)" ] || fail 'the table is in order already'
 meanwhile '' "sort Name save '$shared'" cell 2 Number 8 save "$shared"
 [ "$(in_order)" = "$sorted" ] || fail 'who corrects a value undoes the order that somebody else has made'
+# A row has the number that he has read, also once his program has taken in another order of theirs.
+returned Lou type Name Lou
+row=$("$program" "$shared" rows | grep '	adam	' | cut -f 1)
+meanwhile '	adam	.*	77	' "sort Fee save '$shared'" rows 1 rows 1 menu 'Compile Returned Forms...' answer "$work/Lou.pdf" click addf \
+    click OK cell "$row" Number 77 save "$shared"
+! grep -q "^$row	.*	77	" "$work/out" || fail 'the table has kept its order'
 
 # Another form doesn't take the place of answers, whose file need not be open.
 for word in save print; do
