@@ -1,3 +1,5 @@
+#include "pellumo/model/annotation_export.h"
+
 #include "pellumo/cos/files.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
@@ -8,16 +10,6 @@
 
 namespace pellumo::model {
 namespace {
-
-// Whether it is an annotation that FDF has no place for.
-bool belongsToPage(PDAnnot annotation)
-{
-    for (const Atom subtype : {"Link"_atom, "Movie"_atom, "Widget"_atom, "PrinterMark"_atom,
-             "Screen"_atom, "TrapNet"_atom})
-        if (getAnnotType(annotation) == subtype)
-            return true;
-    return false;
-}
 
 // XFDF tells annotations from fields by their numbers, and some files have direct ones.
 CosObj makeIndirect(CosObj dictionary)
@@ -30,6 +22,15 @@ CosObj makeIndirect(CosObj dictionary)
     return indirect;
 }
 
+}
+
+bool belongsToPage(Atom subtype)
+{
+    for (const Atom each : {"Link"_atom, "Movie"_atom, "Widget"_atom, "PrinterMark"_atom,
+             "Screen"_atom, "TrapNet"_atom})
+        if (subtype == each)
+            return true;
+    return false;
 }
 
 CosDoc exportAnnotsFDF(PDDoc document, std::int32_t, std::int32_t, std::int32_t, std::int32_t,
@@ -45,7 +46,7 @@ CosDoc exportAnnotsFDF(PDDoc document, std::int32_t, std::int32_t, std::int32_t,
     for (std::int32_t page = 0; page < getPageCount(document); ++page)
         for (std::uint32_t i = 0; i < pages[page].count; ++i) {
             const PDAnnot annotation = pages[page].annotations[i];
-            if (belongsToPage(annotation) || !seen.insert(annotation).second)
+            if (belongsToPage(getAnnotType(annotation)) || !seen.insert(annotation).second)
                 continue;
             const CosObj copy = makeIndirect(transfer.copy(getAnnotCosObj(annotation)));
             cos::putDictEntry(copy, "Page"_atom, cos::newInteger(fdf, false, page));

@@ -1,15 +1,23 @@
 #include "pellumo/view/comments_in_data.h"
 
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/model/annotation_export.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_transfer.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/field_locks.h"
+#include "pellumo/security/shown_look.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/view/view.h"
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
+#include <map>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -94,30 +102,103 @@ public:
     {
         for (std::int32_t i = 0; i < lengthOf(comments); ++i)
             if (const CosObj comment = itemOf(comments, i); isDictionary(comment)) {
+                const Atom type = nameOf(entryOf(comment, "Subtype"_atom));
+                if (!belongsToPage(type))
+                    place(comment);
                 // It would be a new field, which not every form may get.
-                if (nameOf(entryOf(comment, "Subtype"_atom)) == "Widget"_atom)
+                else if (type == "Widget"_atom)
                     hasFields_ = true;
                 else
-                    place(comment);
+                    hasLinks_ = true;
             }
     }
 
     // All places are known by now, since comments refer to each other.
     void run()
     {
+        std::vector<std::size_t> before;
+        for (security::ShownLooks looks; const auto& [comment, own] : placed_)
+            before.push_back(looks.ofAnnotation(own));
         for (const auto& [comment, own] : placed_)
             visitEntries(comment, [&](Atom key, CosObj value) {
                 if (key != "P"_atom && key != "Page"_atom)
                     cos::putDictEntry(own, key, transfer_.copy(value));
             });
+        security::ShownLooks looks;
+        for (std::size_t i = 0; i < placed_.size(); ++i)
+            if (const CosObj own = placed_[i].second; looks.ofAnnotation(own) != before[i]
+                && nameOf(entryOf(own, "Subtype"_atom)) != internAtom("Popup"))
+                drawn_[entryOf(own, "P"_atom)].push_back(rectOr(entryOf(own, "Rect"_atom), {}));
         for (const auto& [page, own] : added_)
             addPageAnnot(Page{document_, page}.get(), last, annotFromCosObj(own));
     }
     int withoutPage() const { return withoutPage_; }
     bool hasFields() const { return hasFields_; }
+    bool hasLinks() const { return hasLinks_; }
+
+    // The fields on which it has drawn something, in quotes; empty for none.
+    std::string listCoveredFields() const
+    {
+        constexpr std::size_t mostNamed = 10;
+        std::set<std::string> names;
+        for (const auto& [page, rects] : drawn_)
+            for (const CosObj widget : coveredWidgets(page, rects))
+                names.insert(security::fullNameOf(widget));
+        std::string list;
+        std::size_t count = 0;
+        for (const std::string& name : names)
+            if (++count <= mostNamed)
+                list += (list.empty() ? "\"" : ", \"") + escapeDirectionMarks(name) + '"';
+        return count > mostNamed ? list + " and " + std::to_string(count - mostNamed) + " more"
+                                 : list;
+    }
 
 private:
     static constexpr std::int32_t last = -2;
+
+    static std::vector<CosObj> coveredWidgets(CosObj page, std::vector<FixedRect> rects)
+    {
+        constexpr std::size_t mostCompared = 100'000'000;
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        const std::int32_t count = lengthOf(annotations);
+        if (rects.size() * static_cast<std::size_t>(count) > mostCompared)
+            rects = {frameOf(rects)}; // of so many comments hardly one is read
+        std::vector<CosObj> covered;
+        for (std::int32_t i = 0; i < count; ++i) {
+            const CosObj widget = itemOf(annotations, i);
+            if (nameOf(entryOf(widget, "Subtype"_atom)) != "Widget"_atom)
+                continue;
+            const FixedRect place = rectOr(entryOf(widget, "Rect"_atom), {});
+            if (std::ranges::any_of(
+                    rects, [&](const FixedRect& rect) { return overlap(rect, place); }))
+                covered.push_back(widget);
+        }
+        return covered;
+    }
+
+    // By more than their borders.
+    static bool overlap(const FixedRect& one, const FixedRect& other)
+    {
+        constexpr Fixed border = 2 * fixedOne;
+        const auto reaches = [](Fixed low, Fixed high, Fixed otherLow, Fixed otherHigh) {
+            return std::min<std::int64_t>(high, otherHigh) - std::max<std::int64_t>(low, otherLow)
+                > border;
+        };
+        return reaches(one.left, one.right, other.left, other.right)
+            && reaches(one.bottom, one.top, other.bottom, other.top);
+    }
+
+    static FixedRect frameOf(const std::vector<FixedRect>& rects)
+    {
+        FixedRect frame = rects.front();
+        for (const FixedRect& rect : rects) {
+            frame.left = std::min(frame.left, rect.left);
+            frame.bottom = std::min(frame.bottom, rect.bottom);
+            frame.right = std::max(frame.right, rect.right);
+            frame.top = std::max(frame.top, rect.top);
+        }
+        return frame;
+    }
 
     void place(CosObj comment)
     {
@@ -152,8 +233,9 @@ private:
     std::unordered_map<std::int32_t, std::unordered_map<std::string, CosObj>> known_;
     std::vector<std::pair<CosObj, CosObj>> placed_; // in the data, in the document
     std::vector<std::pair<std::int32_t, CosObj>> added_;
+    std::map<CosObj, std::vector<FixedRect>> drawn_; // on each page
     int withoutPage_ = 0;
-    bool hasFields_ = false;
+    bool hasFields_ = false, hasLinks_ = false;
 };
 
 // As a warning, and no error as ui::showNote tells them: the values are there all the same.
@@ -182,6 +264,13 @@ void takeComments(FormsNotificationRecord* record, void*)
         tell("Some comments of the data were left out: the form lacks their pages.");
     if (import.hasFields())
         tell("The fields that the data bring as comments were left out.");
+    if (import.hasLinks())
+        tell("The links and media that the data bring as comments were left out.");
+    if (!findViewDoc(notice.document))
+        return;
+    if (const std::string fields = import.listCoveredFields(); !fields.empty())
+        ui::showRemark("Comments of the data lie on these fields: " + fields
+            + ". They may show something else than the fields hold.");
 }
 
 }

@@ -4,7 +4,6 @@
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/formdata/export/fdf_export.h"
 #include "forms/document/formdata/export/field_selection.h"
-#include "forms/document/formdata/import/brought_scripts.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
@@ -158,14 +157,11 @@ void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Imported
     EndEditBeforeImport(view);
     const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
-    std::optional<FormBeforeImport> before; // of which nobody else hears
-    if (document && by == ImportedBy::person)
-        before.emplace(document);
     if (document)
         ImportReceivedFDF(view, document, data, {.file = &path, .misfits = &misfits});
-    if (before)
-        before->noteChanges(misfits);
     misfits.tell(view, by);
+    if (by == ImportedBy::person)
+        misfits.tellOfChanges(view);
 }
 
 void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by)

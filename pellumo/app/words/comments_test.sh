@@ -21,6 +21,7 @@ notes()
 
 commented=$work/commented.pdf
 expect 0 '' "$sample" import "$work/notes.fdf" save "$commented"
+[ ! -s "$work/err" ] || fail 'comments beside the fields are told of'
 [ "$(notes "$commented")" = 3 ] || fail 'the comments of the data are lost'
 holds "$commented" 'name	text	Ann'
 # Their author is no field's name.
@@ -37,6 +38,16 @@ done
 sed 's|/Subtype /Popup|/Subtype /Widget /FT /Tx /T (price)|' "$work/notes.fdf" >"$work/field.fdf"
 expect 1 'fields that the data bring.*left out' "$sample" import "$work/field.fdf" save "$work/filled.pdf"
 grep -q price <("$program" "$work/filled.pdf" fields) && fail 'data bring a new field'
+
+# One that lies on a field may show another answer there, and a link may lead elsewhere in the place of a button.
+place=$("$program" "$sample" script 'getField("name").rect.join(" ")')
+sed "s|10 50 30 70|$place|" "$work/notes.fdf" >"$work/cover.fdf"
+expect 0 '' "$sample" import "$work/cover.fdf" save "$work/covered.pdf"
+grep -q 'lie on these fields: "name"\.' "$work/err" || fail 'a comment covers a field without a word'
+expect 0 '' "$work/covered.pdf" import "$work/cover.fdf"
+[ ! -s "$work/err" ] || fail 'a comment that lay there before is told of'
+sed 's|/Subtype /Popup|/Subtype /Link /A <</S /URI /URI (http://example.org)>>|' "$work/notes.fdf" >"$work/link.fdf"
+expect 1 'links and media that the data bring.*left out' "$sample" import "$work/link.fdf" save "$work/filled.pdf"
 
 # A form that takes none says so.
 qpdf --encrypt '' owner 256 --annotate=n --modify-other=n -- "$sample" "$work/closed.pdf"

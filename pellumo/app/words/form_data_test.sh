@@ -30,9 +30,20 @@ while IFS=: read -r told data; do
 done <<'END'
 what these buttons and fields do: name\.:/Fields [<</T (name) /A <</S /URI /URI (http://example.org)>> >>]
 what these buttons and fields do: name\.:/JavaScript <</After (getField('name').setAction('MouseUp', '1'))>>
-items of these lists: country\.:/Fields [<</T (country) /Opt [[(Kenya) (Japan)]]>>]
+what it means: country\.:/Fields [<</T (country) /Opt [[(Kenya) (Japan)]]>>]
+what it means: colour\.:/JavaScript <</Before (getField('colour').exportValues = ['blue'])>>
+changed these fields: Name, name\.:/JavaScript <</After (var own = getField('name'); addField('Name', 'text', 0, own.rect); own.hidden = true)>>
+changed these fields: name\.:/Fields [<</T (name) /V (Eve) /SetF 2>>]
+changed these fields: notes\.:/JavaScript <</After (removeField('notes'))>>
 brought scripts that stay:/JavaScript <</Doc [(own) (1)]>>
 END
+# What the form's own scripts change as values come in is its own, and so is what stays as it was.
+expect 0 '' "$sample" script '
+    getField("name").setAction("Validate", "getField(\"notes\").hidden = true; getField(\"country\").setItems([\"Kenya\", \"Peru\"])")' \
+    save "$work/lively.pdf"
+echo '%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann) /F 4 /SetFf 1>>]>> >> endobj trailer <</Root 1 0 R>>' >"$work/plain.fdf"
+expect 0 'name	text	Ann' "$work/lively.pdf" import "$work/plain.fdf" fields
+[ ! -s "$work/err" ] || fail 'data are blamed for what the form does'
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
 expect 0 '^notes	text	old$' "$sample" type notes old type name Bob import "$work/data.fdf" fields

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/export/fdf_export.h"
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/import/brought_changes.h"
 #include "forms/document/formdata/import/embedded_fdfs.h"
 #include "forms/document/formdata/import/fdf_scripts.h"
 #include "forms/document/formdata/import/field_merge.h"
@@ -82,14 +83,15 @@ public:
         const CosObj scripts = Cos.getDictEntry(fdf, "JavaScript"_atom);
         const bool runsScripts = IsDict(scripts) && isTrusted(true);
         if (runsScripts) {
+            before_.emplace(document_);
             for (const CosObj script : GetArrayItems(Cos.getDictEntry(scripts, "Doc"_atom)))
                 budget.spendOn(script, true);
             InstallFDFDocScripts(document_, Cos.getDictEntry(scripts, "Doc"_atom));
             RunFDFScript(document_, Cos.getDictEntry(scripts, "Before"_atom));
         }
         ImportMisfits ownMisfits;
-        FieldMerge merge{
-            document_, document_, data_, budget, options_.misfits ? *options_.misfits : ownMisfits};
+        ImportMisfits& misfits = options_.misfits ? *options_.misfits : ownMisfits;
+        FieldMerge merge{document_, document_, data_, budget, misfits};
         merge.origin = options_.origin.utf8();
         std::optional<SourceForm> source;
         if (options_.file)
@@ -105,6 +107,10 @@ public:
             RunFDFScript(document_, Cos.getDictEntry(scripts, "After"_atom));
             RunFDFScript(document_, Cos.getDictEntry(scripts, "AfterPermsReady"_atom));
         }
+        if (before_)
+            before_->noteChanges(misfits);
+        if (options_.isOwnFile)
+            ownMisfits.tellOfChanges(view_);
         if (!IsNull(merge.askFormList()))
             answerAskForm(fdf, merge.askFormList());
         else if (hadStatus)
@@ -139,8 +145,12 @@ private:
             importing.emplace(form->loading().isImporting, true);
         WithoutCalculations(document_, [&] {
             const std::vector<FDFFieldEntry> entries = merge.listEntries(fields);
-            if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
-                merge.apply(entries);
+            const bool hasScripts = CheckFDFFieldScripts(entries);
+            if (trust_ != allowed && !isTrusted(hasScripts))
+                return;
+            if (hasScripts && !before_)
+                before_.emplace(document_);
+            merge.apply(entries);
         });
     }
 
@@ -197,6 +207,7 @@ private:
     const SharedFDF whole_;
     const FDFImportOptions& options_;
     Trust trust_;
+    std::optional<FormBeforeImport> before_; // for data with scripts
 };
 
 Outcome importData(ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole,

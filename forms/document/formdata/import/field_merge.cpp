@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/import/brought_changes.h"
 #include "forms/document/formdata/import/corrections.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
@@ -57,6 +58,13 @@ bool collectEntry(CosObj key, CosObj value, void* entries)
 {
     static_cast<Entries*>(entries)->emplace_back(Cos.getNameAtom(key), value);
     return true;
+}
+
+bool isOfDesign(const Entries::value_type& entry)
+{
+    return std::ranges::none_of(
+        std::initializer_list<Atom>{"AskForm"_atom, "Kids"_atom, "RV"_atom, "T"_atom, "V"_atom},
+        [&](Atom key) { return key == entry.first; });
 }
 
 // A key that replaces all flags, and two that set and clear some.
@@ -278,9 +286,14 @@ void FieldMerge::applyAttributes(CPDField& field, const FDFFieldEntry& entry)
     const FieldGuard guard{field};
     Entries attributes;
     Cos.enumerateEntries(entry.dictionary, hostCallback<collectEntry>(), &attributes);
+    const std::optional<FieldDesign> before = std::ranges::any_of(attributes, isOfDesign)
+        ? std::optional<FieldDesign>{field}
+        : std::nullopt;
     for (const auto& [key, value] : attributes)
         if (guard)
             ApplyFDFFieldAttributes(field, guard, entry.dictionary, key, value);
+    if (guard && before)
+        before->noteChanges(field, misfits_);
     if (removesAskForm)
         Cos.removeDictEntry(entry.dictionary, "AskForm"_atom);
 }
@@ -469,9 +482,6 @@ void FieldMerge::setAction(CPDField& field, Atom trigger, CosObj action, bool is
         return;
     field.setTriggerAction(
         trigger, PDModel.actionFromCosObj(CopyCosObject(objects_, action, false, isIndirect)));
-    const auto kind = GetDictValueOfType(action, "S"_atom, CosKind::name);
-    if (!kind || Cos.getNameAtom(*kind) != "JavaScript"_atom) // scripts have been asked about
-        misfits_.addAction(field);
 }
 
 void FieldMerge::noteAskForm(CPDField& field, CosObj keys)

@@ -74,6 +74,12 @@ void addSentence(CAS::Text& message, const CAS::Text& sentence)
     message.append(sentence);
 }
 
+void showMessage(ViewDoc view, const CAS::Text& message, CAVAlert::Icon icon)
+{
+    if (!message.isEmpty())
+        CAVAlert{view}.run(icon, AlertRecord::ok, message.handle());
+}
+
 // Nobody has filled it in, nor a script for him.
 bool isFixed(CPDField& field)
 {
@@ -124,14 +130,24 @@ void ImportMisfits::addRefused(CPDField& field, const FormString& value)
 
 void ImportMisfits::addAction(CPDField& field)
 {
-    const CAS::Text name = field.getFullName().toText();
-    if (withActions_.insert(name.utf8()).second)
-        actions_.push_back(name);
+    addChange(actions_, field.getFullName());
 }
 
-void ImportMisfits::addOtherItems(CPDField& list)
+void ImportMisfits::addOtherItems(CPDField& field)
 {
-    lists_.push_back(list.getFullName().toText());
+    addChange(items_, field.getFullName());
+}
+
+void ImportMisfits::addOtherLook(const FormString& name)
+{
+    addChange(looks_, name);
+}
+
+// Each field is told once, with what counts most.
+void ImportMisfits::addChange(std::vector<CAS::Text>& changes, const FormString& name)
+{
+    if (changed_.insert(name.toText().utf8()).second)
+        changes.push_back(name.toText());
 }
 
 void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
@@ -213,24 +229,28 @@ std::vector<XFAOwnValue> ImportMisfits::listOtherFixed() const
 void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
 {
     const bool isByPerson = by == ImportedBy::person;
-    const auto show = [&](const CAS::Text& message, CAVAlert::Icon icon) {
-        if (!message.isEmpty())
-            CAVAlert{view}.run(icon, AlertRecord::ok, message.handle());
-    };
+    const auto show
+        = [&](const CAS::Text& message, CAVAlert::Icon icon) { showMessage(view, message, icon); };
     show(sentenceOf(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated"), CAVAlert::note);
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
-        show(sentenceOfNames(actions_, "$$$/Dialogs/ImportData/OtherActions"), CAVAlert::note);
-        show(sentenceOfNames(lists_, "$$$/Dialogs/ImportData/OtherItems"), CAVAlert::note);
-        if (hasDocumentScripts_)
-            show(MakeUIStringTextByKey("$$$/Dialogs/ImportData/Scripts"), CAVAlert::note);
     }
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;
     if (isByPerson)
         addSentence(message, sentenceOf(kept_, "$$$/Dialogs/ImportData/Kept"));
     show(message, icon);
+}
+
+void ImportMisfits::tellOfChanges(ViewDoc view) const
+{
+    for (const auto& [names, key] : {std::pair{&actions_, "$$$/Dialogs/ImportData/OtherActions"},
+             std::pair{&items_, "$$$/Dialogs/ImportData/OtherItems"},
+             std::pair{&looks_, "$$$/Dialogs/ImportData/OtherLooks"}})
+        showMessage(view, sentenceOfNames(*names, key), CAVAlert::note);
+    if (hasDocumentScripts_)
+        showMessage(view, MakeUIStringTextByKey("$$$/Dialogs/ImportData/Scripts"), CAVAlert::note);
 }
 
 CAS::Text ImportMisfits::describeLeftOut() const

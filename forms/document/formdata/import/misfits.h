@@ -22,7 +22,9 @@ public:
     void addLost(const FormString& name) { lost_.push_back(name.toText()); }
     // The field does something else from now on, such as sending the form to another address.
     void addAction(CPDField& field);
-    void addOtherItems(CPDField& list);
+    void addOtherItems(CPDField& field);
+    // The field is new or gone, hidden or shown, moved, or looks or is called otherwise.
+    void addOtherLook(const FormString& name);
     void addDocumentScripts() { hasDocumentScripts_ = true; }
     // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
     // which form it is from.
@@ -39,6 +41,9 @@ public:
     // Names what was refused or left out, and what the form has calculated anew. Silent where
     // everything has found its place. The view may be null.
     void tell(ViewDoc view, ImportedBy by) const;
+    // What the data have made of the form itself. A stranger's could lead money or answers
+    // elsewhere, on a page that looks as before.
+    void tellOfChanges(ViewDoc view) const;
     // What was refused, and what has no field; empty where there is nothing.
     CAS::Text describeLeftOut() const;
     bool lacksFields() const { return !lost_.empty(); } // the data are those of another form
@@ -55,11 +60,12 @@ private:
     std::vector<XFAOwnValue> listRecalculated() const;
     std::vector<XFAOwnValue> listOtherFixed() const;
     CAS::Text describeRefused() const;
+    void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
 
     std::vector<XFAOwnValue> refused_, uncertain_, kept_;
-    std::vector<CAS::Text> lost_, actions_, lists_;
-    std::unordered_set<std::string> withActions_;
+    std::vector<CAS::Text> lost_, actions_, items_, looks_;
+    std::unordered_set<std::string> changed_;
     bool hasDocumentScripts_ = false;
     std::vector<GivenTotal> totals_;
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
