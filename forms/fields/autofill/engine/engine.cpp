@@ -112,7 +112,7 @@ void AFEngine::readData()
     seen_ = FileState::of(dataPath_);
     try {
         if (const std::optional<std::string> text = readFile(dataPath_))
-            ReadAutoFillData(model_, *text);
+            ReadAutoFillData(*model_, *text);
     } catch (...) {
         appends_ = false; // what stood behind the damage could never be read
         throw;
@@ -158,20 +158,20 @@ void AFEngine::storeChanges()
     if (appendChanges())
         return;
     keepToOwner(dataPath_);
-    AFModel stored;
-    const bool isWhole = readStored(stored, dataPath_);
+    auto stored = std::make_unique<AFModel>();
+    const bool isWhole = readStored(*stored, dataPath_);
     for (const Change& change : changes_)
         if (change.isForm)
-            ReadAutoFillData(stored, change.text);
-        else if (const auto found = stored.values().find(change.text);
-                 found != stored.values().end())
+            ReadAutoFillData(*stored, change.text);
+        else if (const auto found = stored->values().find(change.text);
+                 found != stored->values().end())
             found->second->forget();
-    pruneModel(stored, memoryLimit_);
-    replaceFile(dataPath_, WriteAutoFillData(stored));
+    pruneModel(*stored, memoryLimit_);
+    replaceFile(dataPath_, WriteAutoFillData(*stored));
     changes_.clear();
     written_ = seen_ = FileState::of(dataPath_);
     if (isWhole)
-        dropMissing(stored);
+        replaceModel(std::move(stored));
 }
 
 bool AFEngine::followDataFile()
@@ -183,19 +183,52 @@ bool AFEngine::followDataFile()
     if (now ? seen_ && seen_->isSame(*now) : !seen_)
         return false;
     seen_ = now;
-    AFModel stored;
-    return readStored(stored, dataPath_) && dropMissing(stored);
+    auto stored = std::make_unique<AFModel>();
+    if (!readStored(*stored, dataPath_))
+        return false;
+    replaceModel(std::move(stored));
+    return true;
 }
 
-bool AFEngine::dropMissing(const AFModel& stored)
+// The open forms go on in it. What was typed there stays, unless it was known here and isn't any
+// more.
+void AFEngine::replaceModel(std::unique_ptr<AFModel> stored)
 {
-    std::vector<AFRef<AFValue>> missing;
-    for (const auto& [text, value] : model_.values())
-        if (value->lastForm != AFValue::never && !stored.values().contains(text))
-            missing.push_back(value);
-    for (AFRef<AFValue>& value : missing)
-        drop(*value);
-    return !missing.empty();
+    const auto dropMissing = [&](AFActiveForm::Values& values) {
+        for (std::optional<std::string>& text : values)
+            if (text && !stored->values().contains(*text))
+                if (const auto known = model_->values().find(*text);
+                    known != model_->values().end() && known->second->lastForm != AFValue::never)
+                    text.reset();
+    };
+    struct OpenForm {
+        AFFormHandle handle;
+        std::vector<std::string> names;
+        AFActiveForm::Values values;
+        std::optional<AFActiveForm::Values> kept;
+    };
+    std::vector<OpenForm> open;
+    for (auto& [handle, form] : forms_) {
+        OpenForm& copy = open.emplace_back(
+            handle, std::vector<std::string>{}, form.getValues(), std::move(form.kept));
+        for (const AFActiveEntry& active : form.entries())
+            copy.names.push_back(active.entry().field().name());
+        dropMissing(copy.values);
+        if (copy.kept)
+            dropMissing(*copy.kept);
+    }
+    forms_.clear();
+    model_ = std::move(stored);
+    for (OpenForm& copy : open) {
+        AFActiveForm& form = forms_.try_emplace(copy.handle, *model_).first->second;
+        for (std::size_t index = 0; index < copy.names.size(); ++index)
+            form.addField(copy.names[index], copy.values[index]);
+        for (std::size_t index = 0; index < copy.names.size(); ++index)
+            if (copy.values[index] == "")
+                form.setFieldValue(
+                    copy.names[index], ""); // by the person, which the form can't tell
+        form.kept = std::move(copy.kept);
+    }
 }
 
 // Reading the file and writing it anew takes the longer the more it holds. So forms only go behind
@@ -259,7 +292,7 @@ void AFEngine::appendForm(const AFActiveForm& form) const
 
 AFFormHandle AFEngine::openForm()
 {
-    return forms_.try_emplace(++lastHandle_, model_).first->first;
+    return forms_.try_emplace(++lastHandle_, *model_).first->first;
 }
 
 AFActiveForm* AFEngine::findForm(AFFormHandle handle)
@@ -283,7 +316,7 @@ void AFEngine::keepForm(AFFormHandle handle)
             isReplaced |= former[index].has_value();
     if (!isReplaced)
         return;
-    AFActiveForm replaced{model_};
+    AFActiveForm replaced{*model_};
     for (std::size_t index = 0; index < former.size(); ++index)
         replaced.addField(form->entries()[index].entry().field().name(), former[index]);
     learn(replaced);
@@ -317,7 +350,7 @@ void AFEngine::learn(AFActiveForm& form)
 void AFEngine::predict(const AFActiveEntry& active, AFValueCandidates& out)
 {
     AFFieldCandidates fields;
-    fieldHeuristic_.rankFields({model_, active.entry().field(), hierarchicalNames_}, fields);
+    fieldHeuristic_.rankFields({*model_, active.entry().field(), hierarchicalNames_}, fields);
     valueHeuristic_.generate({active, fields, typeHeuristic_.typeDistribution(fields)}, out);
 }
 
@@ -351,8 +384,8 @@ void AFEngine::setMemoryLimit(std::uint64_t bytes)
 
 void AFEngine::prune()
 {
-    if (model_.memoryInUse() <= memoryLimit_)
+    if (model_->memoryInUse() <= memoryLimit_)
         return;
-    pruneModel(model_, memoryLimit_);
+    pruneModel(*model_, memoryLimit_);
     appends_ = false; // the file still has them
 }

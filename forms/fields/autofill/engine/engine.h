@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <limits>
+#include <memory>
 #include <sys/stat.h>
 
 using AFFormHandle = std::uint64_t; // never 0, and never given twice
@@ -12,7 +13,8 @@ using AFFormHandle = std::uint64_t; // never 0, and never given twice
 // until its heuristics are loaded. Failures are std::ios_base::failure and AFError.
 class AFEngine {
 public:
-    AFModel& model() { return model_; }
+    // One that is loaded, or that follows the data file, has another place.
+    AFModel& model() { return *model_; }
 
     // With `appends`, each learnt form is added to the data file, and saving leaves that alone.
     void load(std::filesystem::path data, std::filesystem::path heuristics, bool appends);
@@ -20,8 +22,8 @@ public:
     // Brings what was learnt and forgotten here since the last time into the data file, as that is
     // now: other programs of the same person write it, too. Open forms stay open.
     void storeChanges();
-    // Forgets what others have removed from there since the last time, and tells whether that was
-    // anything. It costs next to nothing while the file is the same.
+    // Takes in what others have learnt and removed there since the last time, and tells whether
+    // somebody has written it. It costs next to nothing while the file is the same.
     bool followDataFile();
 
     AFFormHandle openForm();
@@ -61,10 +63,10 @@ private:
     void appendForm(const AFActiveForm& form) const;
     void learn(AFActiveForm& form);
     void drop(AFValue& value);
-    bool dropMissing(const AFModel& stored);
+    void replaceModel(std::unique_ptr<AFModel> stored);
     void predict(const AFActiveEntry& active, AFValueCandidates& out);
 
-    AFModel model_;
+    std::unique_ptr<AFModel> model_ = std::make_unique<AFModel>();
     std::map<AFFormHandle, AFActiveForm> forms_;
     AFFormHandle lastHandle_ = 0;
     AFAggregateFieldHeuristic fieldHeuristic_;

@@ -244,6 +244,11 @@ TEST_F(EngineTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
     EXPECT_TRUE(other.followDataFile());
     EXPECT_FALSE(other.followDataFile()) << "the file is the same";
     EXPECT_FALSE(other.model().values().contains("Jane"));
+    learn({{"Name", "Eve"}, {"Guest", "Kim"}});
+    engine->storeChanges();
+    EXPECT_TRUE(other.followDataFile());
+    EXPECT_EQ(other.suggest(*other.findForm(open), "Guest").front().text, "Kim")
+        << "what others learn is offered in forms that are open, too";
     other.closeForm(open, true);
     other.storeChanges();
     engine->save();

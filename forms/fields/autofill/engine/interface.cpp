@@ -33,7 +33,7 @@ template <class Work> AFStatus guarded(Work work)
     }
 }
 
-// Another program of the same person may have removed entries.
+// Another program of the same person may have learnt or removed entries.
 void followDataFile()
 {
     if (engine().followDataFile())
@@ -79,6 +79,7 @@ AFStatus AFSave()
 
 AFStatus AFStoreChanges()
 {
+    cache.reset();
     return guarded([] { engine().storeChanges(); });
 }
 

@@ -46,6 +46,13 @@ private:
     {
         UITCORE.setItemStyle(list(), severalSelections);
         InitAutoFill();
+        addEntries();
+        SelectListEntryByIndex(list(), 0);
+        updateButtons();
+    }
+
+    void addEntries()
+    {
         std::optional<std::string> value;
         for (AFStatus status = AFFirstValue(value); status == AF_OK && value;
              status = AFNextValue(*value, value)) {
@@ -55,8 +62,6 @@ private:
             UITCORE.setEntryId(AddListEntry(list(), text.handle()), std::ssize(values_));
             values_.push_back(*value);
         }
-        SelectListEntryByIndex(list(), 0);
-        updateButtons();
     }
 
     void notify(Notifier notifier) override
@@ -71,9 +76,11 @@ private:
         if (id == "dele"_id && askToRemove(IDS_QUESTION_REMOVE, "pform_afentries_remove"))
             while (const ListEntry entry = GetSelectedListEntry(list()))
                 remove(entry);
-        if (id == "clea"_id && askToRemove(IDS_QUESTION_REMOVEALL, "pform_afentries_removeall"))
+        if (id == "clea"_id && askToRemove(IDS_QUESTION_REMOVEALL, "pform_afentries_removeall")) {
+            addEntries(); // also what other programs have learnt since
             while (const ListEntry entry = UITCORE.getListEntry(list(), 0))
                 remove(entry);
+        }
         AFStoreChanges();
         updateButtons();
     }
