@@ -16,7 +16,6 @@
 #include <cstdio>
 #include <cstring>
 #include <fstream>
-#include <functional>
 #include <iterator>
 #include <map>
 #include <string>
@@ -41,6 +40,8 @@ using Clock = std::chrono::steady_clock;
 struct Table {
     CabCabinet values;
     CabCabinet stored; // the same as they were in the file
+    // Sections that others have changed since, as those who have read them here know them.
+    std::map<std::string, CabCabinet, std::less<>> former;
     bool changed = false;
     os::Replacement::Version file; // as it was read last
     Clock::time_point looked; // at the file
@@ -106,18 +107,24 @@ bool writeTable(const std::string& name, Table& table)
     return true;
 }
 
-void removeSections(HostCabRecord& values)
+void noteFormerSections(Table& table, HostCabRecord& present)
 {
-    std::vector<std::string> sections;
-    for (const auto& [position, entry] : values.entries)
-        if (std::holds_alternative<CabCabinet>(entry.value))
-            sections.push_back(entry.key);
-    for (const std::string& key : sections)
-        text::removeCabKey(&values, key.c_str());
+    const auto note = [&](HostCabRecord& values) {
+        for (const auto& [position, entry] : values.entries) {
+            if (!std::holds_alternative<CabCabinet>(entry.value))
+                continue;
+            const HostCab known = text::getCabCab(table.values.get(), entry.key.c_str());
+            const HostCab now = text::getCabCab(&present, entry.key.c_str());
+            if (!known || !now || !text::cabsEqual(known, now))
+                table.former.try_emplace(
+                    entry.key, CabCabinet{known ? text::duplicateCab(known) : text::newCab()});
+        }
+    };
+    note(*table.values);
+    note(present);
 }
 
-// What the person has set in another window counts here as well. Sections stay as they are:
-// somebody may have read one to add something, and that is told by what it was then.
+// What the person has set in another window counts here as well.
 void followFile(const std::string& name, Table& table)
 {
     constexpr std::chrono::milliseconds interval{500};
@@ -128,11 +135,10 @@ void followFile(const std::string& name, Table& table)
     const auto version = os::Replacement::versionOf(fileOf(name));
     if (version == std::exchange(table.file, version))
         return;
-    const CabCabinet before{text::duplicateCab(table.stored.get())}, present{readTable(name)};
-    removeSections(*before);
-    removeSections(*present);
-    for (const CabCabinet& values : {std::ref(table.values), std::ref(table.stored)})
-        replayCabChanges(values.get(), before.get(), present.get());
+    CabCabinet present{readTable(name)};
+    noteFormerSections(table, *present);
+    table.values = std::move(present);
+    table.stored.reset(text::duplicateCab(table.values.get()));
 }
 
 Table& tableOf(const char* name)
@@ -227,15 +233,25 @@ void commitPrefTable(const char* name)
         std::fprintf(stderr, "pellumo: cannot write %s\n", fileOf(name).c_str());
 }
 
-HostCab getPrefTable(const char* table, const char* section)
+HostCab getPrefTable(const char* name, const char* section)
 {
-    HostCab values = text::getCabCab(valuesOf(table), section);
+    Table& table = tableOf(name);
+    if (const auto former = table.former.find(section); former != table.former.end())
+        table.former.erase(former);
+    const HostCab values = text::getCabCab(table.values.get(), section);
     return values ? text::duplicateCab(values) : nullptr;
 }
 
-void setPrefTable(const char* table, const char* section, HostCab values)
+// Whoever has read the section before others have changed it keeps what they have set.
+void setPrefTable(const char* name, const char* section, HostCab values)
 {
-    text::putCabCab(changeValuesOf(table), section, values);
+    const HostCab all = changeValuesOf(name);
+    const HostCab present = text::getCabCab(all, section);
+    const auto former = tableOf(name).former.find(section);
+    if (!values || !present || former == tableOf(name).former.end())
+        return text::putCabCab(all, section, values);
+    replayCabChanges(present, former->second.get(), values);
+    former->second.reset(values);
 }
 
 bool getBoolPref(const char* section, const char* key, bool fallback)

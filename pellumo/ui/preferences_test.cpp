@@ -101,14 +101,28 @@ TEST_F(PreferencesTest, WhatAnotherWindowSetsCountsHereAsWell)
 {
     const auto file = os::preferencesFolder() / "pellumo" / "Follow.preferences",
                theirs = file.parent_path() / "theirs";
+    const auto setInSection = [](CabCabinet section, const char* key, int value) {
+        text::putCabInt(section.get(), key, value);
+        setPrefTable("Follow", "Section", section.release());
+    };
+    const auto valueInSection = [](const char* key) {
+        return text::getCabInt(CabCabinet{getPrefTable("Follow", "Section")}.get(), key, 0);
+    };
     setBoolPref("Follow", "on", true);
+    setInSection(CabCabinet{text::newCab()}, "theirs", 1);
     savePreferences();
     std::filesystem::copy_file(file, theirs);
     setBoolPref("Follow", "on", false);
+    setInSection(CabCabinet{text::newCab()}, "ours", 1);
     savePreferences();
+    CabCabinet known{getPrefTable("Follow", "Section")};
     std::filesystem::rename(theirs, file);
     std::this_thread::sleep_for(std::chrono::milliseconds{600});
     EXPECT_TRUE(getBoolPref("Follow", "on", false));
+    setInSection(std::move(known), "new", 1);
+    EXPECT_EQ(valueInSection("theirs") + valueInSection("new"), 2)
+        << "who has read a section before keeps what they have set";
+    EXPECT_EQ(valueInSection("ours"), 0);
 }
 
 TEST_F(PreferencesTest, ListsOfProgramsThatRunAtOnceGrowTogether)

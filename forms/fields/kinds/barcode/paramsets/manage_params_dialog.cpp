@@ -173,8 +173,12 @@ private:
         UITCORE.setItemEnabled(item("exp1"_id), !sets.empty());
     }
 
+    // Another window of the person may have changed them since.
+    void readUserSets() { userSets_ = preferences_.getUserParamSets(); }
+
     void act(DialogItem button)
     {
+        readUserSets();
         if (button == item("del1"_id))
             deleteSelectedSets();
         else if (button == item("new1"_id))
@@ -192,6 +196,7 @@ private:
         if (!AskWithDontShowAgainById(
                 nullptr, IDS_MANAGEBARCODES_CONFIRMDEL, nullptr, questionIcon, true))
             return;
+        readUserSets();
         for (const CAS::Cab& set : selectedSets())
             removeUserSet(ParamSetId{set});
         saveUserSets();
@@ -215,6 +220,7 @@ private:
         CEditParamSet editor{set, reservedIds, userIds};
         if (editor.runModal(CEditParamSet::dialogId) != okItemId)
             return;
+        readUserSets();
         removeUserSet(ParamSetId{editor.getSet()});
         appendUserSet(editor.getSet());
         saveUserSets();
@@ -234,6 +240,7 @@ private:
     void importSets()
     {
         const CParamSetImporter importer{preferences_};
+        readUserSets();
         std::vector<CAS::Cab> sets = setsOf(importer.getResult());
         for (CAS::Cab& set : sets) {
             const CAS::Text name = set.getText("Symbology");
