@@ -10,6 +10,7 @@
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/form_actions.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -204,16 +206,49 @@ bool hasOtherLinks(CosObj before, CosObj now)
         for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
             if (const CosObj link = itemOf(annotations, i);
                 nameOf(entryOf(link, "Subtype"_atom)) == "Link"_atom)
-                take(cos::getObjectNumber(link),
-                    toText(entryOf(entryOf(link, "A"_atom), "URI"_atom)));
+                take(cos::getObjectNumber(link), actionsOf(link).others);
     };
-    visit(before, [&](std::int32_t link, const std::string& address) { known[link] = address; });
+    visit(before, [&](std::int32_t link, const std::string& actions) { known[link] = actions; });
     bool areOther = false;
-    visit(now, [&](std::int32_t link, const std::string& address) {
+    visit(now, [&](std::int32_t link, const std::string& actions) {
         const auto found = known.find(link);
-        areOther = areOther || (link && found != known.end() && found->second != address);
+        areOther = areOther || (link && found != known.end() && found->second != actions);
     });
     return areOther;
+}
+
+std::string describeOtherActions(const FormActions& before, const FormActions& now)
+{
+    return before.calculation != now.calculation ? now.calculation.empty()
+            ? " is not calculated any more\n"
+            : " is calculated differently now\n"
+        : before.others != now.others            ? " works differently now\n"
+                                                 : "";
+}
+
+// What the form will do from now on, whatever it says yet.
+std::string describeActionChanges(RevisionForm& signedForm, RevisionForm& presentForm)
+{
+    std::string changes;
+    const auto add
+        = [&](const std::string& who, const FormActions& before, const FormActions& now) {
+              if (const std::string change = describeOtherActions(before, now); !change.empty())
+                  changes += who + change;
+          };
+    for (const std::string& name : signedForm.names)
+        if (!isNull(presentForm.findField(name)) && !signedForm.mayChangeActions(name))
+            add(quoted(name), signedForm.actionsOfField(name), presentForm.actionsOfField(name));
+    std::map<std::string, FormActions> present;
+    for (const auto& [path, actions] : presentForm.actionsOfXFAForm())
+        present.emplace(path, actions);
+    for (const auto& [path, actions] : signedForm.actionsOfXFAForm()) {
+        add(quoted(path), actions, present[path]);
+        present.erase(path);
+    }
+    for (const auto& [path, actions] : present)
+        add(quoted(path), {}, actions);
+    add("the form", signedForm.actionsOfDocument(), presentForm.actionsOfDocument());
+    return changes;
 }
 
 std::string describePageChanges(
@@ -247,6 +282,8 @@ std::string describePageChanges(
                      || certification == Certification::permitsFillIn)
             && signedForm.looks.ofComments(before) != presentForm.looks.ofComments(now))
             changes += name + " has other comments\n";
+        if (!(actionsOf(before) == actionsOf(now)))
+            changes += name + " works differently now\n";
         changes += describeNewFields(before, now, signedForm, certification);
     }
     for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
@@ -290,6 +327,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
             : describeFieldChange(each, signedForm, search.present,
                 certification == Certification::forbidsChanges
                     || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
+    changes += describeActionChanges(signedForm, search.present);
     changes += describePageChanges(signedForm, search.present, certification);
     return changes.empty() ? ""
                            : "since \"" + escapeDirectionMarks(name) + "\" was signed:\n" + changes;

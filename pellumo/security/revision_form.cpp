@@ -50,6 +50,9 @@ RevisionForm::RevisionForm(CosDoc document, ShownLooks::Fonts fonts)
             names.push_back(name);
         }
     }
+    const CosObj order = entryOf(entryOf(catalog_, internAtom("AcroForm")), "CO"_atom);
+    for (std::int32_t i = 0; i < lengthOf(order); ++i)
+        calculated_.insert(fullNameOf(itemOf(order, i)));
     PageTree tree;
     pages = tree.pages(document);
     std::erase_if(pages, [](CosObj page) { return !isDictionary(page); });
@@ -71,6 +74,44 @@ const ScriptEffects& RevisionForm::scripts()
 bool RevisionForm::mayShowAndHide(const std::string& name)
 {
     return scripts().mayHide(name);
+}
+
+bool RevisionForm::mayChangeActions(const std::string& name)
+{
+    return scripts().mayChangeActions(name);
+}
+
+FormActions RevisionForm::actionsOfField(const std::string& name) const
+{
+    const CosObj field = findField(name);
+    FormActions actions = actionsOf(field);
+    for (const CosObj widget : widgetsOf(field))
+        if (widget != field)
+            actions.add(actionsOf(widget));
+    if (!calculated_.contains(name))
+        actions.calculation.clear();
+    return actions;
+}
+
+FormActions RevisionForm::actionsOfDocument() const
+{
+    FormActions actions = actionsOf(catalog_);
+    std::vector<CosObj> scripts;
+    addNamed(entryOf(entryOf(catalog_, "Names"_atom), "JavaScript"_atom), scripts);
+    for (const CosObj each : scripts)
+        actions.others += describeAction(each);
+    // Some programs keep there where people have read last.
+    if (const CosObj first = entryOf(catalog_, internAtom("OpenAction"));
+        isDictionary(first) && nameOf(entryOf(first, "S"_atom)) != internAtom("GoTo"))
+        actions.others += describeAction(first);
+    return actions;
+}
+
+const XFAActions& RevisionForm::actionsOfXFAForm()
+{
+    if (!xfaActions_)
+        xfaActions_ = xfaActionsOf(catalog_);
+    return *xfaActions_;
 }
 
 bool RevisionForm::isFixed(const std::string& name)

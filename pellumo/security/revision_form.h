@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/security/form_actions.h"
 #include "pellumo/security/script_effects.h"
 #include "pellumo/security/shown_look.h"
 
@@ -20,6 +21,10 @@ public:
 
     CosObj findField(const std::string& name) const; // null for none
     bool mayShowAndHide(const std::string& name); // by a script or an action
+    bool mayChangeActions(const std::string& name); // by a script
+    FormActions actionsOfField(const std::string& name) const; // and of its widgets
+    FormActions actionsOfDocument() const;
+    const XFAActions& actionsOfXFAForm();
     // Whether nobody may fill in the field, neither people nor scripts, so that its value stays as
     // the texts of the pages do.
     bool isFixed(const std::string& name);
@@ -36,7 +41,9 @@ private:
     const ScriptEffects& scripts();
 
     CosObj catalog_;
+    std::unordered_set<std::string> calculated_; // in the form's order of calculation
     std::optional<ScriptEffects> scripts_; // once they are asked for
+    std::optional<XFAActions> xfaActions_;
 };
 
 }

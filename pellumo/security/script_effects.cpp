@@ -3,12 +3,10 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
-#include "pellumo/cos/stream_data.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_locks.h"
-#include "pellumo/support/byte_stream.h"
-#include "pellumo/support/support.h"
+#include "pellumo/security/form_actions.h"
 
 #include <algorithm>
 #include <iterator>
@@ -101,6 +99,11 @@ bool hides(const std::string& part)
     return hasWord(part, "display") || hasWord(part, "hidden") || hasWord(part, "presence");
 }
 
+bool setsActions(const std::string& part)
+{
+    return hasWord(part, "setAction") || hasWord(part, "calcOrderIndex");
+}
+
 // Not only that of the field that it belongs to.
 bool setsValue(const std::string& part)
 {
@@ -137,16 +140,6 @@ std::vector<std::string> findActing(
         parts.erase(found.begin(), found.end());
     } while (!functions.empty());
     return acting;
-}
-
-std::string packetText(CosObj stream)
-{
-    std::string data;
-    if (const ByteStream decoded = cos::openStreamData(stream, CosData::decoded)) {
-        data = readToEnd(decoded);
-        support::closeStream(decoded);
-    }
-    return data;
 }
 
 // Whether a script of an XFA form takes itself for more than to read its value.
@@ -190,14 +183,10 @@ bool hasName(std::string_view text, std::string_view name)
 ScriptEffects::ScriptEffects(CosObj catalog)
 {
     visitAll(catalog, [&](CosObj object) { addActionsOf(object); });
-    const CosObj packets = entryOf(entryOf(catalog, internAtom("AcroForm")), internAtom("XFA"));
-    if (isKind(packets, CosKind::stream))
-        addXFAScripts(packetText(packets));
-    for (std::int32_t i = 0; i + 1 < lengthOf(packets); i += 2)
-        if (toText(itemOf(packets, i)) == "template"
-            && isKind(itemOf(packets, i + 1), CosKind::stream))
-            addXFAScripts(packetText(itemOf(packets, i + 1)));
+    for (const std::string& design : xfaDesignsOf(catalog))
+        addXFAScripts(design);
     filling_ = findActing(hiding_, setsValue);
+    changing_ = findActing(hiding_, setsActions);
     hiding_ = findActing(std::move(hiding_), hides);
 }
 

@@ -8,13 +8,17 @@
 
 namespace pellumo::security {
 
-// Which fields a form's own scripts and actions may fill in, show and hide, by what these say. A
-// script that only reads a field can't. Where it isn't clear, they may.
+// Which fields a form's own scripts and actions may fill in, show, hide, and give others of their
+// kind, by what these say. A script that only reads a field can't. Where it isn't clear, they may.
 class ScriptEffects {
 public:
     explicit ScriptEffects(CosObj catalog);
 
     bool mayHide(const std::string& fieldName) const { return mayReach(hiding_, fieldName); }
+    bool mayChangeActions(const std::string& fieldName) const
+    {
+        return mayReach(changing_, fieldName);
+    }
     // What the field's own scripts calculate aside.
     bool mayFillIn(const std::string& fieldName) const { return mayReach(filling_, fieldName); }
 
@@ -26,7 +30,7 @@ private:
     void addXFAScripts(std::string_view design);
     static bool mayReach(const Parts& parts, const std::string& fieldName);
 
-    Parts hiding_, filling_;
+    Parts hiding_, filling_, changing_;
 };
 
 }

@@ -118,8 +118,10 @@ for kind in '' allowNone; do
     expect 0 '' "$work/changed.pdf" fields
     ! grep -q 'signatures forbid' "$work/err" || fail 'a signed form is said to be changed'
     overwrite "$work/changed.pdf" '>6</sum' '>8</sum'
+    overwrite "$work/changed.pdf" '>2 * n' '>3 * n'
     valid "$work/changed.pdf"
     expect 0 '' "$work/changed.pdf" fields
+    grep -q '"f.sum" is calculated differently now' "$work/err" || fail "$kind: nobody hears of another formula"
     grep -A 1 'signatures forbid' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$kind: nobody hears of changed data"
 done
 # Other programs sign without a word on what the form locks. Whoever signs next covers the change.

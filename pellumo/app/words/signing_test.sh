@@ -89,6 +89,8 @@ done
 expect 0 '' "$sample" type name Ann script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/named.pdf"
 qpdf --qdf --object-streams=disable "$work/named.pdf" - |
     LC_ALL=C sed 's|/T (seal)|& /Lock << /Type /SigFieldLock /Action /Include /Fields [ (name) ] >>|' | fix-qdf >"$work/locking.pdf"
+expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addScript("all", "var rate = 2");
+    getField("notes").setAction("Calculate", "event.value = 3"); getField("agree").setAction("MouseUp", "app.beep()")' save "$work/counting.pdf"
 expect 0 '' "$work/named.pdf" script 'getField("name").readonly = true; 1' save "$work/fixed.pdf"
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
@@ -109,6 +111,9 @@ named:default:/Annots [:/Annots [ << /Subtype /Widget /FT /Tx /T (x) >> :"x" is 
 named::/Rect [20.0 20.0 :/Rect [20.0 90.0 :"seal" is in another place now
 named::/Type /Catalog:/Type /Catalog /OCProperties << /D << /OFF [ 1 0 R ] >> >>:other layers of the pages are shown now
 named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Boss"
+counting::value = 3:value = 4:"notes" is calculated differently now
+counting:default:app.beep:app.exit:"agree" works differently now
+counting::rate = 2:rate = 3:the form works differently now
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
 # So does who comes to that file by its data, which open it all the same.
