@@ -427,6 +427,9 @@ cp "$work/plain-old.pdf" "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default && ! pdfsig "$work/unsigned.pdf" >"$work/out" 2>&1 || grep -q 'not signed' "$work/out" ||
     fail 'an old total is signed without a question'
 grep -q '"total" is "6" and would be "21"' "$work/err" || fail 'nobody hears that he signs an old total'
+expect 0 '' --no-scripts "$work/plain-old.pdf" type total '' save "$work/unsigned.pdf"
+signing "$work/unsigned.pdf" seal default
+grep -q '"total" is empty and would be "21"' "$work/err" || fail 'nobody hears that he signs without a total'
 agreeing=(answer Sign)
 sign "$work/plain-old.pdf" seal default
 agreeing=()

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
+#include "forms/document/formdata/form_reset.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/fields/above/workflow.h"
@@ -18,6 +19,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <type_traits>
@@ -48,15 +50,22 @@ std::string describeOldTotals(PDDoc document)
     if (!copy)
         return lines;
     const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
-    for (const XFAOwnValue& old : totals.replaced) {
-        CPDField* const now = FindFieldByName(
-            GetAllFields(copy.get(), true), FormString::fromText(old.field.handle()));
-        if (now)
-            lines += '"' + escapeDirectionMarks(old.field.utf8()) + "\" is \""
-                + escapeDirectionMarks(old.value.utf8()) + "\" and would be \""
-                + escapeDirectionMarks(now->getValueKey(FormString::utf16).toText().utf8())
-                + "\"\n";
-    }
+    // What a blank form calculates is for those who fill it in.
+    const bool isFilledIn = HoldsEntries(document);
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        const CAS::Text name = field->getFullName().toText();
+        const auto calculated = totals.values.find(name);
+        if (calculated == totals.values.end())
+            return true;
+        const CAS::Text before = field->getValueKey(FormString::utf16).toText();
+        const bool isOld = std::ranges::any_of(
+            totals.replaced, [&](const XFAOwnValue& old) { return old.field.compare(name) == 0; });
+        if (isOld || (before.isEmpty() && isFilledIn && !IsSameTotal({}, calculated->second)))
+            lines += '"' + escapeDirectionMarks(name.utf8()) + "\" is "
+                + (before.isEmpty() ? "empty" : '"' + escapeDirectionMarks(before.utf8()) + '"')
+                + " and would be \"" + escapeDirectionMarks(calculated->second.utf8()) + "\"\n";
+        return true;
+    });
     return lines;
 }
 
