@@ -122,9 +122,10 @@ TEST_F(WorkflowActionsTest, MovedFilesAreFoundAgain)
     EXPECT_FALSE(fs::exists(at("new.pdf")));
     EXPECT_EQ(OpenWorkflowDataSet(text("w")), OpenResult::cancelled);
     EXPECT_THAT(told, HasSubstr("Lost.PDF\" is another file by now"));
-    fs::remove(at("Lost.PDF"));
+    fs::rename(at("Lost.PDF"), at("lost.pdf"));
     choices = {"other.pdf", "moved.pdf", "set.pdf", "new.pdf"};
     EXPECT_TRUE(OpenWorkflowForm(text("w")));
+    EXPECT_THAT(told, HasSubstr("lost.pdf\" is another file by now"));
     EXPECT_THAT(told, HasSubstr("This file is not the form \"Form.PDF\""));
     EXPECT_EQ(info().getFormFilePath().utf8(), at("moved.pdf"));
     EXPECT_EQ(OpenWorkflowDataSet(text("w")), OpenResult::opened);

@@ -95,6 +95,19 @@ bool verifyFile(
     return belongs;
 }
 
+// Next year's form often gets the name of this year's.
+bool isFormOfOther(const CAS::Path& path, const CAS::Text& workflowId)
+{
+    bool isOfOther = false;
+    tryHost([&] { // one with a password is opened as it is
+        const FormFile file{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+        const DocFormState* state = GetOpenDocuments().getDocStateForDocument(file.get());
+        isOfOther = state
+            && state->getWorkflowText("workflowId").compare(GetPlainWorkflowId(workflowId)) != 0;
+    });
+    return isOfOther;
+}
+
 CAS::Path chooseForm(const CAS::Path& start)
 {
     const std::vector<CAS::Path> chosen
@@ -169,13 +182,15 @@ bool OpenWorkflowForm(const CAS::Text& workflowId)
         return true;
     }
     CAS::Path path = ParseRecordPath(stored);
-    if (path.hasPath() && path.isFile())
+    const bool isThere = path.hasPath() && path.isFile();
+    if (isThere && !isFormOfOther(path, workflowId))
         return PeluView.openDocFromFile(path.handle(), path.fileSystem(), nullptr);
     if (bringToFront(workflowId, WorkflowState::distributedForm))
         return true;
-    if (AskWithTwoButtonsByCode(nullptr, IDS_ERROR_CANNOT_FIND_FORM_FILE, IDS_OK_BUTTON,
-            IDS_CANCEL_BUTTON, questionIcon)
-        != 1)
+    CAS::Text question = isThere ? MakeUIStringTextByKey("$$$/Dialogs/Tracker/OtherForm")
+                                 : MakeUIStringText(IDS_ERROR_CANNOT_FIND_FORM_FILE);
+    question.replaceCString("%1", NameInMessage(GetPathDisplayText(path)));
+    if (AskWithTwoButtons(nullptr, question, IDS_OK_BUTTON, IDS_CANCEL_BUTTON, questionIcon) != 1)
         return false;
     PDDoc form = nullptr;
     do {
