@@ -12,7 +12,10 @@
 #include "forms/host/script_engine/string_escapes.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/eshft.h"
+#include "pellumo/api/numeric_text.h"
 
+#include <algorithm>
+#include <array>
 #include <optional>
 #include <span>
 
@@ -160,6 +163,20 @@ FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma)
     const FormString amount = withCurrency(text);
     const FormString number = ReadWrittenAmount(amount, hasDecimalComma, {});
     return number == amount ? text : number;
+}
+
+bool MayBeSameAmount(const FormString& one, const FormString& other)
+{
+    const auto readings = [](const FormString& text) {
+        return std::array{text.toText().utf8(), ReadTypedAmount(text, false).toText().utf8(),
+            ReadTypedAmount(text, true).toText().utf8()};
+    };
+    const auto own = readings(one), others = readings(other);
+    return std::ranges::any_of(own, [&](const std::string& amount) {
+        return readNumericText(amount) && std::ranges::any_of(others, [&](const std::string& same) {
+            return isSameValue(amount, same);
+        });
+    });
 }
 
 FormString ReadStoredNumber(CPDField& field, const FormString& value)

@@ -26,6 +26,9 @@ FormString ReadWrittenAmount(
 // The same for a text that people have typed where nothing has read it. There, "1.200" is 1200 with
 // a decimal comma, while a stored value of that text is 1.2.
 FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma);
+// Whether both may be one amount, where nothing tells which decimal mark they have: "41,00" is 41,
+// and "1.250" is 1250 or 1.25.
+bool MayBeSameAmount(const FormString& one, const FormString& other);
 
 // While a total of the built-in kinds is calculated, what people have typed into fields without a
 // format is read as the total shows its numbers: "10,000" is 10 or 10000, and "20 EUR" is 20.

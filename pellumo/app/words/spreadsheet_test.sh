@@ -558,6 +558,15 @@ tells 'other texts for the same codes.*: day\.'
 answer new '["Skiing", "1"], ["Chess", "2"]' Chess
 merge 0 "$work/days.csv" "$work"/{last,new}.pdf
 tr '\r' ' ' <"$work/days.csv" | grep -q '"Friday" .*"Chess"' || fail "two items are one answer: $(tr '\r' ' ' <"$work/days.csv")"
+# This year's form may have the name of last year's, and data as people write their amounts: the price tells the years apart.
+for year in '40 Judo' '41 Ludo'; do
+    answer "fee${year% *}" "['${year#* }', '1']" "${year#* }" "const fee = addField('fee', 'text', 0, [20, 300, 200, 280]);
+        fee.value = '${year% *}'; fee.readonly = true"
+done
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='day'><value>1</value></field><field name='fee'><value>41,00</value></field>" |
+    sed "s,</xfdf>,<f href='fee40.pdf'/>&,"; } >"$work/fees.xfdf"
+merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
+grep -q 'fees.xfdf,"Ludo"' "$work/days.csv" || fail "a form reads data with another price: $(tr '\r' ' ' <"$work/days.csv")"
 # A format doesn't make a form the one of data that name none, and a total that last year's has not is not theirs.
 answer plain '["Monday", "1"], ["Friday", "2"]' Friday 'addField("on", "text", 0, [20, 300, 200, 280])'
 answer dated '["Sunday", "1"], ["Monday", "2"]' Monday 'const on = addField("on", "text", 0, [20, 300, 200, 280])

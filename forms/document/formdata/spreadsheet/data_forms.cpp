@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -83,23 +84,23 @@ bool isSameCell(const CAS::Text& one, const CAS::Text& other)
     return isSameValue(textOf(one).utf8(), textOf(other).utf8());
 }
 
-// Whether the field could have got this answer from a person who sees the form.
-bool mayHave(CPDField& field, const CAS::Text& answer)
+// Whether the field could have got this answer from a person who sees the blank form. The field may
+// have another answer now, which is among its items then.
+bool mayHave(CPDField& field, const FormLists& lists, const CAS::Text& answer)
 {
-    const FormString text = FormString::fromText(answer.handle());
     const Atom type = field.getType();
     if (type == "CheckBox"_atom || type == "RadioButton"_atom)
-        return FindButtonValue(static_cast<CChkBxBasedField&>(field), text).has_value();
-    if (type != "ComboBox"_atom && type != "ListBox"_atom)
-        return true;
-    const auto items
-        = static_cast<CChoiceBasedField&>(field).buildOptionList(FormString::utf16).options;
-    return items.empty() || std::ranges::any_of(items, [&](const ChoiceOption& item) {
-        return item.key().compareChars(text) == 0 || item.display.compareChars(text) == 0;
-    });
+        return FindButtonValue(
+            static_cast<CChkBxBasedField&>(field), FormString::fromText(answer.handle()))
+            .has_value();
+    const auto list = lists.items.find(std::u16string{field.getFullName().units()});
+    return list == lists.items.end() || list->second.empty()
+        || std::ranges::any_of(list->second, [&](const auto& item) {
+               return item.first == answer.units() || item.second == answer.units();
+           });
 }
 
-using Nearness = std::vector<std::pair<const DataForm*, Likeness>>;
+using Nearness = KnownForms<DataForm>;
 using DataRows = std::span<const DataRow>;
 
 // The answers of two children in one file are no other version of the form that both have.
@@ -134,8 +135,7 @@ Nearness compare(DataRows rows, const DataForms& forms)
                         return form->columns.areAllIn(row.asWritten);
                     })});
     dropJoinedForms(known);
-    if (mayLackFields(rows)
-        && std::ranges::all_of(known, [](const auto& each) { return each.second.identity == 0; }))
+    if (mayLackFields(rows))
         for (auto& [form, likeness] : known)
             likeness.hasSameFields = false;
     return known;
@@ -166,17 +166,21 @@ bool isCopyWithoutFormats(const DataForm& copy, const DataForm& form)
            });
 }
 
-auto countMisfitsIn(DataRows rows, const std::vector<const DataForm*>& forms)
+std::vector<const DataForm*> findFormsOf(DataRows rows, const Nearness& known)
 {
-    // A form without formats has nothing against any text.
-    const bool haveFormats
-        = std::ranges::all_of(forms, [](const DataForm* form) { return form->numbers.hasFormats; });
-    return [rows, haveFormats](const DataForm& form) {
-        std::size_t misfits = 0;
-        for (const DataRow& row : rows)
-            misfits += form.countMisfits(row.asWritten, haveFormats);
-        return misfits;
-    };
+    std::vector<const ExportRow*> cells;
+    for (const DataRow& row : rows)
+        cells.push_back(&row.asWritten);
+    return FindFormsOfData(known, cells, [&](const DataForm& form) {
+        Misfits all;
+        for (const DataRow& row : rows) {
+            const Misfits own = form.findMisfits(row);
+            all.values += own.values;
+            if (own.formats)
+                all.formats = all.formats.value_or(0) + *own.formats;
+        }
+        return all;
+    });
 }
 
 }
@@ -189,8 +193,17 @@ Likeness::Likeness(
         // A file that nobody has saved again has one identifier twice, and may have passed it on.
         const bool isSaved = !file.copy.empty() && file.copy != file.id;
         isSameCopy = isSameCopy || (isSaved && file.copy == named.copy);
+        hasSameId = hasSameId || (!named.id.empty() && file.id == named.id);
+        hasSameFile = hasSameFile || (!named.file.empty() && file.file == named.file);
         identity = std::max(identity, CompareIdentities(named, file));
     }
+}
+
+bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other)
+{
+    return isSameCell(cell, other)
+        || MayBeSameAmount(FormString::fromText(textOf(cell).handle()),
+            FormString::fromText(textOf(other).handle()));
 }
 
 EmptyFormTotals::EmptyFormTotals(PDDoc form)
@@ -313,24 +326,28 @@ bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& tota
     });
 }
 
-std::size_t DataForm::countMisfits(const ExportRow& row, bool withFormats) const
+Misfits DataForm::findMisfits(const DataRow& row) const
 {
-    const ReadCells read = ReadDataCells(form, row);
-    std::size_t misfits = withFormats ? read.unread : 0;
+    const ReadCells read = ReadDataCells(form, row.asWritten);
+    Misfits misfits;
+    if (numbers.hasFormats)
+        misfits.formats = read.unread;
     CPDFieldTree* const fields = GetAllFields(form, true);
-    for (const auto& [column, cell] : row) {
+    for (const auto& [column, cell] : row.asWritten) {
         const CAS::Text answer = textOf(cell);
         if (answer.isEmpty())
             continue;
         if (const auto constant = constants.find(column); constant != constants.end()) {
             const auto meant = read.cells.find(column);
-            misfits
-                += !isSameCell(constant->second, meant == read.cells.end() ? cell : meant->second);
+            misfits.values += !MaySayTheSame(cell, constant->second)
+                && (meant == read.cells.end() || !isSameCell(constant->second, meant->second));
         } else if (CPDField* const field
             = FindFieldByName(fields, FormString::fromText(column.handle()))) {
-            misfits += !mayHave(*field, answer);
+            misfits.values += !mayHave(*field, lists, answer);
         }
     }
+    if (whole.calculates)
+        misfits.values += !calculate(row).note.isEmpty();
     return misfits;
 }
 
@@ -349,28 +366,14 @@ std::vector<const DataForm*> FindReaders(DataRows rows, const DataForms& forms)
             return isCopyWithoutFormats(*each.first, *other.first);
         });
     });
-    std::vector<const DataForm*> readers;
-    for (const auto& [form, likeness] : known)
-        if (std::ranges::none_of(known, [&](const auto& other) {
-                return other.second.byIdentity() > likeness.byIdentity();
-            }))
-            readers.push_back(form);
-    KeepFittest(readers, countMisfitsIn(rows, readers));
-    KeepFittest(readers, [&](const DataForm& form) { // which may have other totals than the data
-        return form.whole.calculates ? std::ranges::count_if(
-                   rows, [&](const DataRow& row) { return !form.calculate(row).note.isEmpty(); })
-                                     : 0;
-    });
-    return readers;
+    return findFormsOf(rows, known);
 }
 
 std::vector<const DataForm*> FindCalculatingForms(DataRows rows, const DataForms& forms)
 {
     Nearness known = compare(rows, forms);
     std::erase_if(known, [](const auto& each) { return !each.first->whole.calculates; });
-    std::vector<const DataForm*> nearest = FindNearest(known);
-    KeepFittest(nearest, countMisfitsIn(rows, nearest));
-    return nearest;
+    return findFormsOf(rows, known);
 }
 
 void ReadDataRow(

@@ -5,8 +5,8 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <span>
-#include <tuple>
 
 // The fields of a plain form.
 class FormColumns {
@@ -20,42 +20,70 @@ private:
     OrderedTextSet fields_, leftOut_;
 };
 
-// How near a form is to data. Their file may have been replaced by a later version of the form, and
-// many data leave out what is empty: so neither its name nor its fields tell all.
+// What data name of a form's files, and whether they have all of its fields.
 struct Likeness {
     Likeness(const FormIdentity& named, const std::vector<FormIdentity>& files, bool hasSameFields);
-    auto byFields() const { return std::tuple{isSameCopy, hasSameFields, identity}; }
-    auto byIdentity() const { return std::tuple{isSameCopy, identity, hasSameFields}; }
 
-    bool isSameCopy = false, hasSameFields;
-    int identity = 0;
+    bool isSameCopy = false, hasSameId = false, hasSameFile = false, hasSameFields;
+    int identity = 0; // as that of one file
 };
 
-// Those to which no other one is nearer.
-template <class Form>
-std::vector<const Form*> FindNearest(const std::vector<std::pair<const Form*, Likeness>>& forms)
+template <class Form> using KnownForms = std::vector<std::pair<const Form*, Likeness>>;
+
+bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other); // as one amount, too
+
+// Whether each of the forms has another price than the data: theirs is a version that isn't there.
+template <class Form> bool AreOfMissingVersion(const ExportRow& row, const KnownForms<Form>& forms)
 {
-    std::vector<const Form*> nearest;
-    for (const auto& [form, likeness] : forms)
-        if (std::ranges::none_of(forms,
-                [&](const auto& other) { return other.second.byFields() > likeness.byFields(); })
-            || std::ranges::none_of(forms, [&](const auto& other) {
-                   return other.second.byIdentity() > likeness.byIdentity();
-               }))
-            nearest.push_back(form);
-    return nearest;
+    return std::ranges::any_of(row, [&](const auto& cell) {
+        std::vector<const CAS::Text*> prices;
+        for (const auto& [form, likeness] : forms)
+            if (const auto own = form->constants.find(cell.first);
+                own != form->constants.end() && !MaySayTheSame(cell.second, own->second))
+                prices.push_back(&own->second);
+        return prices.size() == forms.size() && cell.second.units() != QuoteCell(u"")
+            && std::ranges::any_of(prices,
+                [&](const CAS::Text* price) { return !MaySayTheSame(*price, *prices.front()); });
+    });
 }
 
-// Of several forms, those in which the least speaks against the data.
-template <class Form, class Count>
-void KeepFittest(std::vector<const Form*>& forms, const Count& countMisfits)
+// The forms from which data may come, of those that have their fields: the one whose identifier
+// they name, or else the one that fits them best. The name of its file tells only such apart that
+// fit equally well, since this year's form may have that of last year's. There are several where
+// nothing decides.
+template <class Form, class Measure>
+std::vector<const Form*> FindFormsOfData(
+    KnownForms<Form> known, const std::vector<const ExportRow*>& rows, const Measure& measure)
 {
-    if (forms.size() < 2)
-        return;
-    std::map<std::size_t, std::vector<const Form*>> byMisfits;
-    for (const Form* const form : forms)
-        byMisfits[countMisfits(*form)].push_back(form);
-    forms = std::move(byMisfits.begin()->second);
+    const auto keepBest = [&](const auto& rate) {
+        if (known.size() < 2)
+            return;
+        std::map<std::size_t, KnownForms<Form>> byRate;
+        for (const auto& each : known)
+            byRate[rate(each)].push_back(each);
+        known = std::move(byRate.begin()->second);
+    };
+    keepBest([](const auto& each) { return !each.second.isSameCopy; });
+    keepBest([](const auto& each) { return !each.second.hasSameId; });
+    const bool isVersionThere = std::ranges::none_of(
+        rows, [&](const ExportRow* row) { return AreOfMissingVersion(*row, known); });
+    if (isVersionThere)
+        keepBest([](const auto& each) { return !each.second.hasSameFields; });
+    std::map<const Form*, Misfits> misfits;
+    if (known.size() > 1)
+        for (const auto& [form, likeness] : known)
+            misfits.emplace(form, measure(*form));
+    if (isVersionThere) {
+        keepBest([&](const auto& each) { return misfits[each.first].values; });
+        keepBest([](const auto& each) { return !each.second.hasSameFile; });
+    }
+    if (std::ranges::all_of(
+            known, [&](const auto& each) { return misfits[each.first].formats.has_value(); }))
+        keepBest([&](const auto& each) { return *misfits[each.first].formats; });
+    std::vector<const Form*> forms;
+    for (const auto& [form, likeness] : known)
+        forms.push_back(form);
+    return forms;
 }
 
 // Puts what the row says into the form's fields, and what these have begun with into the others.
@@ -82,9 +110,7 @@ struct DataForm {
     // Who fills in the form with scripts has all of its totals. What he has otherwise may come from
     // another version of the form, unless the data name this very file.
     bool mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const;
-    // Values that the form wouldn't have: dates and words that it doesn't write, items of another
-    // version, or last year's price. Without formats, only the latter two.
-    std::size_t countMisfits(const ExportRow& row, bool withFormats) const;
+    Misfits findMisfits(const DataRow& row) const;
 
     WholeForm& whole;
     std::vector<FormIdentity> files; // also of others that are like it
@@ -102,11 +128,9 @@ using DataForms = std::vector<std::unique_ptr<DataForm>>;
 
 bool IsAmount(const CAS::Text& total); // and not 0
 
-// Those from which the rows of one file may come: the one that they name, or else the one that fits
-// them best. There are several where nothing tells them apart.
+// Those that can read the rows of one file.
 std::vector<const DataForm*> FindReaders(std::span<const DataRow> rows, const DataForms& forms);
-// The same among those that calculate. A version with the same fields may be nearer to the data
-// than the file that they name.
+// The same among those that calculate.
 std::vector<const DataForm*> FindCalculatingForms(
     std::span<const DataRow> rows, const DataForms& forms);
 

@@ -501,9 +501,9 @@ ExportRow ReadXFAConstants(PDDoc document)
     return constants;
 }
 
-std::size_t CountXFAMisfits(PDDoc document, const ExportRow& row, const ExportRow& constants)
+Misfits FindXFAMisfits(PDDoc document, const ExportRow& row, const ExportRow& constants)
 {
-    std::size_t misfits = 0;
+    Misfits misfits{.formats = 0};
     forEachBoundField(document, [&](const XFANode& node, const CAS::Text& column) {
         const auto cell = row.find(column);
         if (cell == row.end() || cell->second.units() == QuoteCell(u"") || IsXFACalculated(*node))
@@ -511,20 +511,19 @@ std::size_t CountXFAMisfits(PDDoc document, const ExportRow& row, const ExportRo
         const xqString value = GetXFARawValueText(*node);
         const auto number = readNumericText(value.view());
         if (const auto constant = constants.find(column); constant != constants.end()) {
-            misfits += constant->second.compare(cellOf(*node)) != 0
+            misfits.values += constant->second.compare(cellOf(*node)) != 0
                 && (!number || number != readNumericText(textOfCell(constant->second).utf8()));
             return;
         }
         auto* const field = dynamic_cast<XFAFieldImpl*>(node.get());
         if (!field)
             return;
-        const bool isChoice = GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList
-            && GetXFABoundData(field)->getTag() != XFATag::dataGroup;
-        const bool isRead = IsXFANumeric(PeekXFAValueContent(*field)) ? number.has_value()
-            : HoldsXFADateOrTime(*field)                              ? IsISODate(value.view())
-            : isChoice && field->getItemCount() > 0 ? !field->lookupDisplayText(value).isEmpty()
-                                                    : true;
-        misfits += !isRead;
+        const bool isNumber = IsXFANumeric(PeekXFAValueContent(*field));
+        if (isNumber || HoldsXFADateOrTime(*field))
+            *misfits.formats += isNumber ? !number.has_value() : !IsISODate(value.view());
+        else if (GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList
+            && GetXFABoundData(field)->getTag() != XFATag::dataGroup && field->getItemCount() > 0)
+            misfits.values += field->lookupDisplayText(value).isEmpty();
     });
     return misfits;
 }

@@ -155,9 +155,14 @@ void ReadXFAAnswers(PDDoc form, const std::string& rowKey, CollectedFiles& colle
 
 // What nobody can fill in there, such as a price.
 ExportRow ReadXFAConstants(PDDoc form);
-// Cells that a form with these answers doesn't keep as it would: words in the place of numbers and
-// dates, items of another version, or last year's price.
-std::size_t CountXFAMisfits(PDDoc form, const ExportRow& row, const ExportRow& constants);
+// What speaks against a form as the one from which data come.
+struct Misfits {
+    std::size_t values = 0; // last year's price, items of another version, other totals
+    // Dates and numbers that it doesn't write so. One without formats has nothing against any text.
+    std::optional<std::size_t> formats;
+};
+// The form has these answers.
+Misfits FindXFAMisfits(PDDoc form, const ExportRow& row, const ExportRow& constants);
 
 // As the form reads what somebody has typed or chosen in another viewer. False for words that it
 // can't keep.

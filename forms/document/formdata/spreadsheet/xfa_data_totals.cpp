@@ -193,6 +193,19 @@ CAS::Text sentTotal(
         : sent;
 }
 
+// The form has calculated the data anew. What it has without any is no total of theirs.
+std::size_t countOtherTotals(const XFADataRow& data, const XFADataForm& form, const ExportRow& row)
+{
+    ExportRow totals;
+    OrderedTextSet columns;
+    ReadXFATotals(form.totals.form(), totals, columns);
+    return std::ranges::count_if(totals, [&](const auto& total) {
+        const CAS::Text sent = sentTotal(data, form, row, total.first);
+        return !sent.isEmpty() && !isSameTotal(textOf(totals, total.first), sent)
+            && !isSameTotal(textOf(form.emptyTotals, total.first), sent);
+    });
+}
+
 // The form that has the most of the answers, if that are more than half.
 const XFADataForm* findVersion(
     const Names& answers, const std::vector<XFADataForm>& forms, Names XFADataForm::*names)
@@ -234,7 +247,7 @@ Readers completeTotals(
 {
     ExportRow& row = collected.rows[data.key];
     const auto names = data.isOfFields ? &XFADataForm::fields : &XFADataForm::columns;
-    std::vector<std::pair<const XFADataForm*, Likeness>> known;
+    KnownForms<XFADataForm> known;
     const auto findThoseWith = [&](const Names& told) {
         for (const XFADataForm& form : forms)
             if (!told.empty() && std::ranges::includes(form.*names, told))
@@ -248,15 +261,16 @@ Readers completeTotals(
         findThoseWith(data.answers);
     // Data without any empty fields may have left them out, so that another version fits as well.
     if (std::ranges::none_of(
-            row, [](const auto& cell) { return cell.second.units() == QuoteCell(u""); })
-        && std::ranges::all_of(known, [](const auto& each) { return each.second.identity == 0; }))
+            row, [](const auto& cell) { return cell.second.units() == QuoteCell(u""); }))
         for (auto& [form, likeness] : known)
             likeness.hasSameFields = false;
-    std::vector<const XFADataForm*> candidates = FindNearest(known);
-    KeepFittest(candidates, [&](const XFADataForm& form) {
-        const std::size_t withoutRow = data.open(form.totals).size();
-        return withoutRow + CountXFAMisfits(form.totals.form(), row, form.constants);
-    });
+    std::vector<const XFADataForm*> candidates
+        = FindFormsOfData(known, {&row}, [&](const XFADataForm& form) {
+              const std::size_t withoutRow = data.open(form.totals).size();
+              Misfits misfits = FindXFAMisfits(form.totals.form(), row, form.constants);
+              misfits.values += withoutRow + countOtherTotals(data, form, row);
+              return misfits;
+          });
     // Where all lack some of the answers, theirs is another version, which may calculate otherwise.
     const bool isOtherVersion = candidates.empty();
     if (isOtherVersion)

@@ -16,6 +16,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/shown_numbers.h"
@@ -61,10 +62,12 @@ bool isByHand(CPDField& field, const CAS::Text& calculated)
         && (calculated.isEmpty() || numberOf(field, calculated) == 0);
 }
 
-// Whether the form says there what the person has written: 1250 for "1.250".
+// Whether the form says there what the person has written: 1250 for "1.250". Scripts may write the
+// amounts of a form without formats as people do: "348,00".
 bool saysWhatWasSent(CPDField& field, const FormString& sent, const FormString& now)
 {
-    return sent.isEmpty() || ReadNumberByHand(field, sent) == now;
+    return sent.isEmpty() || ReadNumberByHand(field, sent) == now
+        || (GetTypedFormat(field) == TypedFormat::text && MayBeSameAmount(sent, now));
 }
 
 // A price may depend on no other field. A date that does is that of today.
