@@ -611,6 +611,13 @@ bool CAsyncWFStore::countArrival()
     return true;
 }
 
+bool CAsyncWFStore::areFilesComing() const
+{
+    return std::ranges::any_of(childrenOf(folder_), [&](TrackerNode node) {
+        return statusOf(node) == trackerNoAnswerYet && !deleted_.contains(node);
+    });
+}
+
 void CAsyncWFStore::endRefresh()
 {
     baselineCount_ = expectedNew_ = -1;

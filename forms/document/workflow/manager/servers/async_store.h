@@ -72,6 +72,8 @@ public:
     // After true there is nothing new, and that is to be told.
     bool onFolderCompleted(std::int32_t childCount);
     bool isRefreshing() const { return baselineCount_ >= 0; }
+    // Whether this program of the person's or another one is still fetching some files.
+    bool areFilesComing() const;
     bool isNewChild(TrackerNode node) const;
     bool countArrival(); // true for the last one
 

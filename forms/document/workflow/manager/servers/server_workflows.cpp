@@ -169,8 +169,9 @@ void updateDataSet(DocFormState& dataSet)
 {
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     const std::shared_ptr<CAsyncWFStore> store = FindServerStore(workflowId);
-    // While new ones are still coming, there is an update at the end.
-    if (!store || store->isRefreshing() || std::exchange(store->isImporting, true))
+    // While new ones are still coming, there is an update at the end, with all in their order.
+    if (!store || store->isRefreshing() || store->areFilesComing()
+        || std::exchange(store->isImporting, true))
         return;
     ImportedResponses imported;
     const std::int32_t error = tryHost([&] {

@@ -156,6 +156,28 @@ TEST_F(ServersTest, WhoRenamesAnAnswerMakesNoOther)
     EXPECT_NE(error, 0);
 }
 
+// Another program of the person's may be fetching some of those that wait there, and each would put
+// its own behind the others'.
+TEST_F(ServersTest, AnswersComeInOnceAllAreFetched)
+{
+    const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
+    CAsyncWFStore& connected = *FindServerStore(workflowId);
+    connected.isImporting = true; // the data set waits
+    bringResponse("first.pdf");
+    EXPECT_TRUE(RefreshWorkflow(workflowId));
+    pellumo::sync::finishSynchronisation();
+    connected.isImporting = false;
+    const TrackerNode folder = connected.folderNode();
+    const TrackerNode coming = SOAP.addTrackerNode(
+        folder, text(server.url("/other.pdf")).handle(), 0, TrackerNodeKind::remote);
+    for (const char* expected : {"", "first.pdf "}) {
+        ScheduleDataSetUpdate(stateOf(dataSet), 0);
+        pellumo::view::runIdle(60);
+        EXPECT_EQ(responsesIn(dataSet), expected);
+        SOAP.removeTrackerNode(folder, coming);
+    }
+}
+
 TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
 {
     answer = no;
