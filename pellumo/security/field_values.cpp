@@ -99,14 +99,16 @@ FieldValues::Fields FieldValues::read(PDDoc document)
         for (FormText& text : readFormTexts(document)) {
             if (text.isFixed && text.text.empty() && text.name.ends_with(".caption"))
                 continue; // a form writes it down once somebody has asked for it
-            if (text.isFixed || isLive)
+            const bool isShown = text.isShown || text.isQuoted;
+            if (text.isFixed || isLive || text.isQuoted)
                 fields.insert({text.name,
                     {.text = std::move(text.text),
                         .look = text.look,
-                        .isShown = text.isShown,
+                        .isShown = isShown,
                         .secret = text.secret,
                         .isFixed = text.isFixed}});
             if (const auto own = fields.find(text.name); own != fields.end()) {
+                own->second.isShown |= text.isQuoted;
                 own->second.design = text.look;
                 own->second.isResult = text.isResult;
                 own->second.hasNoData = text.hasNoData;

@@ -8,10 +8,13 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string_view>
 
 namespace pellumo::security {
 namespace {
+
+constexpr std::string_view quoting = ":embed"; // the attribute of a text that shows another one
 
 void mix(std::size_t& look, std::string_view part)
 {
@@ -51,7 +54,10 @@ public:
         XML_SetCharacterDataHandler(parser.get(), [](void* self, const char* text, int size) {
             static_cast<FormTextReader*>(self)->addText({text, static_cast<std::size_t>(size)});
         });
+        hasQuotes_ = xml.find(quoting) != xml.npos;
         XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), true);
+        if (hasQuotes_)
+            noteQuoted();
         return std::move(texts_);
     }
 
@@ -63,6 +69,7 @@ private:
         std::shared_ptr<Counts> counts; // of what stands in it; null where no objects stand
         std::size_t text = none; // that it belongs to
         bool isInValue = false;
+        bool isOfData = false;
         bool isAside = false;
         bool isOfText = false;
         bool hasNoData = false;
@@ -82,7 +89,7 @@ private:
     void start(const std::string& tag, const char** attributes)
     {
         const Element parent = open_.empty() ? Element{} : open_.back();
-        std::string name, presence = "visible";
+        std::string name, id, presence = "visible";
         bool hasNoData = parent.hasNoData || tag == "pageSet";
         std::size_t place = parent.place;
         const bool isOfText = parent.isOfText || tag == "font" || tag == "para" || tag == "margin";
@@ -92,6 +99,11 @@ private:
                 name = attributes[1];
             else if (key == "presence")
                 presence = attributes[1];
+            else if (key == "id")
+                id = attributes[1];
+            else if (key.ends_with(quoting) && parent.text != none && parent.isShown
+                && !parent.isOfData)
+                quoted_.insert(lastNameIn(attributes[1]));
             if (tag == "bind" && key == "match" && attributes[1] != std::string_view{"once"})
                 hasNoData = attributes[1] == std::string_view{"none"};
             if (key != "name" && key != "access" && key != "xmlns"
@@ -108,7 +120,15 @@ private:
             .isOfText = isOfText,
             .hasNoData = hasNoData,
             .place = place};
-        if (tag == "form" && open_.size() == 1) {
+        if (hasQuotes_ && !id.empty() && !name.empty())
+            names_.emplace(std::move(id), name);
+        if (hasQuotes_ && (parent.isOfData || (open_.size() == 2 && tag == "xfa:data"))) {
+            element.path = parent.path + (parent.path.empty() ? "" : ".") + tag;
+            element.isOfData = element.isInValue = true;
+            add(element, false);
+            texts_.back().isShown = false;
+            dataTexts_ = texts_.size();
+        } else if (tag == "form" && open_.size() == 1) {
             element.counts = std::make_shared<Counts>();
         } else if (parent.counts && tag == "caption") {
             element.path = parent.path + ".caption";
@@ -147,6 +167,33 @@ private:
             .look = element.place});
     }
 
+    // References are paths, or ids of the template. Which of several objects of one name is meant
+    // hardly matters: all of them count.
+    void noteQuoted()
+    {
+        for (const auto& [id, name] : names_)
+            if (quoted_.contains(id))
+                quoted_.insert(name);
+        std::set<std::string> ofFields;
+        for (std::size_t i = texts_.size(); i-- > 0;) {
+            const std::string name = lastNameIn(texts_[i].name);
+            const bool isOfData = i < dataTexts_;
+            texts_[i].isQuoted = quoted_.contains(name) && !(isOfData && ofFields.contains(name));
+            if (!isOfData)
+                ofFields.insert(name);
+        }
+        std::erase_if(texts_, [this, i = std::size_t{}](const FormText& text) mutable {
+            return i++ < dataTexts_ && !text.isQuoted;
+        });
+    }
+
+    static std::string lastNameIn(std::string_view path)
+    {
+        if (path.ends_with(']'))
+            path = path.substr(0, path.rfind('['));
+        return std::string{path.substr(path.find_last_of(".#") + 1)};
+    }
+
     static bool isObject(std::string_view tag)
     {
         constexpr std::string_view objects[] = {
@@ -157,6 +204,10 @@ private:
     static constexpr std::size_t none = static_cast<std::size_t>(-1);
     std::vector<Element> open_;
     std::vector<FormText> texts_;
+    std::size_t dataTexts_ = 0; // which come first
+    bool hasQuotes_ = false;
+    std::set<std::string> quoted_;
+    std::map<std::string, std::string> names_; // by their ids
 };
 
 }

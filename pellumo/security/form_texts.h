@@ -13,6 +13,7 @@ struct FormText {
     std::string name; // its path, such as "order[0].row[1].price[0]"
     std::string text; // as the data have it
     bool isShown = false;
+    bool isQuoted = false; // by a text that is shown, wherever it stands itself
     bool isFixed = false; // a caption, or a text between the fields
     bool isResult = false; // of a calculation
     bool hasNoData = false; // it begins anew with each opening
@@ -22,7 +23,7 @@ struct FormText {
 
 // The fields of a live form stand in no document, and the texts of no form do. Its own scripts
 // could say anything of them, so they are read from the XML by which the form tells what it is now.
-// None for other forms.
+// None for other forms. Of the data behind it, only what a text quotes and no field holds.
 std::vector<FormText> readFormTexts(PDDoc document);
 
 }

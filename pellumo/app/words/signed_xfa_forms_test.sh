@@ -420,6 +420,9 @@ cat >"$work/contract.xdp" <<END
 <draw name="debt" w="199pt" h="20pt"><value><text>I owe 100</text></value></draw>
 <draw name="more" presence="hidden" w="199pt" h="20pt"><value><text>and the house</text></value></draw>
 <field name="count" w="199pt" h="20pt"><ui><numericEdit/></ui><caption reserve="99pt"><value><text>Count</text></value></caption></field>
+<draw name="also" w="199pt" h="20pt"><value><exData contentType="text/html"><body xmlns="http://www.w3.org/1999/xhtml"
+xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><p>and <span xfa:embed="#rest" xfa:embedType="uri"/></p></body></exData></value></draw>
+<field name="rest" id="rest" presence="hidden"><ui><textEdit/></ui><value><text>200</text></value></field>
 $(text times '<bind match="none"/>')<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>
 <event activity="initialize">$(script 'title.value.text.value = &quot;Contract 4711&quot;; more.presence = &quot;visible&quot;;
     const now = new Date(); day.value.text.value = `Graz, ${now.getDate()}.${now.getMonth() + 1}.${now.getFullYear()}`;
@@ -440,9 +443,12 @@ done <<'END'
 --written|debt.value.text.value = "I owe 900"|"f[0].debt[0]" was "I owe 100" and is "I owe 900"
 --dynamic|count.format.picture.value = "num{'900'}"|"f[0].count[0]" looks different now
 --dynamic|more.presence = "hidden"|"f[0].more[0]" is hidden now
+--dynamic|rest.rawValue = 900|"f[0].rest[0]" was "200" and is "900"
 --needs-rendering||
 --dynamic||
+--written|rest.rawValue = 900|"f[0].rest[0]" was "200" and is "900"
 END
+expect 0 '^1	' "$work/contract.pdf" find 'and 900'
 # In a form that nobody has saved yet, they write the headings. Another amount was read in a browser.
 sed 's/CHANGE//' "$work/contract.xdp" >"$work/changed.xdp"
 "$forms/xfa/to_pdf.py" "$work/changed.xdp" "$work/contract.pdf" --needs-rendering

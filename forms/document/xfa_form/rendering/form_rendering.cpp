@@ -127,6 +127,7 @@ struct XFAFormRendering::State {
     std::unique_ptr<WidgetsOfForm> widgets; // its view
     XFAKnownPages knownPages;
     bool hasIdleProc = false;
+    bool areOwnTextsCompared = false;
     bool isWritingAgain = false; // pages that were to be written once
     bool isRegenerating = false;
     bool isLayingOut = false;
@@ -381,6 +382,10 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             if (!form_.getDocument())
                 return;
             TellOfOldXFATexts(form_);
+            // Scripts may have changed what a text shows before there was a layout that could tell.
+            if (!std::exchange(state_->areOwnTextsCompared, true) && !form_.needsDynamicRender(true)
+                && HasOwnXFAPages(form_.getDocument()))
+                state_->layout->haveContentsChanged |= HasOldXFATexts(form_);
             const bool changesPages = std::exchange(state_->layout->haveContentsChanged, false)
                 && !form_.needsDynamicRender(true);
             const bool writesAgain

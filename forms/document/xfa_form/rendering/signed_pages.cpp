@@ -147,6 +147,50 @@ XFAOwnValue nameText(XFANodeImpl& node, const xqString& text)
     return {NewASTextFromXQString(node.getSOMName()), NewASTextFromXQString(text)};
 }
 
+// Those that the pages of the file don't say where they are to stand.
+std::vector<const XFAKnownPages::Text*> listOldTexts(
+    piDocumentContext& form, XFAFormLayout& layout, const std::vector<XFAKnownPages::Text>& texts)
+{
+    const PDDoc document = form.getDocument();
+    struct Sentence {
+        const XFAKnownPages::Text* text;
+        FixedRect place;
+    };
+    std::map<std::int32_t, std::vector<Sentence>> sentences; // by page
+    const std::vector<CosObj> pages = ListFormPages(document);
+    for (const XFAKnownPages::Text& text : texts) {
+        const XFALayoutNode shown = layout.getFirstLayoutNode(*text.node);
+        const auto index = shown ? layout.getPageIndex(*shown) : std::nullopt;
+        if (!index || *index >= pages.size() || shown->isSplit()
+            || !(showsOthers(*shown) || isWrittenByScripts(*text.node)))
+            continue;
+        const std::int32_t number = PDModel.pageFromCosObj(pages[*index]);
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, number));
+        const XFAPageSpace space(page.get());
+        const xqMeasureRect extent
+            = OffsetRect(shown->getNominalExtent(), shown->getAbsolutePosition());
+        const FixedPoint from = space.toPage(extent.getTopLeft()),
+                         to = space.toPage(extent.getBottomRight());
+        sentences[number].push_back({&text, {from.x, from.y, to.x, to.y}});
+    }
+    std::vector<const XFAKnownPages::Text*> old;
+    for (const auto& [page, ofPage] : sentences) {
+        std::vector<FixedRect> places;
+        for (const Sentence& each : ofPage)
+            places.push_back(each.place);
+        std::vector<HostText> found(places.size());
+        tryHost([&] { // without the library that reads pages, nobody knows
+            readShownTexts(document, page, places.data(), static_cast<std::int32_t>(places.size()),
+                found.data());
+        });
+        for (std::size_t i = 0; i < found.size() && found[i]; ++i)
+            if (const XFAKnownPages::Text& text = *ofPage[i].text;
+                !isSameText(CAS::Text::own(found[i]).utf8(), text.text.view()))
+                old.push_back(&text);
+    }
+    return old;
+}
+
 void tellOfNew(piDocumentContext& form, const char* key, std::set<std::string> now,
     std::set<std::string>& told)
 {
@@ -195,53 +239,33 @@ void KeepXFATextsOfPages(piDocumentContext& form, XFAPageSource source)
 
 void TellOfOldXFATexts(piDocumentContext& form)
 {
-    const PDDoc document = form.getDocument();
     XFAKnownPages& known = form.rendering().getKnownPages();
     XFAFormLayout* const layout = form.rendering().getLayout();
     if (known.areOldTextsTold || !layout || !form.loading().isWatched
-        || !PeluView.findViewDoc(document))
+        || !PeluView.findViewDoc(form.getDocument()))
         return;
     known.areOldTextsTold = true;
     for (XFAKnownPages::Text& text : known.texts) // some are written once the document is ready
         if (text.node->getModel() && contentOfDraw(*text.node) == XFATag::text)
             text.text = textBesideValue(*text.node, *layout);
-    struct Sentence {
-        const XFAKnownPages::Text* text;
-        FixedRect place;
-    };
-    std::map<std::int32_t, std::vector<Sentence>> sentences; // by page
-    const std::vector<CosObj> pages = ListFormPages(document);
-    for (const XFAKnownPages::Text& text : known.texts) {
-        const XFALayoutNode shown = layout->getFirstLayoutNode(*text.node);
-        const auto index = shown ? layout->getPageIndex(*shown) : std::nullopt;
-        if (!index || *index >= pages.size() || shown->isSplit()
-            || !(showsOthers(*shown) || isWrittenByScripts(*text.node)))
-            continue;
-        const std::int32_t number = PDModel.pageFromCosObj(pages[*index]);
-        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, number));
-        const XFAPageSpace space(page.get());
-        const xqMeasureRect extent
-            = OffsetRect(shown->getNominalExtent(), shown->getAbsolutePosition());
-        const FixedPoint from = space.toPage(extent.getTopLeft()),
-                         to = space.toPage(extent.getBottomRight());
-        sentences[number].push_back({&text, {from.x, from.y, to.x, to.y}});
-    }
     std::vector<XFAOwnValue> old;
-    for (const auto& [page, texts] : sentences) {
-        std::vector<FixedRect> places;
-        for (const Sentence& each : texts)
-            places.push_back(each.place);
-        std::vector<HostText> found(places.size());
-        tryHost([&] { // without the library that reads pages, nobody knows
-            readShownTexts(document, page, places.data(), static_cast<std::int32_t>(places.size()),
-                found.data());
-        });
-        for (std::size_t i = 0; i < found.size() && found[i]; ++i)
-            if (const XFAKnownPages::Text& text = *texts[i].text;
-                !isSameText(CAS::Text::own(found[i]).utf8(), text.text.view()))
-                old.push_back(nameText(*text.node, text.text));
-    }
+    for (const XFAKnownPages::Text* const text : listOldTexts(form, *layout, known.texts))
+        old.push_back(nameText(*text->node, text->text));
     tellOfTexts(form, old);
+}
+
+bool HasOldXFATexts(piDocumentContext& form)
+{
+    XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    std::vector<XFAKnownPages::Text> texts;
+    if (model && layout)
+        visitDrawsAndFields(*model, [&](XFANodeImpl& node) {
+            const XFALayoutNode shown = layout->getFirstLayoutNode(node);
+            if (shown && node.isKindOf(classDraw) && showsOthers(*shown))
+                texts.push_back({&node, textBesideValue(node, *layout)});
+        });
+    return !texts.empty() && !listOldTexts(form, *layout, texts).empty();
 }
 
 void TellOfXFATextsUnlikePages(piDocumentContext& form)

@@ -38,6 +38,8 @@ enum class XFAPageSource : bool { written, file };
 void KeepXFATextsOfPages(piDocumentContext& form, XFAPageSource source);
 // Once the form is in a window: which texts its fields had left behind when the file was saved.
 void TellOfOldXFATexts(piDocumentContext& form);
+// For pages that nobody has signed: whether a text there shows what other objects said before.
+bool HasOldXFATexts(piDocumentContext& form);
 void TellOfXFATextsUnlikePages(piDocumentContext& form); // of each once
 // For a form that is about to be printed with such pages: which of their texts show what fields
 // say.
