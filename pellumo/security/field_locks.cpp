@@ -6,6 +6,7 @@
 #include "pellumo/api/xfa.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/cabinets.h"
@@ -188,9 +189,12 @@ bool isLockedByOthersSince(PDDoc document, CosObj signatureField)
     return isLockedSince(document, signatureField, true);
 }
 
-bool isLockedBySignature(PDDoc document, CosObj signatureField)
+bool isLockedBySignature(PDDoc document, CosObj field)
 {
-    return isLockedSince(document, signatureField, false);
+    // What an XFA form locks, it alone knows; the field itself says only what its author wants.
+    return isLockedSince(document, field, false)
+        || (isFieldLocked(field)
+            && !(model::integerOr(model::inheritedEntry(field, "Ff"_atom), 0) & flagReadOnly));
 }
 
 std::string fullNameOf(CosObj field)

@@ -24,8 +24,9 @@ bool covers(CosObj lock, const std::string& name);
 std::int64_t endOfSigned(CosObj signature);
 // Whether somebody else has locked the person's signature with a later one.
 bool isLockedByOthersSince(PDDoc document, CosObj signatureField);
-// Whether a signature keeps people from signing this field, which nobody has signed.
-bool isLockedBySignature(PDDoc document, CosObj signatureField);
+// Whether a signature keeps people from filling in this field, or signing it, which nobody has
+// done.
+bool isLockedBySignature(PDDoc document, CosObj field);
 std::string fullNameOf(CosObj field);
 std::vector<CosObj> widgetsOf(CosObj field);
 

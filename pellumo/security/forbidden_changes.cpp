@@ -106,7 +106,9 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         if (!hasSameValue || !isDrawn(are[i]) || (!isDrawn(were[i]) && !valueOf(now).empty())
             || signedForm.looks.ofAnnotation(were[i]) == presentForm.looks.ofAnnotation(are[i]))
             continue;
-        if ((isLocked && isDrawn(were[i])) || !DrawnWords{are[i]}.isSame(DrawnWords{were[i]}))
+        if ((isLocked && isDrawn(were[i]))
+            || (!DrawnWords{are[i]}.isSame(DrawnWords{were[i]})
+                && !signedForm.mayChangeCaption(name)))
             return " looks different now";
     }
     return "";

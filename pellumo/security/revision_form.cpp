@@ -81,6 +81,11 @@ bool RevisionForm::mayChangeActions(const std::string& name)
     return scripts().mayChangeActions(name);
 }
 
+bool RevisionForm::mayChangeCaption(const std::string& name)
+{
+    return scripts().mayChangeCaption(name);
+}
+
 FormActions RevisionForm::actionsOfField(const std::string& name) const
 {
     const CosObj field = findField(name);

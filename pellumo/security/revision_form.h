@@ -22,6 +22,7 @@ public:
     CosObj findField(const std::string& name) const; // null for none
     bool mayShowAndHide(const std::string& name); // by a script or an action
     bool mayChangeActions(const std::string& name); // by a script
+    bool mayChangeCaption(const std::string& name); // and icon
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;
     const XFAActions& actionsOfXFAForm();

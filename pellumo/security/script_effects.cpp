@@ -104,6 +104,11 @@ bool setsActions(const std::string& part)
     return hasWord(part, "setAction") || hasWord(part, "calcOrderIndex");
 }
 
+bool setsCaption(const std::string& part)
+{
+    return hasWord(part, "buttonSetCaption") || hasWord(part, "buttonSetIcon");
+}
+
 // Not only that of the field that it belongs to.
 bool setsValue(const std::string& part)
 {
@@ -187,6 +192,7 @@ ScriptEffects::ScriptEffects(CosObj catalog)
         addXFAScripts(design);
     filling_ = findActing(hiding_, setsValue);
     changing_ = findActing(hiding_, setsActions);
+    captioning_ = findActing(hiding_, setsCaption);
     hiding_ = findActing(std::move(hiding_), hides);
 }
 

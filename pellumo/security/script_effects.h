@@ -19,6 +19,10 @@ public:
     {
         return mayReach(changing_, fieldName);
     }
+    bool mayChangeCaption(const std::string& buttonName) const
+    {
+        return mayReach(captioning_, buttonName);
+    }
     // What the field's own scripts calculate aside.
     bool mayFillIn(const std::string& fieldName) const { return mayReach(filling_, fieldName); }
 
@@ -30,7 +34,7 @@ private:
     void addXFAScripts(std::string_view design);
     static bool mayReach(const Parts& parts, const std::string& fieldName);
 
-    Parts hiding_, filling_, changing_;
+    Parts hiding_, filling_, changing_, captioning_;
 };
 
 }

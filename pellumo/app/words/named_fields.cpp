@@ -6,6 +6,7 @@
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/refusal.h"
 #include "pellumo/model/model.h"
+#include "pellumo/security/field_locks.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/view.h"
 
@@ -13,6 +14,19 @@
 #include <functional>
 
 namespace pellumo {
+namespace {
+
+// Some programs make what a signature locks read-only, too.
+bool isLocked(ViewDoc document, CPDField* field)
+{
+    const std::vector<PDAnnot> widgets = allWidgetsOf(field);
+    return !isReadOnly(field)
+        || (!widgets.empty()
+            && security::isLockedBySignature(
+                view::getPDFDocument(document), model::getAnnotCosObj(widgets.front())));
+}
+
+}
 
 CPDField* lookUpField(ViewDoc document, const std::string& name)
 {
@@ -31,11 +45,10 @@ CPDField* requireField(ViewDoc document, const std::string& name)
 
 void refuseReadOnly(ViewDoc document, CPDField* field, const std::string& name)
 {
-    if (isReadOnly(field))
-        throw Refusal{inQuotes(name) + " is read-only"};
     constexpr std::int32_t ownFlags = 1;
-    if (Forms.getFieldFlags(field, ownFlags) & flagReadOnly)
-        throw Refusal{inQuotes(name) + " is locked by a signature"};
+    if (isReadOnly(field) || Forms.getFieldFlags(field, ownFlags) & flagReadOnly)
+        throw Refusal{inQuotes(name)
+            + (isLocked(document, field) ? " is locked by a signature" : " is read-only")};
     if (const FieldType type = typeOf(field);
         type != FieldType::button && type != FieldType::signature)
         requireFillingIn(document);

@@ -45,7 +45,9 @@ expect 0 '' "$work/due.pdf" menu 'Distribute Form...' click Continue set name Ro
     set to jane@example.org click Distribute
 printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (n) /V (41)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/n.fdf"
 TMPDIR=$work pdftk "$work/due_distributed.pdf" fill_form "$work/n.fdf" output "$work/filled.pdf"
+agreeing=(answer Sign)
 sign "$work/filled.pdf" seal ''
+agreeing=()
 expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/filled.pdf" click addf click OK \
     cell 1 name Jane answer "$work/due.csv" menu 'Export Responses...' rows open 1 fields
 grep -q '^1	.*	Jane	.*82' "$work/out" && grep -q '"82"' "$work/due.csv" && grep -q '^sum	text	82$' "$work/out" ||
@@ -125,8 +127,8 @@ for kind in '' allowNone; do
     grep -A 1 'signatures forbid' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$kind: nobody hears of changed data"
 done
 # Other programs sign without a word on what the form locks. Whoever signs next covers the change.
-sed 's,<field name="seal",<field name="note" w="99pt" h="20pt"/><field name="next" w="99pt" h="20pt"><ui><signature/></ui></field>&,
-    s,<ref>,<ref>f.n</ref>&,' "$work/rent.xdp" >"$work/both.xdp"
+sed 's,<field name="seal",<field name="note" w="99pt" h="20pt"/><field name="next" w="99pt" h="20pt"><ui><signature/></ui></field>\
+    <field name="late" w="99pt" h="20pt"><ui><signature/></ui></field>&,; s,<ref>,<ref>f.n</ref><ref>f.late</ref>&,' "$work/rent.xdp" >"$work/both.xdp"
 "$forms/xfa/to_pdf.py" "$work/both.xdp" "$work/both.pdf"
 expect 0 '' "$work/both.pdf" type 'f[0].n[0]' 3 save "$work/both.pdf"
 qpdf --qdf --object-streams=disable "$work/both.pdf" "$work/legible.pdf"
@@ -138,6 +140,8 @@ sign_elsewhere()
 sign_elsewhere "$work/legible.pdf"
 expect 0 '' "$work/theirs.pdf" fields
 [ ! -s "$work/err" ] || fail 'a form that another program has signed is said to be changed'
+signing "$work/theirs.pdf" 'f[0].late[0]' '' && fail 'a signature field is signed that another signature locks'
+grep -q '"f.0..late.0." is locked by a signature' "$work/err" || fail 'nobody hears why he may not sign'
 for change in '/V (6):/V (8)' '>6</sum:>8</sum'; do
     overwrite "$work/theirs.pdf" "${change%:*}" "${change#*:}"
     cp "$work/theirs.pdf" "$work/changed.pdf"

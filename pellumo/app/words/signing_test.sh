@@ -5,7 +5,8 @@
 
 # The form's own scripts go on with how fields look.
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("second", "signature", 0, [220, 60, 400, 20]);
-    addField("load", "button", 0, [510, 60, 560, 20]); addField("hide", "button", 0, [420, 60, 500, 20]).setAction("MouseUp", "getField(\"name\").hidden = true");
+    addField("load", "button", 0, [510, 60, 560, 20]); addField("hide", "button", 0, [420, 60, 500, 20]).setAction("MouseUp", "getField(\"name\").hidden = true; \
+        getField(\"hide\").buttonSetCaption(\"Gone\"); getField(\"hide\").setAction(\"MouseDown\", \"1\")");
     getField("name").setAction("Validate", "getField(\"notes\").readonly = true; getField(\"agree\").display = display.hidden");
     createTemplate("terms", 0); addScript("late", "var refused = 0; getField(\"load\").hidden = false; if (documentFileName == \"late.pdf\") \
         [() => getField(\"load\").buttonSetCaption(\"1000\"), () => getField(\"load\").rect = [9, 99, 99, 9], () => getField(\"agree\").hidden = true, \
@@ -46,7 +47,9 @@ for kind in allowNone default; do
         expect 1 "'notes' is read-only" "$form" type name Ann type notes x
         expect 0 '' "$form" type name Ann save "$work/filled.pdf"
         valid "$work/filled.pdf"
-        expect 0 '^true$' "$form" press hide script 'getField("name").hidden'
+        expect 0 '^true$' "$form" press hide script 'getField("name").hidden' save "$work/hidden.pdf"
+        expect 0 '' "$work/hidden.pdf" fields
+        [ ! -s "$work/err" ] || fail 'what the form does to itself is said to be forbidden'
         # Everybody may make pages of its templates.
         expect 0 '' "$form" script 'getTemplate("terms").spawn(1, true, false); 1' save "$work/spawned.pdf"
         expect 0 '' "$work/spawned.pdf" fields
