@@ -13,6 +13,7 @@
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signed_file.h"
+#include "pellumo/security/todays_date.h"
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
 #include "pellumo/support/whole_file.h"
@@ -139,6 +140,9 @@ std::string describeTextsSinceSigned(PDDoc document)
     if (data.empty())
         return {};
     const std::map<std::string, Text> texts = readTexts(document);
+    // Written pages keep the day on which they were signed, and the form tells what it has beside.
+    bool isLive = false;
+    view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
     std::string changes;
     std::size_t begin = 0;
     const auto next = [&] { // nothing where a bad download has cut it off
@@ -158,7 +162,7 @@ std::string describeTextsSinceSigned(PDDoc document)
             continue;
         if (wasShown != now->second.isShown)
             changes += '"' + name + (wasShown ? "\" is hidden now\n" : "\" is shown now\n");
-        else if (text != now->second.text)
+        else if (text != now->second.text && (isLive || !isNewDateAlone(text, now->second.text)))
             changes += '"' + name
                 + (now->second.isPicture ? "\" has another picture\n"
                                          : "\" said \"" + std::string{text} + "\" and says \""

@@ -138,6 +138,14 @@ grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobo
 overwrite "$work/later.pdf" /PelluTexts /OtherTexts # with what is kept of it, behind the signature
 expect 0 '' "$work/later.pdf" fields
 grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'whoever changes a signed text can change what it said'
+# Written pages keep the day on which they were signed.
+sed 's/Rent: 10</1.2.2024</; s/"Rent: 1000"/util.printd("d.m.yyyy", new Date())/' "$work/rent.xdp" >"$work/day.xdp"
+"$forms/xfa/to_pdf.py" "$work/day.xdp" "$work/day.pdf" --written
+sign "$work/day.pdf" 'f[0].seal[0]' ''
+expect 0 '' "$work/day.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
+expect 0 '' "$work/later.pdf" fields
+grep -q 'do not follow its fields: rent' "$work/err" && ! grep -q 'rent.* said' "$work/err" ||
+    fail 'a form is said to show another day than its pages do'
 # One that is certified for good goes on to say what it said.
 for kind in --dynamic --needs-rendering; do
     "$forms/xfa/to_pdf.py" "$work/rent.xdp" "$work/rent.pdf" $kind
