@@ -306,6 +306,15 @@ void SetAutoFillKeepEntries(ViewDoc view)
     AFStoreChanges();
 }
 
+void LearnSentAutoFillEntries(ViewDoc view)
+{
+    const CAutoFillDocState* state = findState(view);
+    if (!state || !state->recorded)
+        return;
+    AFLearnForm(state->form);
+    AFStoreChanges();
+}
+
 void EndAutoFillForDocument(ViewDoc view)
 {
     const auto ended = states.extract(view);

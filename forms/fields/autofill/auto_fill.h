@@ -24,6 +24,9 @@ void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::T
 // The form's data has been saved or has left: what stands there now is learnt, whatever is typed
 // later. The view may be null.
 void SetAutoFillKeepEntries(ViewDoc view);
+// The same for a form that is sent, and that people seldom go on in: all their programs offer it
+// from now on.
+void LearnSentAutoFillEntries(ViewDoc view);
 void EndAutoFillForDocument(ViewDoc view);
 
 // The person's preference for one document, which can forbid the completion of what is typed into

@@ -319,7 +319,7 @@ void SubmitFormData(SubmitRequest& request)
     if (request.viewDoc && PeluView.isViewDocDead(request.viewDoc))
         request.viewDoc = nullptr;
     if (request.viewDoc)
-        SetAutoFillKeepEntries(request.viewDoc);
+        LearnSentAutoFillEntries(request.viewDoc);
     for (CosObj* object : {&request.fields, &request.javaScript})
         if (!*object)
             *object = Cos.getNullObject();

@@ -60,6 +60,7 @@ public:
 
     // What stood in the form when it was last saved or sent. It is learnt, whatever is typed later.
     std::optional<Values> kept;
+    Values learnt; // what of that is learnt already
 
     void learn(); // the form is empty afterwards
 

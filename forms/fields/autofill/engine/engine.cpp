@@ -204,16 +204,17 @@ void AFEngine::replaceModel(std::unique_ptr<AFModel> stored)
     struct OpenForm {
         AFFormHandle handle;
         std::vector<std::string> names;
-        AFActiveForm::Values values;
+        AFActiveForm::Values values, learnt;
         std::optional<AFActiveForm::Values> kept;
     };
     std::vector<OpenForm> open;
     for (auto& [handle, form] : forms_) {
-        OpenForm& copy = open.emplace_back(
-            handle, std::vector<std::string>{}, form.getValues(), std::move(form.kept));
+        OpenForm& copy = open.emplace_back(handle, std::vector<std::string>{}, form.getValues(),
+            std::move(form.learnt), std::move(form.kept));
         for (const AFActiveEntry& active : form.entries())
             copy.names.push_back(active.entry().field().name());
         dropMissing(copy.values);
+        dropMissing(copy.learnt);
         if (copy.kept)
             dropMissing(*copy.kept);
     }
@@ -223,11 +224,12 @@ void AFEngine::replaceModel(std::unique_ptr<AFModel> stored)
         AFActiveForm& form = forms_.try_emplace(copy.handle, *model_).first->second;
         for (std::size_t index = 0; index < copy.names.size(); ++index)
             form.addField(copy.names[index], copy.values[index]);
+        // Nobody else can tell that it was the person who has emptied a field.
         for (std::size_t index = 0; index < copy.names.size(); ++index)
             if (copy.values[index] == "")
-                form.setFieldValue(
-                    copy.names[index], ""); // by the person, which the form can't tell
+                form.setFieldValue(copy.names[index], "");
         form.kept = std::move(copy.kept);
+        form.learnt = std::move(copy.learnt);
     }
 }
 
@@ -308,18 +310,32 @@ void AFEngine::keepForm(AFFormHandle handle)
         throw AFError{};
     AFActiveForm::Values now = form->getValues();
     AFActiveForm::Values former = std::exchange(form->kept, now).value_or(AFActiveForm::Values{});
-    bool isReplaced = false;
     for (std::size_t index = 0; index < former.size(); ++index)
         if (former[index] == now[index] || former[index] == "")
             former[index].reset();
-        else
-            isReplaced |= former[index].has_value();
-    if (!isReplaced)
+    learnNews(*form, std::move(former));
+}
+
+void AFEngine::learnOpenForm(AFFormHandle handle)
+{
+    keepForm(handle);
+    AFActiveForm& form = *findForm(handle);
+    learnNews(form, *form.kept);
+    form.learnt = *form.kept;
+}
+
+void AFEngine::learnNews(AFActiveForm& form, AFActiveForm::Values values)
+{
+    const std::size_t known = std::min(values.size(), form.learnt.size());
+    for (std::size_t index = 0; index < known; ++index)
+        if (values[index] == form.learnt[index])
+            values[index].reset();
+    if (std::ranges::none_of(values, [](const auto& value) { return value && !value->empty(); }))
         return;
-    AFActiveForm replaced{*model_};
-    for (std::size_t index = 0; index < former.size(); ++index)
-        replaced.addField(form->entries()[index].entry().field().name(), former[index]);
-    learn(replaced);
+    AFActiveForm news{*model_};
+    for (std::size_t index = 0; index < values.size(); ++index)
+        news.addField(form.entries()[index].entry().field().name(), values[index]);
+    learn(news);
 }
 
 void AFEngine::closeForm(AFFormHandle handle, bool learns)
@@ -332,6 +348,8 @@ void AFEngine::closeForm(AFFormHandle handle, bool learns)
     AFActiveForm& form = closed.mapped();
     if (!form.kept)
         return;
+    if (!form.learnt.empty())
+        return learnNews(form, *form.kept);
     if (!learns)
         form.setValues(*form.kept);
     learn(form);
@@ -371,8 +389,9 @@ void AFEngine::forget(AFValue& value)
 void AFEngine::drop(AFValue& value)
 {
     for (AFActiveForm& form : forms_ | std::views::values)
-        if (form.kept)
-            std::ranges::replace(*form.kept, std::optional(value.text()), std::nullopt);
+        for (AFActiveForm::Values* values : {form.kept ? &*form.kept : nullptr, &form.learnt})
+            if (values)
+                std::ranges::replace(*values, std::optional(value.text()), std::nullopt);
     value.forget();
 }
 

@@ -32,6 +32,9 @@ public:
     // there by then. Of what was kept before, the values that have been replaced are learnt at
     // once.
     void keepForm(AFFormHandle handle);
+    // Keeps it, too, and learns it at once. What comes after that loses its company, by which it
+    // would be offered sooner.
+    void learnOpenForm(AFFormHandle handle);
     void closeForm(AFFormHandle handle, bool learns);
     std::vector<AFSuggestion> suggest(AFActiveForm& form, std::string_view name);
     void setHierarchicalNames(bool on) { hierarchicalNames_ = on; }
@@ -62,6 +65,8 @@ private:
     bool appendChanges(); // false when the file has to be written anew
     void appendForm(const AFActiveForm& form) const;
     void learn(AFActiveForm& form);
+    // But for what the form has learnt already.
+    void learnNews(AFActiveForm& form, AFActiveForm::Values values);
     void drop(AFValue& value);
     void replaceModel(std::unique_ptr<AFModel> stored);
     void predict(const AFActiveEntry& active, AFValueCandidates& out);

@@ -125,6 +125,23 @@ TEST_F(EngineTest, WhatWasSavedIsLearntOnceWhateverIsTypedLater)
     EXPECT_EQ(counts,
         (std::map<std::string, std::uint32_t>{{"A1", 1}, {"Bob", 1}, {"Jane", 1}, {"Oslo", 1}}));
 
+    const AFFormHandle sent = open({{"Name", "Ann"}, {"City", "Rome"}});
+    engine->learnOpenForm(sent);
+    engine->storeChanges();
+    AFEngine elsewhere;
+    elsewhere.load(data, heuristics, false);
+    EXPECT_TRUE(elsewhere.model().values().contains("Ann")) << "while it is still open here";
+    form(sent).setFieldValue("City", "Bonn");
+    engine->keepForm(sent);
+    engine->learnOpenForm(sent);
+    engine->closeForm(sent, true);
+    for (const char* text : {"Ann", "Rome", "Bonn"}) {
+        std::uint32_t count = 0;
+        for (const AFEntry* entry : engine->model().values().at(text)->entries())
+            count += entry->count();
+        EXPECT_EQ(count, 1u) << text;
+    }
+
     const AFFormHandle other = open({{"Name", "Secret"}});
     engine->keepForm(other);
     engine->forget(*engine->model().values().at("Secret"));

@@ -136,6 +136,15 @@ AFStatus AFKeepForm(AFFormHandle form)
     });
 }
 
+AFStatus AFLearnForm(AFFormHandle form)
+{
+    cache.reset();
+    return guarded([&] {
+        followDataFile();
+        engine().learnOpenForm(form);
+    });
+}
+
 AFStatus AFCloseForm(AFFormHandle form, bool learns)
 {
     cache.reset();

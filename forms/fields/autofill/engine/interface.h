@@ -25,6 +25,7 @@ AFStatus AFDeleteValue(std::string_view text);
 
 AFStatus AFOpenForm(AFFormHandle& form);
 AFStatus AFKeepForm(AFFormHandle form); // what stands there is learnt, whatever follows
+AFStatus AFLearnForm(AFFormHandle form); // at once, though it stays open
 AFStatus AFCloseForm(AFFormHandle form, bool learns);
 AFStatus AFSetHierarchicalNames(AFFormHandle form, bool on); // for all forms
 // Fields are added in the order of filling.
