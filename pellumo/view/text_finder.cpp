@@ -239,6 +239,27 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const auto [first, second] = std::minmax(box.colour, last->colour);
         return second - first > 1;
     };
+    // So are the heads of narrow columns, each of which stands over its field.
+    const auto isOverField = [&](const PageText::Box* inText) {
+        const PageText::Box* const all = page.boxes.data();
+        const auto isSame = [&](const PageText::Box* other) {
+            return other->colour == inText->colour && other->top < inText->bottom
+                && other->bottom > inText->top;
+        };
+        const PageText::Box *first = inText, *end = inText + 1;
+        while (first != all && isSame(first - 1))
+            --first;
+        while (end != all + page.boxes.size() && isSame(end))
+            ++end;
+        const FixedRect left = placeOf(*first, crop, rotation);
+        const FixedRect right = placeOf(*(end - 1), crop, rotation);
+        constexpr double miss = 1.5 * fixedOne;
+        return std::ranges::any_of(fields, [&](const FixedRect& field) {
+            return std::abs(double(left.left) - field.left) < miss
+                || std::abs((double(left.left) + right.right - field.left - field.right) / 2)
+                < miss;
+        });
+    };
     for (std::size_t i = 0; i < page.characters.size(); ++i) {
         const char32_t character = page.characters[i];
         const PageText::Box& box = page.boxes[i];
@@ -257,7 +278,9 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const bool isNextWord = isAfterBlank || gap > (box.bottom - box.top) / 2;
         if (!last || (gap > wideGap(box) && !isTextBetween(box))
             || (gap > 0 && isNextWord && isFieldBetween(box)) || markOf(box) != markOf(*last)
-            || (gap > (box.bottom - box.top) / 2 && isDrawnElsewhere(box))) {
+            || (gap > (box.bottom - box.top) / 2 && isDrawnElsewhere(box))
+            || (isNextWord && gap > (box.bottom - box.top) / 4 && box.colour != last->colour
+                && isOverField(&box) && isOverField(last))) {
             texts.push_back({place, {}, markOf(box),
                 last && !isAfterBlank && gap < (box.bottom - box.top) / 10, nullptr, box.colour});
         } else if (isNextWord) {

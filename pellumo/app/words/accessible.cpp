@@ -7,7 +7,7 @@
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/described_captions.h"
 #include "pellumo/app/words/named_fields.h"
-#include "pellumo/app/words/reading_order.h"
+#include "pellumo/app/words/page_reading.h"
 #include "pellumo/app/words/tagged_reading.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/core/atoms.h"
@@ -596,13 +596,13 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
     const bool isFromRight = isReadFromRight(texts, page.stops);
     for (TabStop& stop : page.stops)
         stop.place = turn(stop.place, page.rotation, isFromRight);
-    std::vector<FixedRect> seen;
-    std::vector<std::uint32_t> drawn;
+    PageTexts shown;
+    auto& [seen, drawn, words] = shown;
     for (const view::ShownText& text : texts) {
         seen.push_back(turn(text.place, page.rotation, isFromRight));
         drawn.push_back(text.drawn);
     }
-    std::vector<std::string> words = withItemNumbers(texts, seen, page.stops);
+    words = withItemNumbers(texts, seen, page.stops);
     std::vector<std::size_t> links; // behind the texts: of which link each place is
     for (std::size_t i = 0; i < page.links.size(); ++i)
         for (const FixedRect& place : page.links[i].places) {
@@ -610,16 +610,13 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             drawn.push_back(0);
             links.push_back(i);
         }
-    std::vector<PageLine> lines = readLines(seen, drawn, page.stops);
+    auto [lines, places] = readPage(shown, page.stops);
     const auto wordsOf = [&](const PageLine& line) {
         std::string all;
         for (const std::size_t k : line.texts)
             all += k < words.size() ? words[k] : "";
         return all;
     };
-    for (PageLine& line : lines)
-        noteWords(line, wordsOf(line));
-    const std::vector<TextPlace> places = arrangePage(page.stops, lines);
 
     // A sentence that a link cuts into pieces may run the other way than its page.
     for (PageLine& line : lines) {
@@ -636,7 +633,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
     };
     std::map<TextPlace, Told> between;
     const auto isInTable = [&](std::size_t line) {
-        return (line > 0 && lines[line - 1].row == lines[line].row)
+        return lines[line].isInCell || (line > 0 && lines[line - 1].row == lines[line].row)
             || (line + 1 < lines.size() && lines[line + 1].row == lines[line].row);
     };
     std::size_t number = 0;

@@ -47,6 +47,7 @@ struct PageLine {
     FixedRect place;
     std::vector<std::size_t> texts; // their numbers, from the left
     std::size_t row = 0; // the same for the parts of a table's row, and for no others
+    bool isInCell = false; // which has its own row
     std::vector<std::size_t> columns; // that it is in, from the outermost; no two have one number
     std::optional<std::size_t> labelled; // the number of the stop whose label it is
     bool isBehindLabelled = false;

@@ -87,6 +87,7 @@ public:
         for (const Region& region : findRegions()) {
             formRows(region);
             joinLines(region);
+            lowerTexts();
             findHeadings();
             for (std::size_t i = 0; i < rows_.size(); ++i)
                 joinAnswers(i);
@@ -101,52 +102,6 @@ public:
     }
 
 private:
-    // The heads of a table's columns may each have been drawn whole, in several lines. The fields
-    // below them are still in rows.
-    void joinHeads(std::vector<Region>& regions)
-    {
-        const auto isHead = [&](const Region& region) {
-            const double height = heightOf(lines_[region.lines.front()].place);
-            return !lines_[region.lines.front()].columns.empty()
-                && heightOf(*region.place) < 8 * height && region.lines.size() < 4
-                && std::ranges::adjacent_find(region.lines,
-                       [&](std::size_t above, std::size_t line) {
-                           return !isRightBelow(lines_[line], lines_[above]);
-                       })
-                == region.lines.end()
-                && std::ranges::none_of(
-                    region.lines, [&](std::size_t line) { return isLabelBeside(lines_[line]); });
-        };
-        for (std::size_t first = 0; first < regions.size(); ++first) {
-            std::size_t end = first, withStops = 0;
-            for (; end < regions.size() && isHead(regions[end])
-                 && std::abs(regions[end].place->top - double(regions[first].place->top))
-                     < 1.5 * heightOf(lines_[regions[first].lines.front()].place);
-                 ++end)
-                withStops += std::ranges::any_of(stops_, [&](const TabStop& stop) {
-                    const FixedRect& last = lines_[regions[end].lines.back()].place;
-                    return isAboveOrBelow(last, stop.place) && stop.place.top < middleOf(last)
-                        && last.bottom - stop.place.top < 4 * heightOf(last);
-                });
-            if (end < first + 2 || withStops < end - first)
-                continue;
-            for (std::size_t i = first; i < end; ++i) {
-                const std::vector<std::size_t>& lines = regions[i].lines;
-                for (std::size_t k = 1; k < lines.size(); ++k) {
-                    next_[lines[k - 1]] = lines[k];
-                    first_[lines[k]] = lines[0];
-                }
-                if (i == first)
-                    continue;
-                std::ranges::copy(lines, std::back_inserter(regions[first].lines));
-                std::ranges::copy(regions[i].stops, std::back_inserter(regions[first].stops));
-                regions[first].include(*regions[i].place);
-            }
-            regions.erase(regions.begin() + static_cast<std::ptrdiff_t>(first) + 1,
-                regions.begin() + static_cast<std::ptrdiff_t>(end));
-        }
-    }
-
     std::vector<Region> findRegions()
     {
         std::vector<Region> regions;
@@ -163,7 +118,6 @@ private:
                 isFound[*stop] = true;
             }
         }
-        joinHeads(regions);
         if (regions.empty())
             regions.emplace_back();
         std::vector<std::size_t> unlabelled; // from the top, since they may be rows of a table
@@ -303,6 +257,32 @@ private:
             }
     }
 
+    // A label of several lines may begin above the row that its last one is in, behind others.
+    void lowerTexts()
+    {
+        for (std::size_t i = 0; i < rows_.size(); ++i) {
+            const auto findLower = [&](const Item& item) -> Item* {
+                std::size_t last = item.index;
+                while (!item.isStop && next_[last])
+                    last = *next_[last];
+                if (item.isStop || first_[item.index] || rowOf_[last] == i)
+                    return nullptr;
+                std::vector<Item>& row = rows_[rowOf_[last]].items;
+                const auto place = std::ranges::find_if(
+                    row, [&](const Item& one) { return !one.isStop && one.index == last; });
+                const bool isBehind = std::any_of(row.begin(), place,
+                    [&](const Item& one) { return one.isStop || !first_[one.index]; });
+                return place != row.end() && isBehind ? &*place : nullptr;
+            };
+            if (!std::ranges::all_of(rows_[i].items, findLower))
+                continue;
+            for (const Item& item : rows_[i].items)
+                findLower(item)->index = item.index;
+            rows_[i].items.clear();
+        }
+        std::erase_if(rows_, [](const Row& row) { return row.items.empty(); });
+    }
+
     std::optional<std::size_t> findLineBefore(const Region& region, std::size_t line)
     {
         const PageLine& own = lines_[line];
@@ -356,12 +336,16 @@ private:
         const double space = 0.3 * height;
         const bool isFull = first.place.right + space + own.firstWord > limit;
         const bool hasStop = following && following->isStop;
+        // A field beside the last line of its label leaves as much room on those above, less what
+        // cells have around their texts.
+        const bool isFullCell = hasStop && between.empty()
+            && first.place.right + space + own.firstWord + 1.5 * height > following->place.left;
         bool goesOn = false;
         if (own.beginsInSentence) {
             const bool areLabels = isLabelBeside(first) && isLabelBeside(own);
             goesOn = std::string_view{"?!:"}.find(first.last) == std::string_view::npos
                 && !areLabels
-                && (hasStop         ? first.isLong && isFull
+                && (hasStop         ? isFullCell || (first.isLong && isFull)
                         : following ? isFull || isFromOtherRow(own)
                                     : true);
         } else {
@@ -421,33 +405,6 @@ private:
                 else
                     addHeading(item->index, *line.labelled, line.isBehindLabelled);
             }
-        }
-        for (std::size_t i = 0, next = 0; i < rows_.size(); ++i) {
-            const auto hasStops
-                = [](const Row& row) { return std::ranges::any_of(row.items, &Item::isStop); };
-            for (next = std::max(next, i); next < rows_.size() && !hasStops(rows_[next]);)
-                ++next;
-            if (next > i && next < rows_.size())
-                completeHead(rows_[i].items, rows_[next].items);
-        }
-    }
-
-    // Of a table: some of its texts are headings, and so are those above boxes and fields without
-    // a label.
-    void completeHead(const std::vector<Item>& head, const std::vector<Item>& row)
-    {
-        if (std::ranges::none_of(head, [&](const Item& item) {
-                return isHeading_[first_[item.index].value_or(item.index)];
-            }))
-            return;
-        for (const Item& item : head) {
-            const auto stop = std::ranges::find_if(row, [&](const Item& one) {
-                return one.isStop && !hasLabel_[one.index] && isAboveOrBelow(item.place, one.place);
-            });
-            if (next_[item.index] || lines_[item.index].labelled || stop == row.end())
-                continue;
-            lines_[item.index].labelled = stop->index;
-            addHeading(item.index, stop->index, false);
         }
     }
 

@@ -1,6 +1,5 @@
-#include "pellumo/app/words/reading_order.h"
-
 #include "pellumo/app/words/field_labels.h"
+#include "pellumo/app/words/page_reading.h"
 
 #include <algorithm>
 #include <array>
@@ -53,14 +52,14 @@ std::string read(const std::vector<std::string>& page, Tabs tabs = Tabs::asDrawn
         }
     }
     std::vector<Item> fields;
-    std::vector<FixedRect> places;
-    std::vector<std::string> texts;
+    PageTexts texts;
     for (const auto& [order, item] : items)
         if (item.words.front() == '[' || item.words.front() == '(') {
             fields.push_back(item);
         } else {
-            places.push_back(item.place);
-            texts.push_back(item.words);
+            texts.places.push_back(item.place);
+            texts.words.push_back(item.words);
+            texts.drawn.push_back(static_cast<std::uint32_t>(texts.words.size()));
         }
     if (tabs != Tabs::asDrawn)
         std::ranges::sort(fields, {}, [&](const Item& item) {
@@ -71,16 +70,11 @@ std::string read(const std::vector<std::string>& page, Tabs tabs = Tabs::asDrawn
     for (const Item& item : fields)
         stops.push_back({stops.size(),
             item.words.front() == '[' ? TabStop::Kind::field : TabStop::Kind::box, item.place});
-    std::vector<std::uint32_t> drawn(texts.size());
-    std::iota(drawn.begin(), drawn.end(), 1);
     std::multimap<TextPlace, std::string> told;
-    std::vector<PageLine> lines = readLines(places, drawn, stops);
-    for (PageLine& line : lines)
-        noteWords(line, texts[line.texts.front()]);
-    const std::vector<TextPlace> found = arrangePage(stops, lines);
+    const auto [lines, found] = readPage(texts, stops);
     for (std::size_t i = 0; i < lines.size(); ++i)
         for (const std::size_t text : lines[i].texts)
-            told.emplace(found[i], texts[text]);
+            told.emplace(found[i], texts.words[text]);
     std::string all;
     auto next = told.begin();
     for (std::size_t i = 0; i <= stops.size(); ++i) {
@@ -99,7 +93,7 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Order", "", "Name    [1     ]", "Street  [2     ]", "", "(3) News", "Thanks"},
                 "Order Name [1     ] Street [2     ] (3) News Thanks "},
             {{"Name       Age", "[1      ]  [2 ]", "[3      ]  [4 ]", "Who pays?", "(5) I do"},
-                "Name [1      ] Age [2 ] [3      ] [4 ] Who pays? (5) I do "},
+                "Name Age [1      ] [2 ] [3      ] [4 ] Who pays? (5) I do "},
             {{"Order", "Name                                        [1     ]",
                  "Street                                      [2     ]", "(3) News"},
                 "Order Name [1     ] Street [2     ] (3) News "},
@@ -132,7 +126,7 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Town [1      ] Phone [2      ] Born [3      ] Street [4      ] Pets? (5) Yes "},
             {{"Name   [1     ]   Town   [2     ]", "", "       You      She",
                  "Wages  [3   ]   [4  ]", "Rent   [5   ]   [6  ]"},
-                "Name [1     ] Town [2     ] You Wages [3   ] She [4  ] Rent [5   ] [6  ] "},
+                "Name [1     ] Town [2     ] You She Wages [3   ] [4  ] Rent [5   ] [6  ] "},
             {{"Work    [1       ]  Do you drive?    (2) Yes",
                  "Pass    [3                              ]"},
                 "Work [1       ] Do you drive? (2) Yes Pass [3                              ] "},
@@ -157,7 +151,18 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Medicines?  (4) yes  (5) no"},
                 "Allergies? (1) yes (2) no [3                        ] Medicines? (4) yes (5) no "},
             {{"Name      Swims", "[1     ]   (2)", "[3     ]   (4)"},
-                "Name [1     ] Swims (2) [3     ] (4) "},
+                "Name Swims [1     ] (2) [3     ] (4) "},
+            {{"Camp", "", "Child     First   Second", "          week    week",
+                 "[1    ]   (2)     (3)", "[4    ]   (5)     (6)", "Who pays?  [7  ]"},
+                "Camp Child First week Second week [1    ] (2) (3) [4    ] (5) (6) Who pays? [7  "
+                "] "},
+            {{"How was it?", "            fully    rather", "            agree    agree",
+                 "The tickets", "are dear    (1)      (2)", "", "The seats",
+                 "are hard    (3)      (4)"},
+                "How was it? fully agree rather agree The tickets are dear (1) (2) The seats are "
+                "hard (3) (4) "},
+            {{"               Costs of heating", "Size  [1 ]     and water          [2 ]"},
+                "Size [1 ] Costs of heating and water [2 ] "},
             {{"Name: [1    ]  (your child's)", "[2  ] adults come."},
                 "Name: [1    ] (your child's) [2  ] adults come. "},
             {{"First name      [1            ]", "[2  ] adults and [3  ] children"},
@@ -275,31 +280,29 @@ TEST(ReadingOrder, TellsEachTextAndFieldOnce)
     std::mt19937 random{1};
     const auto upTo = [&](unsigned most) { return static_cast<Fixed>(random() % (most + 1)); };
     for (int page = 0; page < 300; ++page) {
-        std::vector<FixedRect> places;
-        std::vector<std::uint32_t> drawn;
+        PageTexts texts;
         std::vector<TabStop> stops;
         const auto place = [&](Fixed height) {
             const Fixed left = upTo(20) * 20 * fixedOne, top = upTo(40) * 9 * fixedOne;
             return FixedRect{left, top, left + (1 + upTo(10)) * 10 * fixedOne, top - height};
         };
         for (Fixed i = upTo(25); i > 0; --i) {
-            places.push_back(place(10 * fixedOne));
-            drawn.push_back(static_cast<std::uint32_t>(drawn.size() + 1));
+            texts.places.push_back(place(10 * fixedOne));
+            texts.drawn.push_back(static_cast<std::uint32_t>(texts.drawn.size() + 1));
+            texts.words.emplace_back(
+                std::array{"yes", "which one?", "and all that is known"}[upTo(2)]);
         }
         for (Fixed i = upTo(25); i > 0; --i)
             stops.push_back({stops.size(), static_cast<TabStop::Kind>(upTo(2)),
                 place((8 + upTo(30)) * fixedOne)});
-        std::vector<PageLine> lines = readLines(places, drawn, stops);
-        const std::size_t lineCount = lines.size(), stopCount = stops.size();
-        for (PageLine& line : lines)
-            noteWords(line, std::array{"yes", "which one?", "and all that is known"}[upTo(2)]);
-        EXPECT_EQ(arrangePage(stops, lines).size(), lineCount) << page;
-        EXPECT_EQ(lines.size(), lineCount) << page;
+        const std::size_t stopCount = stops.size();
+        const auto [lines, found] = readPage(texts, stops);
+        EXPECT_EQ(found.size(), lines.size()) << page;
         EXPECT_EQ(stops.size(), stopCount) << page;
         std::set<std::size_t> told;
         for (const PageLine& line : lines)
             told.insert(line.texts.begin(), line.texts.end());
-        EXPECT_EQ(told.size(), places.size()) << page;
+        EXPECT_EQ(told.size(), texts.places.size()) << page;
     }
 }
 

@@ -1,0 +1,417 @@
+#include "pellumo/app/words/field_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <numeric>
+#include <span>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+using Cell = FieldTable::Cell;
+using StopRow = std::vector<std::size_t>; // from the left
+
+struct Column {
+    double left = 0, right = 0;
+    bool hasStops = false;
+    std::vector<std::size_t> head = {}, texts = {}; // from the top
+};
+
+bool isOver(const FixedRect& text, const Column& column)
+{
+    return text.left < column.right && text.right > column.left;
+}
+
+// How far a text is out of line with a column: at its left or right side, or in its middle.
+double missOf(const FixedRect& text, const Column& column)
+{
+    return std::min({std::abs(text.left - column.left), std::abs(text.right - column.right),
+        std::abs(centerOf(text) - (column.left + column.right) / 2)});
+}
+
+class Finder {
+public:
+    Finder(const PageTexts& texts, const std::vector<TabStop>& stops)
+        : texts_{texts}
+        , stops_{stops}
+    {
+    }
+
+    std::vector<FieldTable> run()
+    {
+        const std::vector<StopRow> rows = findRows();
+        std::vector<FieldTable> found;
+        for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
+            end = first + 1;
+            while (end < rows.size() && areAlike(rows[first], rows[end]))
+                ++end;
+            if (rows[first].size() < 2)
+                continue;
+            std::optional<FieldTable> table = read(std::span{rows}.subspan(first, end - first));
+            if (table && (found.empty() || found.back().bottom >= table->top))
+                found.push_back(std::move(*table));
+        }
+        return found;
+    }
+
+private:
+    std::vector<StopRow> findRows() const
+    {
+        std::vector<std::size_t> fromTop(stops_.size());
+        std::iota(fromTop.begin(), fromTop.end(), 0);
+        std::ranges::stable_sort(
+            fromTop, std::greater{}, [&](std::size_t i) { return middleOf(stops_[i].place); });
+        std::vector<StopRow> rows;
+        for (const std::size_t i : fromTop) {
+            const FixedRect& place = stops_[i].place;
+            const FixedRect* const row
+                = rows.empty() ? nullptr : &stops_[rows.back().front()].place;
+            if (!row
+                || middleOf(*row) - middleOf(place) > std::max(heightOf(place), heightOf(*row)) / 2)
+                rows.emplace_back();
+            rows.back().push_back(i);
+        }
+        for (StopRow& row : rows)
+            std::ranges::stable_sort(row, {}, [&](std::size_t i) { return stops_[i].place.left; });
+        return rows;
+    }
+
+    bool areAlike(const StopRow& row, const StopRow& other) const
+    {
+        return std::ranges::equal(row, other, [&](std::size_t i, std::size_t k) {
+            const FixedRect &one = stops_[i].place, &two = stops_[k].place;
+            constexpr double miss = 3.0 * fixedOne;
+            return stops_[i].kind == stops_[k].kind && stops_[i].kind != TabStop::Kind::button
+                && std::abs(double(one.left) - two.left) < miss
+                && std::abs(double(one.right) - two.right) < miss;
+        });
+    }
+
+    std::optional<FieldTable> read(std::span<const StopRow> rows)
+    {
+        rows_ = rows;
+        columns_.clear();
+        top_ = std::numeric_limits<double>::lowest();
+        bottom_ = std::numeric_limits<double>::max();
+        for (const std::size_t i : rows.front())
+            top_ = std::max(top_, double(stops_[i].place.top));
+        for (const std::size_t i : rows.back())
+            bottom_ = std::min(bottom_, double(stops_[i].place.bottom));
+        if (!findColumns() || !findHeads())
+            return std::nullopt;
+        addLastLines();
+        FieldTable table{headTop_, bottom_};
+        const bool isOneRow = rows.size() == 1; // which has a label above each field
+        if (isOneRow && !hasLongLabels())
+            return std::nullopt;
+        for (const Column& column : columns_)
+            if (!column.head.empty() && !(isOneRow && column.hasStops))
+                table.cells.push_back({column.head});
+        std::vector<std::vector<std::vector<std::size_t>>> texts; // of each column, in its rows
+        for (const Column& column : columns_)
+            texts.push_back(splitIntoRows(column.texts));
+        // What stands beside some rows only belongs to the rest of the page.
+        for (std::size_t i = 1; i < columns_.size(); ++i)
+            if (!columns_[i].hasStops
+                && std::ranges::any_of(texts[i], [](const auto& cell) { return cell.empty(); }))
+                return std::nullopt;
+        for (std::size_t row = 0; row < rows.size(); ++row)
+            for (std::size_t i = 0, stop = 0; i < columns_.size(); ++i)
+                if (columns_[i].hasStops) {
+                    if (isOneRow)
+                        table.cells.push_back({columns_[i].head});
+                    table.cells.push_back({{}, rows[row][stop++]});
+                } else if (!texts[i][row].empty())
+                    table.cells.push_back({std::move(texts[i][row])});
+        return isAlone(table) && !isInPageColumn() ? std::optional{std::move(table)} : std::nullopt;
+    }
+
+    // Texts on the rows are in columns of their own.
+    bool findColumns()
+    {
+        for (std::size_t i = 0; i < rows_.front().size(); ++i) {
+            const FixedRect& first = stops_[rows_.front()[i]].place;
+            columns_.push_back({double(first.left), double(first.right), true});
+        }
+        std::vector<std::size_t> texts;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (const double middle = middleOf(texts_.places[i]); middle < top_ && middle > bottom_)
+                texts.push_back(i);
+        std::ranges::stable_sort(texts, {}, [&](std::size_t i) { return texts_.places[i].left; });
+        const std::size_t withStops = columns_.size();
+        for (const std::size_t i : texts) {
+            const FixedRect& place = texts_.places[i];
+            for (std::size_t k = 0; k < withStops; ++k)
+                if (isOver(place, columns_[k]))
+                    return false;
+            if (columns_.size() == withStops || place.left >= columns_.back().right)
+                columns_.push_back({double(place.left), double(place.right)});
+            columns_.back().right = std::max(columns_.back().right, double(place.right));
+            columns_.back().texts.push_back(i);
+        }
+        std::ranges::stable_sort(columns_, {}, &Column::left);
+        return std::ranges::adjacent_find(columns_, [](const Column& one, const Column& next) {
+            return next.left < one.right;
+        }) == columns_.end();
+    }
+
+    bool isName(const Column& column) const
+    {
+        return &column == &columns_.front() && !column.hasStops;
+    }
+
+    // The column that a text above the rows is the head of.
+    Column* findColumn(const FixedRect& text)
+    {
+        const auto isBelow = [&](const Column& column) { return isOver(text, column); };
+        const auto isStopBelow
+            = [&](const Column& column) { return column.hasStops && isBelow(column); };
+        if (std::ranges::count_if(columns_, isStopBelow) > 1)
+            return nullptr;
+        const auto stops = std::ranges::find_if(columns_, isStopBelow);
+        if (stops != columns_.end())
+            return &*stops;
+        const auto nearest = std::ranges::min_element(
+            columns_, {}, [&](const Column& column) { return missOf(text, column); });
+        return isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text) ? &*nearest
+                                                                                : nullptr;
+    }
+
+    bool findHeads()
+    {
+        std::vector<std::size_t> above; // from the bottom
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (middleOf(texts_.places[i]) >= top_
+                && texts_.places[i].bottom < top_ + 6 * heightOf(texts_.places[i]))
+                above.push_back(i);
+        std::ranges::stable_sort(
+            above, {}, [&](std::size_t i) { return middleOf(texts_.places[i]); });
+        std::vector<std::size_t> ofName;
+        for (const std::size_t i : above) {
+            Column* const column = findColumn(texts_.places[i]);
+            if (column && isName(*column))
+                ofName.push_back(i);
+            else if (column && (column->head.empty() || goesOn(i, column->head.back())))
+                column->head.push_back(i);
+        }
+        headTop_ = std::numeric_limits<double>::lowest();
+        double headBottom = std::numeric_limits<double>::max();
+        // A question may stand right above the first column.
+        for (Column& column : columns_) {
+            if (isName(column))
+                continue;
+            if (column.head.empty())
+                return false;
+            if (&column != &columns_.front())
+                headTop_ = std::max(headTop_, double(texts_.places[column.head.back()].top));
+            headBottom = std::min(headBottom, double(texts_.places[column.head.front()].bottom));
+        }
+        const auto isAbove = [&](std::size_t i) { return middleOf(texts_.places[i]) > headTop_; };
+        std::erase_if(columns_.front().head, isAbove);
+        std::erase_if(ofName, isAbove);
+        double firstTop = top_;
+        for (const std::size_t i : ofName) {
+            const bool isHead = middleOf(texts_.places[i]) > headBottom;
+            (isHead ? columns_.front().head : columns_.front().texts).push_back(i);
+            if (!isHead)
+                firstTop = std::max(firstTop, double(texts_.places[i].top));
+        }
+        for (Column& column : columns_) {
+            sortFromTop(column.head);
+            sortFromTop(column.texts);
+        }
+        const double height = heightOf(texts_.places[columns_.back().head.back()]);
+        return headBottom < firstTop + 2 * height
+            && std::ranges::all_of(columns_,
+                [&](const Column& column) { return !column.head.empty() || isName(column); });
+    }
+
+    // Whether a text is the line before one of the same head.
+    bool goesOn(std::size_t text, std::size_t below) const
+    {
+        const FixedRect &place = texts_.places[text], &next = texts_.places[below];
+        const double height = heightOf(next), distance = middleOf(place) - middleOf(next);
+        const Column line{double(next.left), double(next.right)};
+        return std::abs(heightOf(place) - height) < 0.2 * height
+            && (distance < height / 4
+                || (distance < 1.5 * height && missOf(place, line) < height / 3));
+    }
+
+    // Labels of one line are found without their row.
+    bool hasLongLabels() const
+    {
+        bool areLong = false;
+        for (const Column& column : columns_)
+            for (std::size_t i = 0; column.hasStops && i < column.head.size(); ++i) {
+                const std::size_t text = column.head[i];
+                if (missOf(texts_.places[text], column) > heightOf(texts_.places[text]) / 2
+                    || (i > 0 && texts_.drawn[column.head[i - 1]] + 1 != texts_.drawn[text]))
+                    return false;
+                areLong = areLong || i > 0;
+            }
+        return areLong;
+    }
+
+    void sortFromTop(std::vector<std::size_t>& texts) const
+    {
+        std::ranges::stable_sort(texts, [&](std::size_t i, std::size_t k) {
+            const FixedRect &one = texts_.places[i], &other = texts_.places[k];
+            if (std::abs(middleOf(one) - middleOf(other)) < heightOf(one) / 4)
+                return one.left < other.left;
+            return middleOf(one) > middleOf(other);
+        });
+    }
+
+    bool isInSentence(std::size_t text) const
+    {
+        if (text >= texts_.words.size())
+            return true;
+        const std::string& words = texts_.words[text];
+        std::int32_t end = 0;
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(words.data(), end, static_cast<std::int32_t>(words.size()), character);
+        return u_islower(character);
+    }
+
+    std::optional<std::size_t> findRowBeside(const FixedRect& text) const
+    {
+        std::optional<std::size_t> found;
+        double least = std::numeric_limits<double>::max();
+        for (std::size_t row = 0; row < rows_.size(); ++row) {
+            const FixedRect& stop = stops_[rows_[row].front()].place;
+            const double miss = std::abs(middleOf(stop) - middleOf(text));
+            if (isBeside(text, stop) && miss < least) {
+                least = miss;
+                found = row;
+            }
+        }
+        return found;
+    }
+
+    double distanceBetween(std::size_t text, std::size_t next) const
+    {
+        return middleOf(texts_.places[text]) - middleOf(texts_.places[next]);
+    }
+
+    // A cell's lines may go beyond its fields, above or below. The next cell begins behind the
+    // widest gap.
+    std::vector<std::vector<std::size_t>> splitIntoRows(const std::vector<std::size_t>& texts) const
+    {
+        std::vector<std::vector<std::size_t>> rows(rows_.size());
+        std::size_t last = 0; // row, and the first text behind it
+        for (std::size_t i = 0, next = 0; i <= texts.size(); ++i) {
+            const std::optional<std::size_t> row
+                = i < texts.size() ? findRowBeside(texts_.places[texts[i]]) : rows_.size() - 1;
+            if (!row)
+                continue;
+            std::size_t begin = next; // of what belongs to this row
+            if (i == texts.size())
+                begin = i;
+            else if (next > 0 && *row != last) {
+                double widest = 0;
+                for (std::size_t k = next; k <= i; ++k) {
+                    const double gap = distanceBetween(texts[k - 1], texts[k])
+                        + (isInSentence(texts[k]) ? 0 : heightOf(texts_.places[texts[k]]) / 10);
+                    if (gap > widest) {
+                        widest = gap;
+                        begin = k;
+                    }
+                }
+            }
+            for (; next < begin; ++next)
+                rows[last].push_back(texts[next]);
+            last = std::max(last, *row);
+            for (; next < std::min(i + 1, texts.size()); ++next)
+                rows[last].push_back(texts[next]);
+        }
+        return rows;
+    }
+
+    // Of the last row's name.
+    void addLastLines()
+    {
+        Column& column = columns_.front();
+        if (!isName(column) || column.texts.empty())
+            return;
+        std::vector<std::size_t> below;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (middleOf(texts_.places[i]) <= bottom_)
+                below.push_back(i);
+        sortFromTop(below);
+        for (const std::size_t i : below) {
+            const FixedRect &place = texts_.places[i], &above = texts_.places[column.texts.back()];
+            const double height = heightOf(place);
+            if (std::abs(double(above.bottom) - place.top) > height / 2
+                || std::abs(double(above.left) - place.left) > height / 2 || !isInSentence(i))
+                break;
+            column.texts.push_back(i);
+            bottom_ = middleOf(place);
+        }
+    }
+
+    // Whether nothing else stands beside it.
+    bool isAlone(const FieldTable& table) const
+    {
+        const auto isHere = [&](const FixedRect& place) {
+            return middleOf(place) < table.top && middleOf(place) >= table.bottom;
+        };
+        std::size_t texts = 0, stops = 0;
+        for (const Cell& cell : table.cells) {
+            texts += cell.texts.size();
+            stops += cell.stop ? 1 : 0;
+        }
+        return std::cmp_equal(texts, std::ranges::count_if(texts_.places, isHere))
+            && std::cmp_equal(stops, std::ranges::count_if(stops_, isHere, &TabStop::place));
+    }
+
+    // Whether all on its left, or all on its right, was drawn before or behind what is above and
+    // below it, as the columns of a page are. These are read one after the other.
+    bool isInPageColumn() const
+    {
+        struct Part {
+            double top = std::numeric_limits<double>::lowest(), bottom = -top;
+            std::uint32_t first = std::numeric_limits<std::uint32_t>::max(), last = 0;
+
+            bool isApartFrom(const Part& other) const
+            {
+                return first <= last && other.first <= other.last && top > other.bottom
+                    && bottom < other.top && (last < other.first || first > other.last);
+            }
+        } onLeft, here, onRight;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i) {
+            const FixedRect& place = texts_.places[i];
+            if (texts_.drawn[i] == 0)
+                continue;
+            Part& part = place.right <= columns_.front().left ? onLeft
+                : place.left >= columns_.back().right         ? onRight
+                                                              : here;
+            part.top = std::max(part.top, middleOf(place));
+            part.bottom = std::min(part.bottom, middleOf(place));
+            part.first = std::min(part.first, texts_.drawn[i]);
+            part.last = std::max(part.last, texts_.drawn[i]);
+        }
+        return onLeft.isApartFrom(here) || onRight.isApartFrom(here);
+    }
+
+    const PageTexts& texts_;
+    const std::vector<TabStop>& stops_;
+    // Of the table that is being read
+    std::span<const StopRow> rows_;
+    std::vector<Column> columns_; // from the left
+    double top_ = 0, bottom_ = 0; // of its rows
+    double headTop_ = 0;
+};
+
+}
+
+std::vector<FieldTable> findFieldTables(const PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    return Finder{texts, stops}.run();
+}
+
+}

@@ -1,0 +1,115 @@
+#include "pellumo/app/words/page_reading.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+class Parts {
+public:
+    Parts(const PageTexts& texts, const std::vector<TabStop>& stops)
+        : texts_{texts}
+        , stops_{stops}
+    {
+    }
+
+    // What is above and below a table has nothing to do with its columns.
+    ReadPage run()
+    {
+        double top = std::numeric_limits<double>::max();
+        for (const FieldTable& table : findFieldTables(texts_, stops_)) {
+            readBetween(top, table.top);
+            readTable(table);
+            top = table.bottom;
+        }
+        readBetween(top, std::numeric_limits<double>::lowest());
+        return std::move(read_);
+    }
+
+    std::vector<TabStop> arrangedStops() { return std::move(arranged_); }
+
+private:
+    void readBetween(double top, double bottom)
+    {
+        const auto isHere = [&](const FixedRect& place) {
+            return middleOf(place) < top && middleOf(place) >= bottom;
+        };
+        PageTexts texts;
+        std::vector<std::size_t> numbers;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (isHere(texts_.places[i])) {
+                numbers.push_back(i);
+                texts.places.push_back(texts_.places[i]);
+                texts.drawn.push_back(texts_.drawn[i]);
+            }
+        std::vector<TabStop> stops;
+        std::vector<std::size_t> numbersOfStops;
+        for (const TabStop& stop : stops_)
+            if (isHere(stop.place)) {
+                numbersOfStops.push_back(stop.number);
+                stops.push_back(stop);
+                stops.back().number = stops.size() - 1;
+            }
+        std::vector<PageLine> lines = readLines(texts.places, texts.drawn, stops);
+        for (PageLine& line : lines) {
+            std::string words;
+            for (std::size_t& text : line.texts) {
+                text = numbers[text];
+                words += text < texts_.words.size() ? texts_.words[text] : "";
+            }
+            noteWords(line, words);
+        }
+        const std::vector<TextPlace> places = arrangePage(stops, lines);
+        const std::size_t firstRow = nextRow_;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            PageLine& line = lines[i];
+            line.row += firstRow;
+            nextRow_ = std::max(nextRow_, line.row + 1);
+            if (line.labelled)
+                line.labelled = numbersOfStops[*line.labelled];
+            read_.lines.push_back(std::move(line));
+            read_.places.push_back(places[i]);
+            read_.places.back().stop += arranged_.size();
+        }
+        for (TabStop& stop : stops) {
+            stop.number = numbersOfStops[stop.number];
+            arranged_.push_back(stop);
+        }
+    }
+
+    void readTable(const FieldTable& table)
+    {
+        for (const FieldTable::Cell& cell : table.cells) {
+            if (cell.stop) {
+                arranged_.push_back(stops_[*cell.stop]);
+                continue;
+            }
+            for (const std::size_t text : cell.texts) {
+                read_.lines.push_back({texts_.places[text], {text}, nextRow_});
+                read_.lines.back().isInCell = true;
+                read_.places.push_back({arranged_.size()});
+            }
+            ++nextRow_;
+        }
+    }
+
+    const PageTexts& texts_;
+    const std::vector<TabStop>& stops_;
+    ReadPage read_;
+    std::vector<TabStop> arranged_;
+    std::size_t nextRow_ = 0;
+};
+
+}
+
+ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
+{
+    Parts reader{texts, stops};
+    ReadPage read = reader.run();
+    stops = reader.arrangedStops();
+    return read;
+}
+
+}
