@@ -149,6 +149,10 @@ std::string ShownCells::text(const model::PortfolioRow& row, const model::Portfo
     std::string value = model::cellText(row, column);
     if (!dataSet_ || column.subtype == "D"_atom || value.empty() || asTheyAre_.contains(column.key))
         return value;
+    // A text among numbers is what somebody has written, also where it looks like one of them.
+    if (double number = 0; column.subtype == "N"_atom
+        && !model::getCollectionItemNumber(row.file, column.key, &number))
+        return value;
     const auto [shown, isNew] = known_.try_emplace({column.key, value}, value);
     if (!isNew)
         return shown->second;

@@ -521,15 +521,19 @@ expect 0 '	Rowing$' "$work/new Golf_responses.pdf" menu 'Compile Returned Forms.
     answer "$work/chosen Golf.pdf" click addf answer Yes click OK rows save "$work/new Golf_responses.pdf"
 expect 0 '' "$work/new Golf_responses.pdf" answer "$work/golf.csv" menu 'Export Responses...'
 grep -q '"Rowing"' "$work/golf.csv" && grep -q '"Golf"' "$work/golf.csv" || fail "two items have one code: $(cat "$work/golf.csv")"
-# A form in another language has other texts, and the same codes.
+# A form in another language has other texts, and the same codes. Where it keeps no numbers, "12.500" may be either one.
 for words in Course,Rowing Kurs,Rudern; do
-    expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 script "
-        getField('course').userName = '${words%,*}'; getField('course').setItems([['${words#*,}', 'r']])" save "$work/${words%,*}.pdf"
-    expect 0 '' "$work/${words%,*}.pdf" choose course "${words#*,}" save "$work/${words#*,}.pdf"
+    expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 draw Tx price 1 300,350 script "
+        getField('course').userName = '${words%,*}'; getField('course').setItems([['${words#*,}', 'r']])
+        if ('$words' == 'Kurs,Rudern')
+            for (const event of ['Keystroke', 'Format']) getField('price').setAction(event, 'AFNumber_' + event + '(2, 2, 0, 0, \"\", true)')" \
+        save "$work/${words%,*}.pdf"
+    expect 0 '' "$work/${words%,*}.pdf" choose course "${words#*,}" type price 12.500 save "$work/${words#*,}.pdf"
 done
 expect 0 '' "$work/Kurs.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
-expect 0 '	Rowing$' "$work/Kurs_responses.pdf" menu 'Compile Returned Forms...' answer "$work/Rowing.pdf" click addf \
+expect 0 '	Rowing	12.500$' "$work/Kurs_responses.pdf" menu 'Compile Returned Forms...' answer "$work/Rowing.pdf" click addf \
     answer "$work/Rudern.pdf" click addf answer Yes click OK rows save "$work/Kurs_responses.pdf"
+grep -q "'Rowing.pdf' may come from a form in another language.*: price (12.500)" "$work/err" || fail 'nobody hears that an amount may be another one'
 expect 0 '' "$work/Kurs_responses.pdf" answer "$work/courses.xml" menu 'Export Responses...'
 grep -q 'other texts for the same codes.*: course\.' "$work/err" && [ "$(grep -c '<course>r<' "$work/courses.xml")" = 2 ] ||
     fail "a language has its own answers: $(cat "$work/courses.xml")"

@@ -74,6 +74,12 @@ std::string primaryLanguage(std::string language)
     return language;
 }
 
+std::string languageOf(PDDoc form)
+{
+    const CosObj language = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(form)), "Lang"_atom);
+    return primaryLanguage(FormString::fromCosObj(language).toText().utf8());
+}
+
 // Where several items can be chosen, XML has a column for each below that of the list.
 const ListItems* findList(const FormLists& lists, std::u16string_view column)
 {
@@ -192,10 +198,7 @@ FormLists ReadFormLists(PDDoc form)
         XFAFormModelImpl* const model = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
         return model ? ReadFormLists(*model) : lists;
     }
-    lists.language = primaryLanguage(FormString::fromCosObj(
-        Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(form)), "Lang"_atom))
-                                         .toText()
-                                         .utf8());
+    lists.language = languageOf(form);
     if (CPDFieldTree* const fields = GetAllFields(form, true))
         fields->forEachField(true, [&](CPDField* field) {
             const std::u16string name{field->getFullName().units()};
@@ -239,6 +242,28 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
                 NewASTextFromXQString(field->getDisplayItem(i)).units());
     }
     return lists;
+}
+
+bool AreInOneLanguage(PDDoc form, PDDoc other)
+{
+    constexpr std::size_t mostCaptions = 50;
+    FormLists own{.language = languageOf(form)}, others{.language = languageOf(other)};
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    CPDFieldTree* const otherFields = GetAllFields(other, true);
+    if (!fields || !otherFields)
+        return true;
+    fields->forEachField(true, [&](CPDField* field) {
+        CPDField* const same = FindFieldByName(otherFields, field->getFullName());
+        const FormString caption = field->getTooltip(FormString::utf16),
+                         otherCaption = same ? same->getTooltip(FormString::utf16) : FormString{};
+        if (!caption.isEmpty() && !otherCaption.isEmpty()) {
+            const std::u16string name{field->getFullName().units()};
+            own.captions.emplace(name, caption.units());
+            others.captions.emplace(name, otherCaption.units());
+        }
+        return own.captions.size() < mostCaptions;
+    });
+    return own.hasLanguageOf(others);
 }
 
 void ListsOfRows::add(const std::string& rowKey, FormLists lists)

@@ -27,6 +27,8 @@ struct FormLists {
 };
 FormLists ReadFormLists(PDDoc form); // nothing for an XFA form that has not come to life
 FormLists ReadFormLists(XFAFormModelImpl& form);
+// The same of two documents. In large ones, their first captions tell it.
+bool AreInOneLanguage(PDDoc form, PDDoc other);
 
 // The lists by which the codes of each row are meant. There are several for one row where nothing
 // tells from which version of the form it comes.

@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/fields/above/xfa_form.h"
@@ -332,18 +333,32 @@ void WriteMeantValues(PDDoc document, PDDoc reader)
     });
 }
 
+bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value)
+{
+    const bool isAmbiguous = MayMeanAnotherValue(reader, value);
+    const bool hasTwoReadings = GetTypedFormat(reader) == TypedFormat::number
+        && !HasCalculation(written.getDict())
+        && !(ReadTypedAmount(value, false) == ReadTypedAmount(value, true));
+    if (!isAmbiguous && !hasTwoReadings)
+        return false;
+    const PDDoc copy = written.getDocument(), form = reader.getDocument();
+    // A translation may have the identifier of the form from which it was made.
+    return !AreInOneLanguage(copy, form)
+        || (isAmbiguous
+            && GetDocIdBytes(copy, DocIdPart::permanent)
+                != GetDocIdBytes(form, DocIdPart::permanent));
+}
+
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
 {
     std::vector<XFAOwnValue> values;
-    if (GetDocIdBytes(copy, DocIdPart::permanent) == GetDocIdBytes(reader, DocIdPart::permanent))
-        return values;
     CPDFieldTree* const fields = GetAllFields(copy, true);
     forEachTypedField(reader, [&](CPDField& field, TypedFormat, const CAS::Text& column) {
         CPDField* const written = FindFieldByName(fields, field.getFullName());
         if (!written || GetTypedFormat(*written) != TypedFormat::text)
             return;
         const FormString value = written->getValueKey(FormString::utf16);
-        if (MayMeanAnotherValue(field, value))
+        if (MayMeanAnotherValueThere(*written, field, value))
             values.push_back({column, value.toText()});
     });
     return values;
@@ -361,9 +376,10 @@ void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& of
         if (!written || cell == row.end() || GetTypedFormat(*written) != TypedFormat::text)
             return;
         const FormString stored = written->getValueKey(FormString::utf16);
+        const bool isUncertain = MayMeanAnotherValueThere(*written, field, stored);
         if (isNumber)
-            ofRow.emplace(column, NumberColumn{});
-        if (!MayMeanAnotherValue(field, stored))
+            ofRow.emplace(column, NumberColumn{.isUndecided = isUncertain});
+        if (!isUncertain)
             cell->second.setFromUnicode(QuoteCell(readOfCopy(field, format, stored).units()));
     });
 }

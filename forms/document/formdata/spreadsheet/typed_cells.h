@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/util/strings/form_string.h"
 
 class CChoiceBasedField;
 class CPDField;
@@ -48,8 +49,10 @@ void WriteMeantValues(PDDoc document);
 // Where it has lost its formats, as a form reads them that has some. What is uncertain there stays
 // as it is.
 void WriteMeantValues(PDDoc document, PDDoc reader);
-// What may be something else in the copy's own form, where nothing tells any more how that writes
-// numbers and dates. It is another form than the reader.
+// Whether the value of a field without a format may be something else in its own form than for the
+// field that reads it: that form may be in another language.
+bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value);
+// All such values of a copy.
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
 // The same in the cells of such a copy. `ofRow` gets the columns of numbers.
 void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow);

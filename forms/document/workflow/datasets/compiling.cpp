@@ -300,9 +300,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     state->storeWorkflowRecord(record, true);
     if (!isSigned)
         RemoveReturnScript(stored.get());
-    std::vector<XFAOwnValue> uncertain;
-    if (!IsCalculatedAsSent(form))
-        uncertain = FindUncertainValues(stored.get(), dataSet);
+    std::vector<XFAOwnValue> uncertain = FindUncertainValues(stored.get(), dataSet);
     ReturnedTotals totals;
     const auto calculate = [&] {
         const auto whole = [&]() -> BlankForm& {

@@ -17,7 +17,6 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
-#include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -218,13 +217,11 @@ PDDoc dataSetOfResponse(PDFileSpec response)
 bool isUncertain(PDDoc dataSet, CPDField& own, const CAS::Text& text)
 {
     CPDField* const reader = FindFieldByName(GetAllFields(dataSet, true), own.getFullName());
-    return reader && MayMeanAnotherValue(*reader, FormString::fromText(text.handle()))
-        && GetDocIdBytes(own.getDocument(), DocIdPart::permanent)
-        != GetDocIdBytes(dataSet, DocIdPart::permanent);
+    return reader && MayMeanAnotherValueThere(own, *reader, FormString::fromText(text.handle()));
 }
 
 // Other programs store what the field shows, and may have left out its format, or it had none when
-// the form was sent.
+// the form was sent. Empty where that leaves open which number it is.
 CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& value)
 {
     CPDField* const own = value.field.getPDField();
@@ -234,7 +231,7 @@ CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& va
         return ValueForScripts(*own, FormString::fromText(value.text.handle())).toText();
     const PDDoc dataSet = dataSetOfResponse(response);
     if (isUncertain(dataSet, *own, value.text))
-        return value.text;
+        return {};
     const FieldAdaptor shown = FindFieldOfColumn(dataSet, column);
     if (CPDField* const field = shown.getPDField())
         return ReadNumberOfOtherForm(value.text, GetNumberColumn(*field));
