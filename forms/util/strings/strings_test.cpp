@@ -1,5 +1,6 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/host_memory.h"
+#include "forms/util/strings/amount_marks.h"
 #include "forms/util/strings/bounded_string.h"
 #include "forms/util/strings/marked_string.h"
 #include "forms/util/strings/numbers.h"
@@ -176,4 +177,26 @@ TEST_F(StringsTest, HostMemoryIsRefusedBeyondFourGigabytes)
     EXPECT_EQ(tryHost([] { AllocZeroedOrRaise(SIZE_MAX, 2); }), errOutOfMemory);
     const HostMemory<char> grown(static_cast<char*>(ReallocOrRaise(nullptr, 4)));
     EXPECT_EQ(grown.get()[3], 0);
+}
+
+TEST(AmountMarks, TellWhichOneStandsBeforeDecimals)
+{
+    for (const auto& [text, marks] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"1,250.00", "."},
+             {"-1.250,50 \u20AC", ","},
+             {"1.250.000", ","},
+             {"1 250,5", ","},
+             {"0.300", "."},
+             {"1250,000", ","},
+             {"12.50", "."},
+             {"1.250", "? ."},
+             {"$2,000", "? ,"},
+             {"2000", ""},
+             {"11.10.2029", ""},
+             {"1.5 x 2,5", ""},
+             {"n/a.", ""},
+         }) {
+        const auto [decimal, open] = FindAmountMarks(text);
+        EXPECT_EQ(open ? "? "s + open : decimal ? std::string(1, decimal) : "", marks) << text;
+    }
 }

@@ -357,6 +357,28 @@ for amount in 3.500:3.500: 12.5:12,5:'b (2.000 and not 2)'; do
     grep -q "in two ways: .*$told" "$work/err" || fail "nobody hears that the amounts beside $written don't agree"
 done
 
+# Who writes "1,250.00" means 2000 by "2,000", also in a German form, whether a browser puts that into the data, another
+# program into the fields alone, or somebody into XML. Where nothing else tells, that is told.
+while read -r locale first second shown; do
+    fields=$(for name in a b; do echo "<field name='$name' locale='$locale' w='80pt' h='20pt'><value><decimal/></value></field>"; done)
+    form live "$fields" '<a/><b/>' --dynamic
+    browse "$work/live.pdf" "$work/browsed.pdf" "s|<a/>|<a>$first</a>|; s|<b/>|<b>$second</b>|"
+    expect 0 "	$shown\$" "$work/browsed.pdf" fields
+    form paid "$fields" ''
+    expect 0 '' "$work/paid.pdf" save "$work/saved.pdf"
+    edit "$work/saved.pdf" "$work/edited.pdf" "/T \(<feff0061\|(a\)/,/V/s,/V .*,/V (${first/,/\\,}),
+        /T \(<feff0062\|(b\)/,/V/s,/V .*,/V (${second/,/\\,}),"
+    expect 0 "	$shown\$" "$work/edited.pdf" fields
+    echo "<f><a>$first</a><b>$second</b></f>" >"$work/paid.xml"
+    expect 0 "	$shown\$" "$work/paid.pdf" import "$work/paid.xml" fields
+    browse "$work/live.pdf" "$work/browsed.pdf" "s|<b/>|<b>$second</b>|"
+    expect 0 '	2$' "$work/browsed.pdf" fields
+    grep -q "in two ways: b (2 and not $shown)" "$work/err" || fail "$locale: nobody hears that $second may mean something else"
+done <<'END'
+de_DE 1,250.00 2,000 2.000
+en_US 1.250,00 2.000 2,000
+END
+
 # Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.
 form noted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><decimal fracDigits='2'/></value></field>"; done)" ''
 form theirs "<field name='a'><value><decimal fracDigits='2'/></value></field>" ''

@@ -220,6 +220,8 @@ template <class Put> void forEachCell(XFANodeImpl& field, const Put& put)
 void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const std::string& rowKey,
     CollectedFiles& collected)
 {
+    collected.reports.addValues(
+        "ImportData/ReadTwoWays", GetRowName(rowKey), ClearUpXFATypedAmounts(form, values));
     const XFAFormNodes nodes{form};
     std::erase_if(values, [&](const XFAOwnValue& own) {
         const XFANode node = own.fillsGap ? nodes.find(own.field.utf8()) : nullptr;

@@ -301,6 +301,7 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
     LeaveOutXFATotalsOfOthers(values);
+    uncertainAmounts = ClearUpXFATypedAmounts(model, values);
     if (isWatched)
         std::ranges::copy_if(values, std::back_inserter(corrections_),
             [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });
@@ -485,7 +486,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         keepCorrections(model, *typed);
         const XFAShownValues values
             = ReadXFAShownValues(model, std::bind_front(&XFATypedElsewhere::notationOf, &*typed));
-        uncertainAmounts = values.listUncertain();
+        std::ranges::move(values.listUncertain(), std::back_inserter(uncertainAmounts));
         if (std::ranges::any_of(
                 values.read, [this](const XFANode& read) { return isLockedMeanwhile(read); }))
             lockedValues_.remember(form_);

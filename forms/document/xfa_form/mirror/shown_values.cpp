@@ -4,9 +4,11 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
+#include "forms/util/strings/amount_marks.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -17,29 +19,34 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/known_name.h"
+#include "pellumo/api/numeric_text.h"
 
 #include <unordered_set>
 
 namespace {
 
-// Empty where the field holds that already, or can't read it.
-xqString readShownValue(XFAFieldImpl& field)
+// Nothing where the field holds that already, or can't read it.
+std::optional<xqString> readDateOrItem(XFAFieldImpl& field)
 {
     const xqString value = field.getRawValueText();
-    if (value.isEmpty())
-        return {};
-    const XFANodeImpl* const content = PeekXFAValueContent(field);
-    const bool isDate = HoldsXFADateOrTime(field), isNumber = IsXFANumeric(content);
-    if (!isDate && !isNumber && GetXFATag(PeekXFAWidget(field)) != XFATag::choiceList)
-        return {};
-    if (isDate)
-        return IsXFAStoredDate(field, value) ? xqString() : ReadXFATypedDate(field, value);
-    if (!field.lookupDisplayText(value).isEmpty())
-        return {};
-    if (const xqString item = field.getBoundItem(value); !item.isEmpty())
-        return item;
-    return isNumber && !IsXFANumber(*content, value) ? ReadXFATypedAmount(field, value)
-                                                     : xqString();
+    const bool isDate = HoldsXFADateOrTime(field);
+    const bool hasItems = IsXFANumeric(PeekXFAValueContent(field))
+        || GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList;
+    if (value.isEmpty() || (isDate ? IsXFAStoredDate(field, value) : !hasItems))
+        return std::nullopt;
+    const xqString stored = isDate                 ? ReadXFATypedDate(field, value)
+        : field.lookupDisplayText(value).isEmpty() ? field.getBoundItem(value)
+                                                   : xqString();
+    return stored.isEmpty() ? std::nullopt : std::optional(stored);
+}
+
+// What the data have for a number field, letter for letter. Empty for an item of a list.
+xqString writtenAmountOf(XFAFieldImpl& field)
+{
+    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));
+    const bool isAmount = data && IsXFANumeric(PeekXFAValueContent(field))
+        && field.lookupDisplayText(field.getRawValueText()).isEmpty();
+    return isAmount ? data->getValue().trimBlank() : xqString();
 }
 
 // Browsers say "on" and "off" of a box that has no words of its own for that. Nothing where the
@@ -55,28 +62,6 @@ std::optional<xqString> readBoxState(XFAFieldImpl& field)
         return off.value_or(xqString());
     const XFANodeImpl* const items = field.peekElement(XFATag::items);
     return items && items->hasChildren() ? std::nullopt : on;
-}
-
-bool isInCommaNumbers(XFAFieldImpl& field)
-{
-    return IsXFANumeric(PeekXFAValueContent(field))
-        && GetXFAPageLocale(field).getDecimalSymbol() == ",";
-}
-
-// "1.000", which is 1000 for who also writes "1.000,50".
-xqString readThousands(XFAFieldImpl& field)
-{
-    constexpr std::size_t digitsOfGroup = 3;
-    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));
-    if (!data || !IsXFANumeric(PeekXFAValueContent(field))
-        || GetXFAPageLocale(field).getDecimalSymbol() == ".")
-        return {};
-    const xqString value = data->getValue();
-    const std::size_t point = value.view().find('.');
-    const bool hasGroup = point != std::string::npos && point > 0
-        && point + 1 + digitsOfGroup == value.view().size()
-        && value.view().find_first_not_of("-.0123456789") == std::string::npos;
-    return hasGroup ? ReadXFATypedAmount(field, value) : xqString();
 }
 
 }
@@ -101,7 +86,19 @@ bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value)
 
 namespace {
 
-// What tells "1.250" for 1250 from 1.25 in a form whose numbers have a decimal comma.
+// Which marks somebody has before decimals, as far as his amounts tell.
+struct Writer {
+    bool hasPoint = false, hasComma = false;
+
+    bool isKnown() const { return hasPoint != hasComma; }
+    void learn(char decimal)
+    {
+        hasPoint |= decimal == '.';
+        hasComma |= decimal == ',';
+    }
+};
+
+// What tells "1.250" for 1250 from 1.25, and "1,250" likewise.
 class AmountReader {
 public:
     AmountReader(
@@ -111,46 +108,102 @@ public:
     {
     }
 
-    // "12,50" and, in a field for whole numbers, "1.250" are written as the form shows them; "12.5"
-    // is not. What one person has typed says nothing of what a program had stored there before.
-    void learn(XFAFieldImpl& field, const xqString& value, bool isRead)
+    // What one person has typed says nothing of what a program had stored there before.
+    void learn(XFAFieldImpl& field, const xqString& value)
     {
-        bool& isSeen = isRead ? isAsShown_ : isAsStored_;
-        if (isSeen || !isInCommaNumbers(field)
-            || value.view().find_first_of(".,") == std::string::npos)
+        const AmountMarks marks = FindAmountMarks(value.view());
+        if (!marks.open && !marks.decimal)
             return;
-        const bool tells = isRead
-            || (IsXFANumber(*PeekXFAValueContent(field), value) && readThousands(field).isEmpty()
-                && !form_.merge().hasFilled(*GetXFABoundData(&field)));
-        isSeen = tells && notationOf(field) == XFANotation::stored;
+        const bool isStorable = IsXFANumber(*PeekXFAValueContent(field), value);
+        const bool isWhole = marks.open && !isStorable
+            && GetXFATag(PeekXFAValueContent(field)) == XFATag::integer
+            && (marks.open == ',' || !ReadXFATypedAmount(field, value).isEmpty());
+        const char decimal = isWhole ? (marks.open == ',' ? '.' : ',') : marks.decimal;
+        if (!decimal)
+            return;
+        const XFANotation notation = notationOf(field);
+        if (notation == XFANotation::typed || (notation == XFANotation::unknown && !isStorable))
+            typed_.learn(decimal);
+        else if (notation == XFANotation::stored
+            && !(isStorable && form_.merge().hasFilled(*GetXFABoundData(&field))))
+            stored_.learn(decimal);
     }
 
-    std::optional<xqString> read(XFAFieldImpl& field, XFAShownValues& values) const
+    // As the field stores it, and empty for what is no number there.
+    xqString read(XFAFieldImpl& field, const xqString& value, XFAShownValues& values) const
     {
-        if (!isAsShown_ && !notationOf_)
-            return std::nullopt;
-        const xqString amount = readThousands(field);
-        const XFANotation notation = amount.isEmpty() ? XFANotation::stored : notationOf(field);
-        if (amount.isEmpty() || (notation == XFANotation::stored && !isAsShown_))
-            return std::nullopt;
-        // The form itself stores three decimals in some fields alone.
-        const bool mayBeStored = HoldsXFAThousandths(field);
-        const bool isWhole
-            = notation == XFANotation::typed || !mayBeStored || (!notationOf_ && !isAsStored_);
-        const bool isCertain = notation == XFANotation::typed
-            || (notation == XFANotation::stored && !mayBeStored && !isAsStored_);
-        if (!isCertain && !IsXFACalculated(field)) {
-            const xqString whole = ShowXFAValue(field, amount),
-                           fraction = ShowXFAValue(field, field.getRawValueText());
-            const auto& [now, other]
-                = isWhole ? std::tie(whole, fraction) : std::tie(fraction, whole);
-            values.uncertain.emplace_back(&field,
-                xqString(std::string(now.view()) + " and not " + std::string(other.view())));
-        }
-        return isWhole ? std::optional(amount) : std::nullopt;
+        const AmountMarks marks = FindAmountMarks(value.view());
+        const bool isStorable = IsXFANumber(*PeekXFAValueContent(field), value);
+        if (isStorable && !marks.open)
+            return value;
+        const xqString radix = GetXFAPageLocale(field).getDecimalSymbol();
+        xqString amount = ReadXFATypedAmount(field, value);
+        if (marks.open) {
+            const xqString whole = readWith({}, marks.open, field, value);
+            const xqString fraction
+                = isStorable ? value : readWith(radix, marks.open, field, value);
+            const Meaning meaning = findMeaning(
+                field, marks.open, isStorable, isSameValue(amount.view(), whole.view()));
+            amount = meaning.isWhole ? whole : fraction;
+            if (!meaning.isCertain && !fraction.isEmpty()
+                && (!IsXFACalculated(field) || IsXFAResultOverridden(field)))
+                values.uncertain.emplace_back(&field,
+                    ShowXFAValue(field, amount)
+                        .append(" and not "_xq)
+                        .append(ShowXFAValue(field, meaning.isWhole ? fraction : whole)));
+        } else if (amount.isEmpty() && marks.decimal) // "0,5" where groups have a comma
+            amount = readWith(radix, marks.decimal, field, value);
+        return amount;
     }
 
 private:
+    struct Meaning {
+        bool isWhole, isCertain;
+    };
+
+    static xqString readWith(
+        const xqString& replacement, char mark, XFAFieldImpl& field, const xqString& value)
+    {
+        return ReadXFATypedAmount(
+            field, xqString(value).replaceAll(xqString(std::string_view(&mark, 1)), replacement));
+    }
+
+    // Nobody types three decimals where the field has no room for them.
+    Meaning findMeaningOfTyped(
+        const Writer& writer, char mark, bool isGroupOfForm, bool hasThousandths) const
+    {
+        const bool isGroupOfWriter
+            = writer.isKnown() ? writer.hasComma == (mark == '.') : isGroupOfForm;
+        const bool isWhole = isGroupOfWriter || (isGroupOfForm && !hasThousandths);
+        const bool isAgreed
+            = writer.isKnown() ? isGroupOfWriter == isGroupOfForm : !writer.hasPoint;
+        return {isWhole,
+            isAgreed ? writer.isKnown() || isWhole || hasThousandths : isWhole && !hasThousandths};
+    }
+
+    // The form itself stores three decimals in some fields alone.
+    Meaning findMeaningOfStored(bool isGroupOfForm, bool hasThousandths) const
+    {
+        if (!stored_.hasComma)
+            return {false, notationOf_ || stored_.hasPoint || !isGroupOfForm || hasThousandths};
+        return {!hasThousandths || (!notationOf_ && !stored_.hasPoint),
+            !hasThousandths && !stored_.hasPoint};
+    }
+
+    Meaning findMeaning(XFAFieldImpl& field, char mark, bool isStorable, bool isGroupOfForm) const
+    {
+        const bool hasThousandths = HoldsXFAThousandths(field);
+        const XFANotation notation = notationOf(field);
+        if (notation == XFANotation::stored && isStorable)
+            return findMeaningOfStored(isGroupOfForm, hasThousandths);
+        if (notation == XFANotation::unknown && isStorable)
+            return isGroupOfForm || typed_.hasComma
+                ? Meaning{!hasThousandths, false}
+                : Meaning{false, hasThousandths || typed_.hasPoint};
+        return findMeaningOfTyped(notation == XFANotation::stored ? stored_ : typed_, mark,
+            isGroupOfForm, hasThousandths);
+    }
+
     XFANotation notationOf(XFAFieldImpl& field) const
     {
         return notationOf_ ? notationOf_(field) : XFANotation::stored;
@@ -158,7 +211,7 @@ private:
 
     XFAFormModelImpl& form_;
     const std::function<XFANotation(XFANodeImpl& field)>& notationOf_;
-    bool isAsShown_ = false, isAsStored_ = false;
+    Writer stored_, typed_;
 };
 
 }
@@ -177,27 +230,63 @@ XFAShownValues ReadXFAShownValues(
 {
     XFAShownValues values;
     const XFAFormNodes nodes(form);
+    // Fields may share their data, where "12,5" becomes "12.500" if the form stores three decimals.
+    std::unordered_set<const XFANodeImpl*> isRead;
     const auto readEach = [&](const auto& readField) {
-        for (const XFANode& node : nodes.getFields())
-            if (XFAFieldImpl* field = GetXFABoundData(node.get()) ? AsXFAField(node) : nullptr)
-                if (const std::optional<xqString> stored = readField(*field)) {
-                    SetXFARawValue(*field, *stored);
-                    values.read.push_back(node);
-                }
+        for (const XFANode& node : nodes.getFields()) {
+            const XFANodeImpl* const data = GetXFABoundData(node.get());
+            XFAFieldImpl* const field = data && !isRead.contains(data) ? AsXFAField(node) : nullptr;
+            if (const std::optional<xqString> stored = field ? readField(*field) : std::nullopt) {
+                SetXFARawValue(*field, *stored);
+                values.read.push_back(node);
+                isRead.insert(data);
+            }
+        }
     };
     readEach(readBoxState);
-    AmountReader amounts(form, notationOf);
-    readEach([&](XFAFieldImpl& field) {
-        const xqString value = field.getRawValueText(), stored = readShownValue(field);
-        amounts.learn(field, value, !stored.isEmpty());
-        return stored.isEmpty() ? std::nullopt : std::optional(stored);
+    readEach(readDateOrItem);
+    const bool isAnyOpen = std::ranges::any_of(nodes.getFields(), [](const XFANode& node) {
+        XFAFieldImpl* const field = AsXFAField(node);
+        return field && FindAmountMarks(writtenAmountOf(*field).view()).open;
     });
-    std::unordered_set<const XFANodeImpl*> isRead;
-    for (const XFANode& node : values.read)
-        isRead.insert(node.get());
+    AmountReader amounts(form, notationOf);
+    for (const XFANode& node : nodes.getFields())
+        if (XFAFieldImpl* const field = isAnyOpen ? AsXFAField(node) : nullptr)
+            amounts.learn(*field, writtenAmountOf(*field));
     readEach([&](XFAFieldImpl& field) {
-        // "12,5" has become "12.500" where the form stores three decimals.
-        return isRead.contains(&field) ? std::nullopt : amounts.read(field, values);
+        const xqString written = writtenAmountOf(field);
+        const xqString amount
+            = written.isEmpty() ? xqString() : amounts.read(field, written, values);
+        return amount.isEmpty() || amount == written ? std::nullopt : std::optional(amount);
     });
     return values;
+}
+
+std::vector<XFAOwnValue> ClearUpXFATypedAmounts(
+    XFAFormModelImpl& form, std::vector<XFAOwnValue>& values)
+{
+    const std::function<XFANotation(XFANodeImpl&)> typed
+        = [](XFANodeImpl&) { return XFANotation::typed; };
+    AmountReader amounts(form, typed);
+    const XFAFormNodes nodes(form);
+    const auto forEachAmount = [&](const auto& visit) {
+        for (XFAOwnValue& own : values)
+            if (XFAFieldImpl* const field = AsXFAField(nodes.find(own.field.utf8()));
+                field && IsXFANumeric(PeekXFAValueContent(*field)))
+                visit(own, *field, xqString(own.value.utf8()).trimBlank());
+    };
+    forEachAmount([&](XFAOwnValue&, XFAFieldImpl& field, const xqString& text) {
+        amounts.learn(field, text);
+    });
+    XFAShownValues read;
+    forEachAmount([&](XFAOwnValue& own, XFAFieldImpl& field, const xqString& text) {
+        if (!own.fillsGap)
+            return;
+        const xqString amount = amounts.read(field, text, read);
+        if (!amount.isEmpty()
+            && !isSameValue(amount.view(), ReadXFATypedAmount(field, text).view()))
+            own.value = NewASTextFromXQString(
+                xqString(amount).replaceAll(".", GetXFAPageLocale(field).getDecimalSymbol()));
+    });
+    return read.listUncertain();
 }

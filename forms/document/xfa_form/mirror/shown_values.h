@@ -28,6 +28,12 @@ struct XFAShownValues {
 XFAShownValues ReadXFAShownValues(
     XFAFormModelImpl& form, const std::function<XFANotation(XFANodeImpl& field)>& notationOf = {});
 
+// Amounts that another program has put into the document's fields alone, and that go into these as
+// a person types them: those that mean something else by the marks of the others are written anew,
+// in the form's language. Returns those that may still be meant otherwise.
+std::vector<XFAOwnValue> ClearUpXFATypedAmounts(
+    XFAFormModelImpl& form, std::vector<XFAOwnValue>& values);
+
 // Whether a number field takes thousandths, so that the form itself would store "1.250" for 1.25.
 bool HoldsXFAThousandths(XFANodeImpl& field);
 bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value); // or time
