@@ -338,13 +338,16 @@ grep -q "browser.pdf: .*in two ways: a (1.250 and not 1,25)" "$work/err" || fail
 # no other.
 result() { echo "<field name='$1' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>$2</script></calculate></field>"; }
 form fee "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'/>
-    $(result c 'a * 2'; result d 'b * 3'; result e 'a * 4'; result f 'd + 1')" '<a/><b/><c/><d/><e/><f/>' --dynamic
-browse "$work/fee.pdf" "$work/browsed.pdf" 's,<a/>,<a>3</a>,; s,<c/>,<c>7</c>,; s,<d/>,<d>8</d>,'
+    $(result c 'a * 2'; result d 'b * 3'; result e 'a * 4'; result f 'd + 1')
+    <field name='g' w='80pt' h='20pt'><value><decimal/></value><calculate><script>a * 5</script></calculate></field>" \
+    '<a/><b/><c/><d/><e/><f/><g/>' --dynamic
+browse "$work/fee.pdf" "$work/browsed.pdf" 's,<a/>,<a>3</a>,; s,<c/>,<c>7</c>,; s,<d/>,<d>8</d>,; s,<g/>,<g>9</g>,'
 edit "$work/browsed.pdf" "$work/edited.pdf" ''
 expect 0 '' "$work/edited.pdf" fields
-[ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = '3||6|8|12|9' ] || fail "written anew: $(cat "$work/out")"
+[ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = '3||6|8|12|9|15' ] || fail "written anew: $(cat "$work/out")"
 grep -q 'calculated these fields again: c (7)\.' "$work/err" || fail 'written anew, nobody hears of a correction'
 grep -q 'stay as it wrote them: f\[0\].d\[0\] (8)\.$' "$work/err" || fail 'written anew, nobody hears of an amount that stays'
+grep -q 'calculated them again: f\[0\].g\[0\] (9)\.$' "$work/err" || fail 'written anew, nobody hears of one that has no place'
 
 # The XML of others is written in one way: whole numbers tell what a point means. Where its amounts don't agree, that is told.
 form counted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><integer/></value></field>"; done)

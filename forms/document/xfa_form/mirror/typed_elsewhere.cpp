@@ -13,6 +13,7 @@
 
 #include <map>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 namespace {
@@ -105,7 +106,12 @@ xqString XFATypedElsewhere::findForbiddenCorrection(XFANodeImpl& field) const
     if (!IsXFACalculated(field) || MayCorrectXFAResult(field)
         || GetXFAEffectiveAccess(field) != XFAAccess::open)
         return {};
-    return data_.contains(GetXFABoundData(&field))
-        ? GetXFARawValueText(field)
-        : FindXFAResultTypedElsewhere(document_, form_, field);
+    const xqString value = GetXFARawValueText(field);
+    if (data_.contains(GetXFABoundData(&field)))
+        return value;
+    // In a form that nobody has saved, an amount is rather typed than an old result.
+    if (mayHaveAny_ && !form_.state().isAsSaved().has_value() && GetXFABoundData(&field)
+        && value.view().find_first_of("123456789") != std::string_view::npos)
+        return value;
+    return FindXFAResultTypedElsewhere(document_, form_, field);
 }
