@@ -319,6 +319,10 @@ for kind in --dynamic --needs-rendering; do
     [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann|2.000|4,9|250|333.33" ] || fail "$kind: $(cat "$work/out")"
     grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
     grep -q 'calculated them again: f\[0\].i\[0\] (260)\.$' "$work/err" || fail "$kind: nobody hears of one that has no place"
+    # A bad download has cut off the end.
+    head -c -30 "$work/first.pdf" >"$work/cut.pdf"
+    expect 0 '' "$work/cut.pdf" fields
+    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off||2.000|4,9|250|333.33" ] || fail "$kind, cut: $(cat "$work/out")"
 done
 # Once the file has been written anew, nobody knows any more what was typed there. Data from a server that are put into
 # the packet of this program are as they were stored.

@@ -148,6 +148,21 @@ std::uint32_t findEndBefore(CAS::File& file, std::uint32_t end)
     return takeNumber(former, "/Prev") && !tellsWho && found.start < *start ? found.start : 0;
 }
 
+// Where the file ended before what was appended last, when a bad download has cut off the end of
+// that. 0 for a file that is whole, or was written at once.
+std::uint32_t findEndBeforeCut(CAS::File& file)
+{
+    constexpr std::uint32_t longestRest = 4'000'000;
+    constexpr std::string_view mark = "%%EOF", halfOfFile = "startxref\n0\n";
+    const std::uint32_t start = file.size() - std::min(file.size(), longestRest);
+    const std::string bytes = readPart(file, start, file.size());
+    const std::string_view text = bytes;
+    const std::size_t last = text.rfind(mark);
+    const bool isCut = last != text.npos && text.find(" obj", last) != text.npos
+        && !text.substr(0, last).ends_with(halfOfFile);
+    return isCut ? start + static_cast<std::uint32_t>(last + mark.size()) : 0;
+}
+
 // Browsers call the data that they write an embedded file. Some makers of forms call each packet
 // so. This program and its like do that, too, but end lines within tags; and this one says that it
 // is XML.
@@ -206,12 +221,13 @@ std::uint32_t FormerRevision::findEndBeforeBrowser(PDDoc document)
 {
     std::uint32_t found = 0;
     tryHost([&] {
-        if (!hasPacketOfBrowser(document, true))
-            return;
         CAS::File file;
         file.open(GetPathOfDocument(document), fileOpenRead);
+        found = findEndBeforeCut(file);
+        if (!found && !hasPacketOfBrowser(document, true))
+            return;
         // Who has filled it in several times has appended as often.
-        for (std::uint32_t end = findEndBefore(file, file.size()); end > 0;
+        for (std::uint32_t end = findEndBefore(file, found ? found : file.size()); end > 0;
              end = findEndBefore(file, end))
             found = end;
     });
