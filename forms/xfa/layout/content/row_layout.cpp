@@ -17,6 +17,37 @@ std::int64_t GetXFAColumnSpan(XFANodeImpl& cell)
     return span < -1 ? 1 : span;
 }
 
+xqMeasurement GetXFACellWidth(XFALayoutPass& layout, XFANodeImpl& cell)
+{
+    XFANodeImpl& row = *cell.getParent();
+    XFANodeImpl* table = row.getParent();
+    while (table && table->getTag() == XFATag::subformSet)
+        table = table->getParent();
+    if (!table)
+        return {};
+    const std::vector<xqMeasurement> widths = XFAColumnWidths::of(*table).widths;
+    const auto count = static_cast<std::int64_t>(widths.size());
+    const auto spanOf = [&](XFANodeImpl& one, std::int64_t start) {
+        const std::int64_t span = GetXFAColumnSpan(one);
+        return span < 0 ? count - start : std::min(span, count);
+    };
+    std::int64_t start = 0;
+    for (const XFANode& before : row.children()) {
+        if (before.get() == &cell)
+            break;
+        if (before->isContainer() && !layout.isHidden(*before))
+            start += spanOf(*before, start);
+    }
+    const std::int64_t end = start + spanOf(cell, start);
+    xqMeasurement width;
+    for (; start < end; ++start) {
+        if (start >= count || widths[static_cast<std::size_t>(start)] < xqMeasurement())
+            return {};
+        width += widths[static_cast<std::size_t>(start)];
+    }
+    return width;
+}
+
 bool XFARowLayout::takesPartInLayout(XFANodeImpl& node)
 {
     // A hidden field keeps its place.

@@ -13,6 +13,9 @@ struct XFAColumnWidths {
     static XFAColumnWidths of(XFANodeImpl& table);
 };
 
+// That its columns have; 0 where it is open.
+xqMeasurement GetXFACellWidth(XFALayoutPass& layout, XFANodeImpl& cell);
+
 // One row of a table. Each cell is laid out for itself; nothing breaks or overflows there.
 class XFARowLayout final : public XFAFlowLayout {
 public:

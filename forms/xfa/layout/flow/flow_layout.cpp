@@ -1,8 +1,10 @@
 #include "forms/xfa/layout/flow/flow_layout.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/layout_box.h"
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/content/position_layout.h"
+#include "forms/xfa/layout/content/row_layout.h"
 #include "forms/xfa/layout/content/slave_layout.h"
 #include "forms/xfa/layout/content/splitter.h"
 #include "forms/xfa/layout/flow/anonymous_layout.h"
@@ -182,7 +184,7 @@ void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& st
     // page.
     if (area && getNode()->getTag() == XFATag::exclGroup
         && node->getContentExtent().getWidth().getValue() <= 0)
-        container_.setWidthRange({}, area->getWidth());
+        container_.setWidthRange({}, roomBeside(*node));
     if (!pieces_.empty())
         pieces_.back()->linkNextPiece(*node);
     pieces_.push_back(node);
@@ -225,23 +227,33 @@ void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
 // to the right of the page would be lost.
 xqMeasurement XFAFlowLayout::roomBeside(XFALayoutNodeImpl& node) const
 {
-    xqMeasurement room = areaWidth_;
+    xqMeasurement taken; // by margins, and by what stands on the left
+    std::optional<xqMeasurement> room;
+    const auto narrow = [&](const xqMeasurement& width) {
+        if (width.getValue() > 0 && (!room || width - taken < *room))
+            room = width - taken;
+    };
+    for (XFANodeImpl* container = node.getFormNode().get(); container;
+         container = container->getParent()) {
+        if (container->getTag() != XFATag::subform && container->getTag() != XFATag::exclGroup)
+            continue;
+        taken += ReadXFABoxSettings(*container)->margin.getWidth();
+        for (const XFATag size : {XFATag::w, XFATag::maxW})
+            if (container->isPropertySpecified(size))
+                narrow(GetXFABoxLength(container->getMeasurement(size)));
+        XFANodeImpl* const parent = container->getParent();
+        if (parent && IsXFARow(*parent))
+            narrow(GetXFACellWidth(getLayout(), *container));
+        else if (parent && GetXFALayoutStrategy(*parent) == XFALayoutStrategy::position
+            && container->isPropertySpecified(XFATag::x))
+            taken += GetXFABoxLength(container->getMeasurement(XFATag::x));
+    }
+    xqMeasurement area = areaWidth_;
     for (const XFALayoutNodeImpl* around = &node; around; around = around->getParent())
         if (around->getFormNode() && around->getFormNode()->getTag() == XFATag::contentArea)
-            room = around->getWidth();
-    const auto narrow = [&](XFANodeImpl& container, XFATag size) {
-        if (!container.isPropertySpecified(size))
-            return;
-        const xqMeasurement stated = GetXFABoxLength(container.getMeasurement(size));
-        if (stated.getValue() > 0 && (room.getValue() <= 0 || stated < room))
-            room = stated;
-    };
-    narrow(*node.getFormNode(), XFATag::maxW);
-    for (XFANodeImpl* around = node.getFormNode()->getParent(); around;
-         around = around->getParent())
-        if (around->getTag() == XFATag::subform)
-            narrow(*around, XFATag::w);
-    return room.getValue() > 0 ? room : unlimited;
+            area = around->getWidth();
+    narrow(area);
+    return room ? std::max(*room, xqMeasurement()) : unlimited;
 }
 
 void XFAFlowLayout::fill(

@@ -234,6 +234,26 @@ TEST_F(Flow, WhatStandsInOneLineMovesTogether)
             << content;
 }
 
+TEST_F(Flow, LinesEndWhereTheirSurroundingsDo)
+{
+    const auto box
+        = [](const std::string& name) { return "<field name='" + name + "' w='40pt' h='10pt'/>"; };
+    const std::string three = box("a") + box("b") + box("c");
+    const std::string lines = "<subform layout='lr-tb'>" + three + "</subform>";
+    for (const std::string& content : {
+             "<subform layout='tb' w='120pt'><margin leftInset='5pt'/>" + lines + "</subform>",
+             "<exclGroup layout='lr-tb' w='100pt'>" + three + "</exclGroup>",
+             "<subform layout='position'><exclGroup x='80pt' layout='lr-tb'>" + three
+                 + "</exclGroup></subform>",
+             "<subform layout='table' columnWidths='20pt 60pt 40pt'><subform layout='row'>"
+             "<draw/><subform layout='tb' colSpan='2'>"
+                 + lines + "</subform></subform></subform>",
+         })
+        EXPECT_EQ(flowOf(*LaidOutForm(smallPages + content, {}, {.root = "layout='tb'"}).layout),
+            " a10 b10 c20 ")
+            << content;
+}
+
 // The second text ends less than a line above the end of the third page.
 TEST_F(Flow, ARowOverSeveralPagesKeepsAllItsTexts)
 {
