@@ -35,6 +35,18 @@ bool isMisreadWhenCut(XFANodeImpl& field)
         || IsXFANumeric(PeekXFAValueContent(field));
 }
 
+// What is left of the paper for a field that grows with its text beyond it.
+std::optional<xqMeasurement> findRoomOnPage(const XFALayoutNodeImpl& field)
+{
+    const XFALayoutNodeImpl* page = &field;
+    while (page->getParent())
+        page = page->getParent();
+    const xqMeasurement room = page->getWidth() - field.getAbsolutePosition().x;
+    return page != &field && page->getWidth() > xqMeasurement() && field.getWidth() > room
+        ? std::optional{room}
+        : std::nullopt;
+}
+
 bool holdsText(XFANodeImpl& field)
 {
     XFANodeImpl* const widget = PeekXFAWidget(field);
@@ -55,9 +67,13 @@ bool IsXFATextCut(XFALayoutNodeImpl& field)
 {
     auto* const box = castObject<XFABoxModelContentImpl>(field.getBoxModel().get());
     XFANodeImpl* const widget = PeekXFAWidget(*field.getFormNode());
-    if (!box || box->isSplitPiece() || GetXFATag(widget) == XFATag::passwordEdit
-        || !box->isContentOverflowing())
+    if (!box || box->isSplitPiece() || GetXFATag(widget) == XFATag::passwordEdit)
         return false;
+    if (!box->isContentOverflowing()) {
+        const auto onPage = findRoomOnPage(field);
+        xqTextDisplay* const text = onPage ? box->getTextDisplay() : nullptr;
+        return text && text->getTextRect(false).getWidth() > *onPage;
+    }
     const xqMeasureRect text = box->getTextDisplay()->getTextRect(false);
     const xqMeasureRect room = box->getContentExtent();
     box->dropText();

@@ -215,6 +215,9 @@ void XFABaseLayout::breakToContentArea(
             return;
     } else {
         index = pages.findContentAreaOnCurrentPage(target);
+        XFANodeImpl* const found = index ? nullptr : pages.findTarget(target);
+        if (!index && (!found || found->getTag() != XFATag::contentArea))
+            return;
         // One that nothing was placed in counts as free again.
         if (!state.hasPlaced && state.getContentArea() && state.getPage()) {
             const XFALayoutNode unused = state.getContentArea();
@@ -231,9 +234,6 @@ void XFABaseLayout::breakToContentArea(
     } else if (target.isEmpty()) {
         advanceTo(state, pages.nextPage(), 0);
     } else {
-        XFANodeImpl* found = pages.findTarget(target);
-        if (!found || found->getTag() != XFATag::contentArea)
-            return;
         XFALayoutPagePath path = pages.nextContentAreaTo(target);
         advanceTo(state, std::move(path), pages.getContentAreaIndex());
     }

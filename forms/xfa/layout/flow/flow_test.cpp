@@ -125,6 +125,10 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
                     + group("<breakBefore targetType='contentArea' target='#second' startNew='1'/>",
                         box("c", 10)),
                 " a10 / b20 // c20 / "},
+            {twoAreas
+                    + group("<breakBefore targetType='contentArea' target='#gone'/>", box("a", 10))
+                    + box("b", 10),
+                " a10 b20 / "},
             {twoAreas + box("a", 10)
                     + group("<breakBefore targetType='contentArea' startNew='1'/>", box("b", 10))
                     + group("<breakBefore targetType='contentArea'/>", box("c", 10)),
