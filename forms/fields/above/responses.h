@@ -17,6 +17,8 @@ class BlankForm;
 // The forms inside a file that gathers responses, which can be opened while that one is open;
 // nothing for any other document. forms/document/workflow/ answers.
 std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
+// Of these, the ones with other fields than the form for which the file gathers them.
+std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document);
 
 // Gives a filled form the totals that its sender's viewer has left out, as a data set does when the
 // form comes in; only the open document changes. What to tell of those that were replaced, if any.

@@ -300,6 +300,13 @@ expect 0 '' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "
 [ "$(grep -c '	4	40	.*	2026-06-05	5.0%	Bus$' "$work/out")" = 2 ] || fail 'an XFA form lacks its total, or has a date as it was typed, or a code'
 grep -q '	4 at 1714824' "$work/out" || fail 'a text of an XFA form is not of the day of its answer'
 [ "$(tr '\r' '\n' <"$work/trip.csv" | grep -c '"2026-06-05","0.05"')" = 2 ] || fail 'exported responses have percentages as they were typed'
+# In the response file of another form, the answer that has kept its XFA part calculates for the other one, and reads it.
+cp "$work/camp_responses.pdf" "$work/both_responses.pdf"
+expect 0 '' "$work/both_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf answer "$work/ted.pdf" click addf \
+    answer Yes answer Yes answer Yes click OK save "$work/both_responses.pdf" rows
+[ "$(grep -c '	4	40	' "$work/out")" = 2 ] || fail "an answer to another form lacks its total: $(cat "$work/out" "$work/err")"
+expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/both_responses.pdf" click btn1 answer "$work/both.csv" click OK click btn2
+[ "$(tr '\r' '\n' <"$work/both.csv" | grep -c '/t[eo][dm].pdf,"4","40[.0]*",.*"2026-06-05"')" = 2 ] || fail "its spreadsheet reads them otherwise: $(cat "$work/both.csv")"
 expect 0 '	5	50	' "$work/trip_responses.pdf" cell 1 count 5 cell 2 count 5 rows
 [ "$(grep -c '	5	50	' "$work/out")" = 2 ] || fail 'a correction leaves an old total'
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/tom.pdf" click btn1 answer "$work/tom.csv" click OK click btn2

@@ -255,7 +255,15 @@ std::vector<WholeForm>& InputTotals::listForms(const std::vector<CAS::Path>& oth
     const auto addFiles = [&](const std::vector<CAS::Path>& files) {
         for (const CAS::Path& file : files)
             if (GetInputKind(file) == InputKind::pdf)
-                StopErrors([&] { addForm(InputDocument{file}.form(), file); });
+                StopErrors([&] {
+                    const auto input = std::make_shared<InputDocument>(file);
+                    addForm(input->form(), file);
+                    const auto answers = ListResponsesOfOtherForms(input->form());
+                    if (!answers.empty())
+                        responseFiles_.push_back(input);
+                    for (const CAS::Path& answer : answers)
+                        StopErrors([&] { addForm(InputDocument{answer}.form(), answer); });
+                });
     };
     if (!std::exchange(areListed_, true)) {
         for (const PDDoc form : ListShownDocuments())

@@ -39,6 +39,8 @@ private:
     std::map<std::u16string, std::u16string> begun_; // what it has without any answers
 };
 
+class InputDocument;
+
 // What the viewers of the forms' senders have left out. A form that has lost what calculates gets
 // it from a whole one, which is on the screen or among the inputs.
 class InputTotals {
@@ -61,6 +63,7 @@ private:
     void addForm(PDDoc form, const CAS::Path& file);
 
     const std::vector<CAS::Path>& inputs_;
+    std::vector<std::shared_ptr<InputDocument>> responseFiles_; // open, with the forms inside
     std::vector<WholeForm> forms_, others_;
     std::vector<FormScripts> stopped_; // once for each form
     bool areListed_ = false;

@@ -10,16 +10,19 @@
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/removing_answers.h"
+#include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
@@ -227,4 +230,52 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, Kept kept)
     }
     LoadReturnedForm(get());
     return ofAddedRows;
+}
+
+BlankForm& WholeForms::getOwn()
+{
+    if (!own_)
+        own_ = std::make_unique<BlankForm>(dataSet_);
+    return *own_;
+}
+
+WholeForms::Version::Version(PDDoc answer)
+    : form{answer}
+{
+    for (const FieldAdaptor& field : CollectDataObjects(form.get()))
+        if (const auto text = GetDataText(field);
+            text && !text->isEmpty() && field.isReadOnly() && !field.isCalculated())
+            prices.emplace(GetDataName(field), *text);
+}
+
+bool WholeForms::Version::isFormOf(PDDoc copy)
+{
+    CPDFieldTree* const fields = GetAllFields(form.get(), true);
+    return GetAllFields(copy, true)->forEachField(true, [&](CPDField* field) {
+        const FormString value = field->getValueKey(FormString::utf16);
+        const auto price = prices.find(field->getFullName().toText());
+        return FindFieldByName(fields, field->getFullName())
+            && (price == prices.end() || price->second.compare(value.toText()) == 0
+                || MayBeSameAmount(FormString::fromText(price->second.handle()), value));
+    });
+}
+
+BlankForm* WholeForms::findOther(PDDoc copy)
+{
+    constexpr std::size_t mostVersions = 10;
+    for (Version& known : others_)
+        if (known.isFormOf(copy))
+            return &known.form;
+    for (const CAS::Path& path : ListResponsesOfOtherForms(dataSet_)) {
+        if (others_.size() == mostVersions || !seen_.insert(ResponseNameOfPath(path).utf8()).second)
+            continue;
+        bool isFound = false;
+        tryHost([&] {
+            const FormFile answer{path};
+            isFound = HasXFAForm(answer.get()) && others_.emplace_back(answer.get()).isFormOf(copy);
+        });
+        if (isFound)
+            return &others_.back().form;
+    }
+    return nullptr;
 }

@@ -6,8 +6,12 @@
 #include "forms/host/values/text.h"
 #include "forms/util/files/temp_files.h"
 
+#include <list>
+#include <map>
+#include <memory>
 #include <optional>
 #include <set>
+#include <string>
 #include <vector>
 
 struct FilledInData {
@@ -41,4 +45,31 @@ public:
 private:
     TempFilePath copy_;
     std::optional<FormFile> form_; // closed before its file goes
+};
+
+// The forms that calculate for answers which have lost what does that.
+class WholeForms {
+public:
+    explicit WholeForms(PDDoc dataSet)
+        : dataSet_{dataSet}
+    {
+    }
+    BlankForm& getOwn(); // of the data set
+    // Of another version, for a copy without its XFA part: an answer in the data set may have it
+    // still. Null where none is found.
+    BlankForm* findOther(PDDoc copy);
+
+private:
+    struct Version {
+        explicit Version(PDDoc answer);
+        bool isFormOf(PDDoc copy);
+
+        BlankForm form;
+        std::map<CAS::Text, CAS::Text, TextOrder> prices; // and what else nobody can fill in
+    };
+
+    const PDDoc dataSet_;
+    std::unique_ptr<BlankForm> own_;
+    std::list<Version> others_;
+    std::set<std::string> seen_; // answers that were asked for their form
 };

@@ -236,23 +236,32 @@ bool lacksTotals(PDDoc copy, PDDoc whole)
 
 // Of a copy that was opened without coming to life.
 ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bool isOfOtherForm,
-    const std::vector<XFAOwnValue>& uncertain, const std::function<BlankForm&()>& whole)
+    const std::vector<XFAOwnValue>& uncertain, WholeForms& wholeForms)
 {
     if (!isOfOtherForm && CalculatesByItself(dataSet, copy))
-        return CalculateByOwnScripts(whole(), copy,
+        return CalculateByOwnScripts(wholeForms.getOwn(), copy,
             IsCalculatedAsSent(form) ? SentTotals::areCalculated : SentTotals::mayBeOld);
     if (IsCalculatedAsSent(form))
         return isOfOtherForm || HasXFAForm(dataSet)
                 || std::ranges::none_of(CollectDataObjects(dataSet), IsCalculatedText)
             ? ReturnedTotals{}
-            : CheckSentTotals(whole(), copy);
-    if (isOfOtherForm)
-        if (std::vector<XFAOwnValue> totals = ListTotalsOfLostXFA(copy); !totals.empty())
+            : CheckSentTotals(wholeForms.getOwn(), copy);
+    const bool lacksCalculations = LacksCalculationsOf(dataSet, copy);
+    if (isOfOtherForm) {
+        std::vector<XFAOwnValue> totals = ListTotalsOfLostXFA(copy);
+        if (totals.empty() && lacksCalculations)
+            totals = ListSentTotals(dataSet, copy);
+        BlankForm* const own
+            = totals.empty() || !uncertain.empty() ? nullptr : wholeForms.findOther(copy);
+        if (own)
+            return CalculateTotalsIn(*own, copy);
+        if (!totals.empty() || lacksCalculations)
             return {.ofOtherForm = std::move(totals)};
-    if (LacksCalculationsOf(dataSet, copy)) {
-        if (isOfOtherForm || !uncertain.empty())
+    }
+    if (lacksCalculations) {
+        if (!uncertain.empty())
             return {.ofOtherForm = ListSentTotals(dataSet, copy)};
-        ReturnedTotals totals = CalculateTotalsIn(whole(), copy);
+        ReturnedTotals totals = CalculateTotalsIn(wholeForms.getOwn(), copy);
         // Last year's form may have calculated otherwise.
         if (!form.getWorkflowText("workflowId").isEmpty() && !isSentOutFor(dataSet, copy))
             for (const auto& [field, total] : totals.values)
@@ -276,7 +285,7 @@ bool hasOtherPrices(PDDoc dataSet, PDDoc answer)
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 // What a signed form calculates is in the table alone.
 ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name,
-    bool isOfOtherForm, std::unique_ptr<BlankForm>& blank)
+    bool isOfOtherForm, WholeForms& wholeForms)
 {
     const PDDoc sent = form.getPDDoc();
     const bool isSigned = HasSignedField(sent);
@@ -303,15 +312,10 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     std::vector<XFAOwnValue> uncertain = FindUncertainValues(stored.get(), dataSet);
     ReturnedTotals totals;
     const auto calculate = [&] {
-        const auto whole = [&]() -> BlankForm& {
-            if (!blank)
-                blank = std::make_unique<BlankForm>(dataSet);
-            return *blank;
-        };
-        totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, uncertain, whole);
+        totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, uncertain, wholeForms);
         if (!isOfOtherForm && totals.ofOtherVersion.empty() && totals.ofThisForm.empty()
             && hasOtherPrices(dataSet, stored.get()))
-            totals.ofOtherVersion = ListOtherTotals(whole(), stored.get());
+            totals.ofOtherVersion = ListOtherTotals(wholeForms.getOwn(), stored.get());
     };
     if (!isSigned)
         calculate();
@@ -663,7 +667,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (const std::int32_t error = tryHost([&] {
             wereLocked = ListChangedLockedValues(form.getPDDoc());
             totals = storeForm(form, document_, response.name,
-                hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), blank_);
+                hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), wholeForms_);
         })) {
         reports.addFailure(file, error);
         return AddResult::refused;

@@ -101,7 +101,7 @@ private:
     std::map<std::set<std::u16string>, bool> otherForms_; // whose answers he wants, by their fields
     std::optional<bool> addsEqualFiles_, addsRemoved_; // as he has answered
     bool hasRefused_ = false; // an answer that the person may yet want
-    std::unique_ptr<BlankForm> blank_; // null until an answer lacks its calculations
+    WholeForms wholeForms_{document_};
 
     std::vector<RecordedResponse> counted_;
     struct NotedFile {

@@ -426,6 +426,16 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document)
     return files;
 }
 
+std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document)
+{
+    std::vector<CAS::Path> files = ListResponseFiles(document).value_or(std::vector<CAS::Path>{});
+    std::erase_if(files, [&](const CAS::Path& file) {
+        const PDFileSpec row = FindResponse(document, ResponseNameOfPath(file));
+        return GetTextCell(row, hasOtherFieldsColumn).compare(MakeUIStringText(IDS_YES)) != 0;
+    });
+    return files;
+}
+
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
 {
     return FindEmbeddedFile(dataSet, keyOf(name));
