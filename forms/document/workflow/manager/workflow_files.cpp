@@ -187,9 +187,11 @@ bool OpenWorkflowForm(const CAS::Text& workflowId)
         return PeluView.openDocFromFile(path.handle(), path.fileSystem(), nullptr);
     if (bringToFront(workflowId, WorkflowState::distributedForm))
         return true;
-    CAS::Text question = isThere ? MakeUIStringTextByKey("$$$/Dialogs/Tracker/OtherForm")
-                                 : MakeUIStringText(IDS_ERROR_CANNOT_FIND_FORM_FILE);
-    question.replaceCString("%1", NameInMessage(GetPathDisplayText(path)));
+    CAS::Text question = MakeUIStringText(IDS_ERROR_CANNOT_FIND_FORM_FILE);
+    if (isThere) { // else there may be no path at all
+        question = MakeUIStringTextByKey("$$$/Dialogs/Tracker/OtherForm");
+        question.replaceCString("%1", NameInMessage(GetPathDisplayText(path)));
+    }
     if (AskWithTwoButtons(nullptr, question, IDS_OK_BUTTON, IDS_CANCEL_BUTTON, questionIcon) != 1)
         return false;
     PDDoc form = nullptr;
