@@ -90,7 +90,7 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         if (was != is) {
             if (isLocked
                 || ((!DrawnWords{were[i]}.isEmpty() || !DrawnWords{are[i]}.isEmpty())
-                    && !signedForm.mayShowAndHide(name)))
+                    && !signedForm.may(Effect::hides, name)))
                 return is == 0 ? " is hidden now"
                     : was == 0 ? " is shown now"
                                : " looks different now";
@@ -98,8 +98,11 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         }
         if (!is)
             continue;
-        if (!areInOnePlace(were[i], are[i]))
-            return " is in another place now";
+        if (!areInOnePlace(were[i], are[i])) {
+            if (isLocked || !signedForm.may(Effect::moves, name))
+                return " is in another place now";
+            continue;
+        }
         if (layerOf(were[i]) != layerOf(are[i]))
             return " is on another layer now";
         // Where nobody has drawn the field, its readers do, from its value.
@@ -108,7 +111,7 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             continue;
         if ((isLocked && isDrawn(were[i]))
             || (!DrawnWords{are[i]}.isSame(DrawnWords{were[i]})
-                && !signedForm.mayChangeCaption(name)))
+                && !signedForm.may(Effect::givesCaption, name)))
             return " looks different now";
     }
     return "";
@@ -221,25 +224,27 @@ bool hasOtherLinks(CosObj before, CosObj now)
 
 std::string describeOtherActions(const FormActions& before, const FormActions& now)
 {
-    return before.calculation != now.calculation ? now.calculation.empty()
-            ? " is not calculated any more\n"
-            : " is calculated differently now\n"
-        : before.others != now.others            ? " works differently now\n"
-                                                 : "";
+    if (before.calculation != now.calculation)
+        return now.calculation.empty() ? " is not calculated any more\n"
+                                       : " is calculated differently now\n";
+    return before.others != now.others ? " works differently now\n" : "";
 }
 
 // What the form will do from now on, whatever it says yet.
 std::string describeActionChanges(RevisionForm& signedForm, RevisionForm& presentForm)
 {
     std::string changes;
+    for (const std::string& name : signedForm.names)
+        if (!isNull(presentForm.findField(name)))
+            if (const std::string change = describeOtherActions(
+                    signedForm.actionsOfField(name), presentForm.actionsOfField(name));
+                !change.empty() && !signedForm.may(Effect::givesActions, name))
+                changes += quoted(name) + change;
     const auto add
         = [&](const std::string& who, const FormActions& before, const FormActions& now) {
               if (const std::string change = describeOtherActions(before, now); !change.empty())
                   changes += who + change;
           };
-    for (const std::string& name : signedForm.names)
-        if (!isNull(presentForm.findField(name)) && !signedForm.mayChangeActions(name))
-            add(quoted(name), signedForm.actionsOfField(name), presentForm.actionsOfField(name));
     std::map<std::string, FormActions> present;
     for (const auto& [path, actions] : presentForm.actionsOfXFAForm())
         present.emplace(path, actions);

@@ -64,26 +64,11 @@ CosObj RevisionForm::findField(const std::string& name) const
     return found == fields.end() ? cos::getNullObject() : found->second;
 }
 
-const ScriptEffects& RevisionForm::scripts()
+bool RevisionForm::may(Effect effect, const std::string& name)
 {
     if (!scripts_)
         scripts_.emplace(catalog_);
-    return *scripts_;
-}
-
-bool RevisionForm::mayShowAndHide(const std::string& name)
-{
-    return scripts().mayHide(name);
-}
-
-bool RevisionForm::mayChangeActions(const std::string& name)
-{
-    return scripts().mayChangeActions(name);
-}
-
-bool RevisionForm::mayChangeCaption(const std::string& name)
-{
-    return scripts().mayChangeCaption(name);
+    return scripts_->may(effect, name);
 }
 
 FormActions RevisionForm::actionsOfField(const std::string& name) const
@@ -130,7 +115,7 @@ bool RevisionForm::isFixed(const std::string& name)
             if (const CosObj actions = entryOf(owner, "AA"_atom);
                 !isNull(entryOf(actions, "C"_atom)) || !isNull(entryOf(actions, "V"_atom)))
                 return false;
-    return !scripts().mayFillIn(name);
+    return !may(Effect::fillsIn, name);
 }
 
 bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)

@@ -20,9 +20,7 @@ public:
     RevisionForm(CosDoc document, ShownLooks::Fonts fonts);
 
     CosObj findField(const std::string& name) const; // null for none
-    bool mayShowAndHide(const std::string& name); // by a script or an action
-    bool mayChangeActions(const std::string& name); // by a script
-    bool mayChangeCaption(const std::string& name); // and icon
+    bool may(Effect effect, const std::string& name); // some script or action to that field
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;
     const XFAActions& actionsOfXFAForm();
@@ -39,8 +37,6 @@ public:
     ShownLooks looks;
 
 private:
-    const ScriptEffects& scripts();
-
     CosObj catalog_;
     std::unordered_set<std::string> calculated_; // in the form's order of calculation
     std::optional<ScriptEffects> scripts_; // once they are asked for

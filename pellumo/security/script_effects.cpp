@@ -109,6 +109,11 @@ bool setsCaption(const std::string& part)
     return hasWord(part, "buttonSetCaption") || hasWord(part, "buttonSetIcon");
 }
 
+bool moves(const std::string& part)
+{
+    return hasWord(part, "rect");
+}
+
 // Not only that of the field that it belongs to.
 bool setsValue(const std::string& part)
 {
@@ -190,10 +195,15 @@ ScriptEffects::ScriptEffects(CosObj catalog)
     visitAll(catalog, [&](CosObj object) { addActionsOf(object); });
     for (const std::string& design : xfaDesignsOf(catalog))
         addXFAScripts(design);
-    filling_ = findActing(hiding_, setsValue);
-    changing_ = findActing(hiding_, setsActions);
-    captioning_ = findActing(hiding_, setsCaption);
-    hiding_ = findActing(std::move(hiding_), hides);
+    for (const auto& [effect, acts] :
+        std::initializer_list<std::pair<Effect, bool (*)(const std::string&)>>{
+            {Effect::hides, hides},
+            {Effect::fillsIn, setsValue},
+            {Effect::givesActions, setsActions},
+            {Effect::givesCaption, setsCaption},
+            {Effect::moves, moves},
+        })
+        acting_.emplace(effect, findActing(all_, acts));
 }
 
 void ScriptEffects::addActionsOf(CosObj object)
@@ -202,7 +212,7 @@ void ScriptEffects::addActionsOf(CosObj object)
     if (kind == internAtom("Hide")) {
         const CosObj target = entryOf(object, "T"_atom);
         const auto add = [&](CosObj field) {
-            hiding_.push_back(
+            all_.push_back(
                 "hidden \"" + (isDictionary(field) ? fullNameOf(field) : toText(field)) + '"');
         };
         add(target);
@@ -214,7 +224,7 @@ void ScriptEffects::addActionsOf(CosObj object)
     const auto addOwn = [&](CosObj action) {
         if (std::string script = toText(entryOf(action, internAtom("JS")));
             hasWord(script, "target")) // which is the field
-            hiding_.push_back(std::move(script) + "\n\"" + fullNameOf(object) + '"');
+            all_.push_back(std::move(script) + "\n\"" + fullNameOf(object) + '"');
     };
     addOwn(entryOf(object, "A"_atom));
     visitEntries(entryOf(object, "AA"_atom), [&](Atom, CosObj action) { addOwn(action); });
@@ -226,10 +236,10 @@ void ScriptEffects::addScript(std::string_view script)
     for (std::size_t next = script.find(functionWord); next != script.npos;
          next = script.find(functionWord, next + 1))
         if (!wordAt(script, next + functionWord.size()).empty()) {
-            hiding_.emplace_back(script.substr(start, next - start));
+            all_.emplace_back(script.substr(start, next - start));
             start = next;
         }
-    hiding_.emplace_back(script.substr(start));
+    all_.emplace_back(script.substr(start));
 }
 
 void ScriptEffects::addXFAScripts(std::string_view design)
@@ -241,7 +251,7 @@ void ScriptEffects::addXFAScripts(std::string_view design)
 }
 
 // Whoever hides a group hides what is in it. All of an XFA form is in its first one.
-bool ScriptEffects::mayReach(const Parts& parts, const std::string& fieldName)
+bool ScriptEffects::may(Effect effect, const std::string& fieldName) const
 {
     const bool isOfXFAForm = fieldName.find('[') != fieldName.npos;
     const std::size_t last = fieldName.rfind('.') + 1;
@@ -257,7 +267,7 @@ bool ScriptEffects::mayReach(const Parts& parts, const std::string& fieldName)
             wanted.push_back(withoutNumber(group.substr(start + 1)));
     }
     std::erase(wanted, "");
-    return std::ranges::any_of(parts, [&](const std::string& part) {
+    return std::ranges::any_of(acting_.at(effect), [&](const std::string& part) {
         // One may ask for all fields, or for the part of an XFA form that it stands in.
         return hasWord(part, "getNthFieldName")
             || (hasWord(part, "presence") && (usesItself(part) || hasWord(part, "nodes")))

@@ -2,29 +2,30 @@
 
 #include "pellumo/api/types.h"
 
+#include <cstdint>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace pellumo::security {
 
-// Which fields a form's own scripts and actions may fill in, show, hide, and give others of their
-// kind, by what these say. A script that only reads a field can't. Where it isn't clear, they may.
+// What a script or an action does to fields.
+enum class Effect : std::uint8_t {
+    hides, // or shows
+    fillsIn, // but for what the field's own scripts calculate
+    givesActions,
+    givesCaption, // or an icon
+    moves,
+};
+
+// Which of these a form's own scripts and actions may do to which fields, by what they say. A
+// script that only reads a field does nothing to it. Where it isn't clear, they may.
 class ScriptEffects {
 public:
     explicit ScriptEffects(CosObj catalog);
 
-    bool mayHide(const std::string& fieldName) const { return mayReach(hiding_, fieldName); }
-    bool mayChangeActions(const std::string& fieldName) const
-    {
-        return mayReach(changing_, fieldName);
-    }
-    bool mayChangeCaption(const std::string& buttonName) const
-    {
-        return mayReach(captioning_, buttonName);
-    }
-    // What the field's own scripts calculate aside.
-    bool mayFillIn(const std::string& fieldName) const { return mayReach(filling_, fieldName); }
+    bool may(Effect effect, const std::string& fieldName) const;
 
 private:
     using Parts = std::vector<std::string>; // functions, and what stands outside of them
@@ -32,9 +33,9 @@ private:
     void addActionsOf(CosObj object);
     void addScript(std::string_view script);
     void addXFAScripts(std::string_view design);
-    static bool mayReach(const Parts& parts, const std::string& fieldName);
 
-    Parts hiding_, filling_, changing_, captioning_;
+    Parts all_;
+    std::map<Effect, Parts> acting_;
 };
 
 }

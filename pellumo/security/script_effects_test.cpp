@@ -39,7 +39,8 @@ TEST_F(ScriptEffectsTest, KnowTheirFields)
                 << /S /JavaScript /JS (fade("total")) >>)",
                 "total", true},
         })
-        EXPECT_EQ(ScriptEffects{parse("<< /All [ " + actions + " ] >>")}.mayHide(field), hides)
+        EXPECT_EQ(
+            ScriptEffects{parse("<< /All [ " + actions + " ] >>")}.may(Effect::hides, field), hides)
             << actions << field;
 }
 
@@ -51,8 +52,8 @@ TEST_F(ScriptEffectsTest, FillInWhatTheySet)
              {R"(getField("price").value = 2)", true},
              {R"(getField("price").value += 2)", true},
          })
-        EXPECT_EQ(
-            ScriptEffects{parse("<< /S /JavaScript /JS (" + script + ") >>")}.mayFillIn("price"),
+        EXPECT_EQ(ScriptEffects{parse("<< /S /JavaScript /JS (" + script + ") >>")}.may(
+                      Effect::fillsIn, "price"),
             fillsIn)
             << script;
 }

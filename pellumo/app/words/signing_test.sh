@@ -6,7 +6,7 @@
 # The form's own scripts go on with how fields look.
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("second", "signature", 0, [220, 60, 400, 20]);
     addField("load", "button", 0, [510, 60, 560, 20]); addField("hide", "button", 0, [420, 60, 500, 20]).setAction("MouseUp", "getField(\"name\").hidden = true; \
-        getField(\"hide\").buttonSetCaption(\"Gone\"); getField(\"hide\").setAction(\"MouseDown\", \"1\")");
+        getField(\"hide\").buttonSetCaption(\"Gone\"); getField(\"country\").rect = [9, 99, 99, 9]; getField(\"hide\").setAction(\"MouseDown\", \"1\")");
     getField("name").setAction("Validate", "getField(\"notes\").readonly = true; getField(\"agree\").display = display.hidden");
     createTemplate("terms", 0); addScript("late", "var refused = 0; getField(\"load\").hidden = false; if (documentFileName == \"late.pdf\") \
         [() => getField(\"load\").buttonSetCaption(\"1000\"), () => getField(\"load\").rect = [9, 99, 99, 9], () => getField(\"agree\").hidden = true, \
