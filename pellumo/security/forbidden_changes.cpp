@@ -15,11 +15,13 @@
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signed_file.h"
+#include "pellumo/security/spoken_texts.h"
 #include "pellumo/support/whole_file.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <map>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -114,6 +116,11 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
                 && !signedForm.may(Effect::givesCaption, name)))
             return " looks different now";
     }
+    const std::string was = toText(inheritedEntry(before, "TU"_atom)),
+                      is = toText(inheritedEntry(now, "TU"_atom));
+    if (was != is // which an XFA form makes of its captions
+        && (isLocked || (!signedForm.isXFA() && !signedForm.may(Effect::describes, name))))
+        return " was called " + quoted(was) + " and is called " + quoted(is);
     return "";
 }
 
@@ -202,22 +209,27 @@ std::string describeNewFields(
     return changes;
 }
 
-// Where a link of the page leads elsewhere.
+// Where a link of the page leads elsewhere, or is new.
 bool hasOtherLinks(CosObj before, CosObj now)
 {
     std::unordered_map<std::int32_t, std::string> known;
+    std::unordered_set<std::string> all;
     const auto visit = [](CosObj page, const auto& take) {
         const CosObj annotations = entryOf(page, "Annots"_atom);
         for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
             if (const CosObj link = itemOf(annotations, i);
                 nameOf(entryOf(link, "Subtype"_atom)) == "Link"_atom)
-                take(cos::getObjectNumber(link), actionsOf(link).others);
+                take(cos::getObjectNumber(link),
+                    toText(entryOf(link, "Contents"_atom)) + actionsOf(link).others);
     };
-    visit(before, [&](std::int32_t link, const std::string& actions) { known[link] = actions; });
+    visit(before, [&](std::int32_t number, const std::string& link) {
+        known[number] = link;
+        all.insert(link);
+    });
     bool areOther = false;
-    visit(now, [&](std::int32_t link, const std::string& actions) {
-        const auto found = known.find(link);
-        areOther = areOther || (link && found != known.end() && found->second != actions);
+    visit(now, [&](std::int32_t number, const std::string& link) {
+        const auto found = number ? known.find(number) : known.end();
+        areOther |= found == known.end() ? !all.contains(link) : found->second != link;
     });
     return areOther;
 }
@@ -312,6 +324,7 @@ struct Search {
     const std::string file;
     RevisionForm present;
     std::string changes;
+    std::optional<SpokenTexts> spoken; // now
 };
 
 std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& search)
@@ -336,6 +349,10 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                     || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
     changes += describeActionChanges(signedForm, search.present);
     changes += describePageChanges(signedForm, search.present, certification);
+    if (!search.spoken)
+        search.spoken.emplace(getCosDoc(document));
+    if (SpokenTexts{revision.get()}.areChangedIn(*search.spoken, signedForm.pages))
+        changes += "screen readers tell something else of the pages now\n";
     return changes.empty() ? ""
                            : "since \"" + escapeDirectionMarks(name) + "\" was signed:\n" + changes;
 }

@@ -71,6 +71,11 @@ bool RevisionForm::may(Effect effect, const std::string& name)
     return scripts_->may(effect, name);
 }
 
+bool RevisionForm::isXFA() const
+{
+    return !isNull(entryOf(entryOf(catalog_, internAtom("AcroForm")), internAtom("XFA")));
+}
+
 FormActions RevisionForm::actionsOfField(const std::string& name) const
 {
     const CosObj field = findField(name);
@@ -107,8 +112,7 @@ const XFAActions& RevisionForm::actionsOfXFAForm()
 bool RevisionForm::isFixed(const std::string& name)
 {
     const CosObj field = findField(name);
-    if (!(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagReadOnly)
-        || !isNull(entryOf(entryOf(catalog_, internAtom("AcroForm")), internAtom("XFA"))))
+    if (!(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagReadOnly) || isXFA())
         return false;
     for (const CosObj widget : widgetsOf(field))
         for (const CosObj owner : {field, widget})

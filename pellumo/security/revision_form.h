@@ -20,6 +20,7 @@ public:
     RevisionForm(CosDoc document, ShownLooks::Fonts fonts);
 
     CosObj findField(const std::string& name) const; // null for none
+    bool isXFA() const;
     bool may(Effect effect, const std::string& name); // some script or action to that field
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;

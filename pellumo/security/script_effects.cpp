@@ -114,6 +114,11 @@ bool moves(const std::string& part)
     return hasWord(part, "rect");
 }
 
+bool describes(const std::string& part)
+{
+    return hasWord(part, "userName");
+}
+
 // Not only that of the field that it belongs to.
 bool setsValue(const std::string& part)
 {
@@ -202,6 +207,7 @@ ScriptEffects::ScriptEffects(CosObj catalog)
             {Effect::givesActions, setsActions},
             {Effect::givesCaption, setsCaption},
             {Effect::moves, moves},
+            {Effect::describes, describes},
         })
         acting_.emplace(effect, findActing(all_, acts));
 }

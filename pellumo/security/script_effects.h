@@ -17,6 +17,7 @@ enum class Effect : std::uint8_t {
     givesActions,
     givesCaption, // or an icon
     moves,
+    describes, // to screen readers
 };
 
 // Which of these a form's own scripts and actions may do to which fields, by what they say. A

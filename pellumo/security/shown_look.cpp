@@ -34,6 +34,14 @@ bool isAside(Atom key)
     return std::ranges::find(keys, key) != std::end(keys);
 }
 
+// Whoever writes them has an order of his own.
+std::map<Atom, CosObj> sortedEntries(CosObj dictionary)
+{
+    std::map<Atom, CosObj> entries;
+    model::visitEntries(dictionary, [&](Atom key, CosObj value) { entries.emplace(key, value); });
+    return entries;
+}
+
 // Pictures have filters that nothing here undoes.
 std::string dataOf(CosObj stream)
 {
@@ -129,11 +137,8 @@ void ShownLooks::add(std::string& look, CosObj object)
     ++depth_;
     for (std::int32_t i = 0; i < model::lengthOf(object); ++i)
         add(own, model::itemOf(object, i));
-    std::map<Atom, CosObj> entries; // whoever writes them has an order of his own
-    model::visitEntries(object, [&](Atom key, CosObj value) {
-        if (!isAside(key))
-            entries.emplace(key, value);
-    });
+    std::map<Atom, CosObj> entries = sortedEntries(object);
+    std::erase_if(entries, [](const auto& entry) { return isAside(entry.first); });
     if (kind == CosKind::stream) {
         own += dataOf(object);
         addUsedResources(own, entries["Resources"_atom]);
@@ -154,16 +159,15 @@ void ShownLooks::add(std::string& look, CosObj object)
 void ShownLooks::addUsedResources(std::string& look, CosObj resources)
 {
     const std::string data = look;
-    model::visitEntries(resources, [&](Atom, CosObj kind) {
-        model::visitEntries(kind, [&](Atom name, CosObj resource) {
+    for (const auto& [key, kind] : sortedEntries(resources))
+        for (const auto& [name, resource] : sortedEntries(kind)) {
             const std::string text = '/' + std::string{atomName(name)};
             if (std::ranges::any_of(std::string_view{" \r\n"},
                     [&](char end) { return data.find(text + end) != data.npos; })) {
                 write(look, name);
                 add(look, resource);
             }
-        });
-    });
+        }
 }
 
 std::size_t ShownLooks::ofAnnotation(CosObj annotation)
