@@ -125,7 +125,10 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
             if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget)))
                 found.push_back(widget.getWidgetId());
         });
-    for (const std::uint32_t id : found)
+    for (const std::uint32_t id : found) {
+        if (time.isUp()) // whoever asked for them fails
+            break;
         if (CWidget* widget = FindWidgetById(id))
             makeAppearance(*widget);
+    }
 }
