@@ -53,7 +53,10 @@ std::int32_t errorOf(std::int32_t status)
 // time that one says so with `isDone`.
 std::int32_t errorOfChange(HTTPRequest request, std::int32_t isDone)
 {
+    constexpr std::int32_t isRefusedInPart = 207; // of a folder and what is in it
     const Answer answer = send(std::move(request), longestReply);
+    if (answer.status == isRefusedInPart)
+        return errFileWrite;
     return answer.wasRepeated && answer.status == isDone ? 0 : errorOf(answer.status);
 }
 
