@@ -53,6 +53,7 @@ expect 0 '	Amy	.*	€ 1.250,00	' "$sorted" menu 'Compile Returned Forms...' "${a
 # Forms that come by mail don't say whose they are. Who is named in the table has answered, and gets no reminder.
 expect 0 '' "$table" cell 1 Sender 'ann lee' cell 2 Sender bob@example.org cell 3 Sender dan@example.org save "$table"
 expect 0 '' "$table" cell 3 Sender Eve save "$table"
+grep -q 'who were invited is "Eve"' "$work/err" || fail 'an answer counts for nobody without a word'
 "$program" "$table" menu 'Track Forms...' set feed fair_responses dialog >"$work/out" 2>"$work/err"
 grep -qi 'ann lee	ann@example.org	2.*	1$' "$work/out" && grep -q 'bob@example.org	2.*	1$' "$work/out" &&
     grep -q 'dan@example.org	No response yet	0$' "$work/out" || fail 'the tracker does not say who has answered'

@@ -114,6 +114,28 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
     return returned ? returned->getWorkflowText("respondent") : CAS::Text{};
 }
 
+// Whoever was invited by an address alone, say, would go on counting as silent, without a word.
+void tellOfUnknownSender(PDDoc dataSet, const CAS::Text& name)
+{
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet);
+    const CWorkflowInfo* workflow = state
+        ? GetWorkflowStore().getWorkflowInfo(state->getWorkflowText("workflowId"))
+        : nullptr;
+    if (!workflow || name.isEmpty()
+        || name.compare(MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)) == 0)
+        return;
+    bool isAnybodyInvited = false;
+    workflow->enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& recipient) {
+        isAnybodyInvited = !recipient.user.email.isEmpty();
+        return !isAnybodyInvited;
+    });
+    if (!isAnybodyInvited)
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/UnknownSender");
+    message.replaceCString("%1", NameInMessage(name));
+    ShowNoteText(nullptr, message);
+}
+
 // The viewer takes 2026-06-05 alone. Whoever writes points writes the day first.
 void readTypedDay(PDFileSpec response, Atom column)
 {
@@ -137,8 +159,12 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
     if (column == Core.atomFromString(receivedDateColumn))
         readTypedDay(response, column);
-    if (column == Core.atomFromString(respondentNameColumn))
-        SetTextCell(response, respondentEmailColumn, findSenderAddress(dataSet, response));
+    if (column == Core.atomFromString(respondentNameColumn)) {
+        const CAS::Text address = findSenderAddress(dataSet, response);
+        SetTextCell(response, respondentEmailColumn, address);
+        if (address.isEmpty())
+            tellOfUnknownSender(dataSet, GetTextCell(response, respondentNameColumn));
+    }
     if (isOfSender(column)) {
         MarkLatestAnswers(dataSet);
         return true;
