@@ -104,7 +104,8 @@ bool WorkflowStore::endWorkflow(const CAS::Text& workflowId, bool deleteRecord)
         const CAS::Cab record = findWorkflowRecord(workflowId);
         if (!record.handle())
             return false;
-        countServerWorkflow(record.getText("workspaceURL"), -1);
+        if (record.getInt("state", CWorkflowInfo::active) != CWorkflowInfo::ended)
+            countServerWorkflow(record.getText("workspaceURL"), -1);
         if (deleteRecord)
             eraseRecord(workflowId);
         commitStore();

@@ -1,3 +1,4 @@
+#include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
 #include "forms/document/workflow/tracker/forms_tracker.h"
@@ -264,6 +265,20 @@ TEST_F(TrackerTest, ScriptsReadAndFileWorkflows)
     for (const char* member : {"haveFormWorkflows", "getFormWorkflowInfo('w')",
              "unregisterFormsWorkflow('w')", "removeFormWorkflowFolder(mine, 'f')"})
         EXPECT_EQ(outcomeOf(std::string{"FormWorkflow."} + member, "Doc"), "error 11") << member;
+}
+
+TEST_F(TrackerTest, ACollectionThatGoesOnStaysInItsFolder)
+{
+    add({.id = "w", .name = "set.pdf", .folder = "f", .server = "http://127.0.0.1:1/w/"});
+    GetServerStores().areAttached = false; // as when the records are read anew
+    outcomeOf("FormWorkflow.addFormWorkflowFolder(mine, 'f')");
+    for (const bool goesOn : {true, false}) {
+        button = goesOn ? 2 : 1;
+        outcomeOf("FormWorkflow.removeFormWorkflowFolder(mine, 'f')");
+        EXPECT_EQ(outcomeOf("FormWorkflow.getFormWorkflowFolders(mine)"), goesOn ? "f" : "")
+            << told;
+        EXPECT_EQ(store().findWorkflowRecord(text("w")).handle() != nullptr, goesOn);
+    }
 }
 
 TEST_F(TrackerTest, AHandlerHearsOnceOfChanges)

@@ -11,6 +11,8 @@
 #include "pellumo/api/soap.h"
 #include "pellumo/api/workflow_names.h"
 
+#include <algorithm>
+
 // `FormWorkflow`, through which the tracker's pages read the workflows and file them in folders.
 // The console may do the same, and no document.
 
@@ -162,6 +164,20 @@ void addFormWorkflowFolder(ScriptCall& call)
         GetWorkflowStore().addFolder(*folder.role, folder.name);
 }
 
+// False when one of them goes on, and stays in its folder.
+bool removeCollectionsIn(const CAS::Text& folder)
+{
+    std::vector<CAS::Text> ids;
+    GetWorkflowStore().visitAllWorkflows([&](const CAS::Text& id) {
+        const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(id);
+        if (record.getInt("userRole", 0) == CWorkflowInfo::initiated
+            && record.getText("trackerFolder").compare(folder) == 0)
+            ids.push_back(id);
+        return true;
+    });
+    return std::ranges::count_if(ids, RemoveCollection) == std::ssize(ids);
+}
+
 void removeFormWorkflowFolder(ScriptCall& call)
 {
     call.requireBatchOrConsole();
@@ -170,7 +186,8 @@ void removeFormWorkflowFolder(ScriptCall& call)
     if (!folder.role)
         return;
     GetWorkflowStore().beginUpdate();
-    GetWorkflowStore().removeFolder(*folder.role, folder.name);
+    if (*folder.role == CWorkflowInfo::received || removeCollectionsIn(folder.name))
+        GetWorkflowStore().removeFolder(*folder.role, folder.name);
     GetWorkflowStore().endUpdate();
 }
 

@@ -294,6 +294,7 @@ bool CAsyncWFStore::openResponsesFolder()
 
 bool CAsyncWFStore::openWorkflowInfo(const CAS::Text& url)
 {
+    reopenAbandoned(url.utf8());
     if (!addNodes(WorkflowGroup::initiated, url.utf8(), info_))
         return false;
     SOAP.setTrackerNodeFlag(info_, 0); // an earlier attempt may have failed
@@ -408,6 +409,17 @@ bool markAsClosed(const CAS::Text& workflowId, bool isClosed)
     }) == 0;
 }
 
+}
+
+// Its person had given the collection up for want of the response file, which is there again.
+void CAsyncWFStore::reopenAbandoned(const std::string& infoURL) const
+{
+    const std::string place = std::string{"/"} + infoFolder + "/" + infoFile;
+    if (!infoURL.ends_with(place))
+        return;
+    const std::string url = infoURL.substr(0, infoURL.size() - place.size() + 1);
+    if (IsServerFolderGone(url))
+        MoveServerFolder(PathOfServerURL(closedWorkspace(url)), PathOfServerURL(url));
 }
 
 bool CAsyncWFStore::closeWorkspace()

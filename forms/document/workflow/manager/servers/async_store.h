@@ -107,6 +107,7 @@ private:
     bool writeDestination(const std::string& url);
     bool addNodes(const char* rootUrn, const std::string& url, TrackerNode& node);
     void endRefresh();
+    void reopenAbandoned(const std::string& infoURL) const;
     bool fetchMissing(const TakenFiles& taken); // true where some are on their way now
     void deleteFile(TrackerNode node); // what the server has refused for good stays
     FolderFile fileOf(TrackerNode node) const; // without a digest where nobody knows its bytes

@@ -517,7 +517,7 @@ bool collectLastResponses(const CAS::Text& workflowId)
         ShowAlertText(nullptr, message);
         return false;
     }
-    bool isComplete = false;
+    bool isComplete = false, isSaving = true;
     std::vector<CAS::Text> left;
     const std::int32_t error = tryHost([&] {
         const FormFile file{path};
@@ -525,6 +525,10 @@ bool collectLastResponses(const CAS::Text& workflowId)
         TempFilePath folder;
         if (!dataSet || folder.createEmpty({}))
             return;
+        // It may have answers that a full disk had no room for.
+        if (HasUnsavedChanges(file.get()))
+            PDModel.saveDoc(file.get(), writeAnew, path.handle(), path.fileSystem());
+        isSaving = false;
         store->reopenWorkspace(); // an earlier attempt may have left it closed
         WorkspaceFiles files;
         // More may come in while they are read, until nobody can put anything there any more.
@@ -534,9 +538,11 @@ bool collectLastResponses(const CAS::Text& workflowId)
             if (!store->fetchNew(file.get(), folder.path().parent(), files))
                 return;
             if (!files.arrived.empty()) {
+                isSaving = true;
                 ImportedResponses imported = ImportArrivedResponses(*dataSet, files.arrived);
                 if (!imported.areSaved)
                     return;
+                isSaving = false;
                 left = std::move(imported.waiting);
             }
             left.insert(left.end(), files.others.begin(), files.others.end());
@@ -556,24 +562,13 @@ bool collectLastResponses(const CAS::Text& workflowId)
             CAS::Text::fromUTF8(ListInSentence(left.size(), mostNamed,
                 [&](std::size_t i) { return NameInMessage(left[i]).utf8(); })));
         ShowAlertText(nullptr, message);
+    } else if (isSaving) {
+        ShowAlertByCode(nullptr, IDS_SHAREDWF_ASK_END_WORKFLOW_ERROR);
     } else if (error || !isComplete) {
         ShowAlertText(nullptr,
             MakeMessageWith(IDS_ERROR_FAIL_DELETE_WORKFLOW, record.getText("formFileName")));
     }
     return !error && isComplete;
-}
-
-// Ends it there; responses that the person has sent still leave. False when its folder stays; it is
-// then collected from as before, unless it is to be forgotten anyway.
-bool endOnServer(const CAS::Text& workflowId, bool forgetsAnyway)
-{
-    const auto store = FindServerStore(workflowId);
-    const bool isGone = !store || store->removeFromServer();
-    if (!isGone && forgetsAnyway)
-        store->close();
-    if (isGone || forgetsAnyway)
-        GetServerStores().connected.erase(workflowId.utf8());
-    return isGone;
 }
 
 void markDataSetAsEnded(const CAS::Text& workflowId, const CAS::Cab& record)
@@ -587,6 +582,55 @@ void markDataSetAsEnded(const CAS::Text& workflowId, const CAS::Cab& record)
             if (DocFormState* closed = GetOpenDocuments().getDocStateForDocument(file.get()))
                 noteCollectionState(*closed, CWorkflowInfo::ended);
         });
+}
+
+// Why a collection can't end for now, and maybe never will.
+enum class Obstacle { none, noDataSet, noServer };
+Obstacle findObstacle(const CAS::Text& workflowId, CAsyncWFStore& store)
+{
+    store.reopenWorkspace(); // an earlier attempt may have left it closed
+    if (store.isWorkspaceGone()) // then the person is asked whether it has ended
+        return Obstacle::none;
+    const CAS::Path folder = PathOfServerURL(store.settings().getText("workspaceURL").utf8());
+    bool isThere = false;
+    for (int tries = 0; tries < 3 && !isThere; ++tries) // a busy server may fail once
+        isThere = folder.hasPath() && folder.isFolder();
+    if (!isThere)
+        return Obstacle::noServer;
+    return FindDataSet(workflowId, copyRecord(workflowId)).hasPath() ? Obstacle::none
+                                                                     : Obstacle::noDataSet;
+}
+
+// Has the tracker forget it all the same, if the person wants that. Nobody answers in vain without
+// a word, unless he has agreed to that, too.
+bool abandonCollection(const CAS::Text& workflowId, CAsyncWFStore& store, Obstacle obstacle)
+{
+    const CAS::Text form = copyRecord(workflowId).getText("formFileName");
+    const auto makeMessage = [&](const char* key) {
+        const std::string folder = store.settings().getText("workspaceURL").utf8();
+        CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ServerStatus/"} + key);
+        message.replaceCString("%1", NameInMessage(form));
+        message.replaceCString(
+            "%2", CAS::Text::fromUTF8(escapeDirectionMarks(readableAddress(folder))));
+        return message;
+    };
+    const bool isReached = obstacle == Obstacle::noDataSet;
+    constexpr int yes = 1;
+    if (AskYesNo(nullptr, makeMessage(isReached ? "RemoveAnyway" : "RemoveUnreached"), true) != yes)
+        return false;
+    bool isClosed = false;
+    if (isReached)
+        tryHost([&] { isClosed = store.closeWorkspace(); });
+    if (isReached && !isClosed) {
+        ShowAlertText(nullptr, makeMessage("NotClosed"));
+        return false;
+    }
+    const CAS::Text whatIsLeft = makeMessage("LeftOnServer");
+    store.close();
+    GetServerStores().connected.erase(workflowId.utf8());
+    if (isReached)
+        ShowNoteText(nullptr, whatIsLeft);
+    return true;
 }
 
 }
@@ -615,42 +659,28 @@ bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord)
 {
     AttachWorkflowStores();
     WorkflowStore& workflows = GetWorkflowStore();
-    const CAS::Text form = workflows.findWorkflowRecord(workflowId).getText("formFileName");
-    // What is on a server that has gone for ever can still be forgotten.
-    if (!endOnServer(workflowId, deleteRecord)) {
+    if (const auto store = FindServerStore(workflowId); store && !store->removeFromServer()) {
+        const CAS::Text form = workflows.findWorkflowRecord(workflowId).getText("formFileName");
         CAS::Text message = MakeUIStringText(IDS_ERROR_FAIL_DELETE_WORKFLOW);
         message.replaceCString(
             "%1", form.isEmpty() ? MakeUIStringText(IDS_SHAREDWF_UNKNOWN_FILE) : form);
         ShowAlertWithType(nullptr, message, true);
-        if (!deleteRecord)
-            return false;
+        return false;
     }
+    GetServerStores().connected.erase(workflowId.utf8());
     return workflows.endWorkflow(workflowId, deleteRecord);
 }
 
 bool RemoveCollection(const CAS::Text& workflowId)
 {
     AttachWorkflowStores();
-    if (collectLastResponses(workflowId)) {
-        if (FindServerStore(workflowId)) // or the file would offer to connect to it
-            markDataSetAsEnded(workflowId, copyRecord(workflowId));
-        return RemoveWorkflow(workflowId, true);
-    }
-    if (hasLostFolder(workflowId)) // and the person has been asked
-        return false;
-    constexpr int yes = 1;
-    const CAS::Text form
-        = GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName");
-    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/RemoveAnyway");
-    question.replaceCString("%1", NameInMessage(form));
-    if (AskYesNo(nullptr, question, true) != yes)
-        return false;
     if (const auto store = FindServerStore(workflowId)) {
-        tryHost([&] { store->closeWorkspace(); }); // who answers now hears that nobody looks
-        store->close();
+        const Obstacle obstacle = findObstacle(workflowId, *store);
+        if (obstacle == Obstacle::none ? !CloseOnlineServiceWorkflow(workflowId)
+                                       : !abandonCollection(workflowId, *store, obstacle))
+            return false;
     }
-    GetServerStores().connected.erase(workflowId.utf8());
-    return GetWorkflowStore().endWorkflow(workflowId, true);
+    return RemoveWorkflow(workflowId, true);
 }
 
 bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId)

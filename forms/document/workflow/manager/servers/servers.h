@@ -54,11 +54,12 @@ void DeleteRemovedFromServer(const DocFormState& dataSet);
 bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord);
 // Adds what has come on the server to the data set, as when that is opened. False when it can't.
 bool CollectNewResponses(const CAS::Text& workflowId);
-// These two add everything that is on the server to the data set before. False, after an alert,
-// when something would be lost; then nothing is removed there, but the person may have the tracker
-// forget the collection all the same.
-bool RemoveCollection(const CAS::Text& workflowId);
+// Ends a collection, after everything that is on the server was added to the data set. False, after
+// an alert, when that can't be; then it goes on as before.
 bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId);
+// The same, and then the tracker forgets it. Where its server or its data set has gone, the person
+// may want that all the same.
+bool RemoveCollection(const CAS::Text& workflowId);
 void FollowEndOfWorkflow(const CAS::Text& workflowId); // that somebody else has ended
 // Who has ended it may find its folder again, and go on. False where that was the person himself.
 bool FollowResumedWorkflow(const CAS::Text& workflowId);

@@ -193,6 +193,70 @@ TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
     EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
 }
 
+// They are in the open response file by then, but nowhere on the disk.
+TEST_F(ServersTest, WhatCantBeSavedStaysOnTheServerWhenACollectionIsRemoved)
+{
+    const fs::path table = server.folder / "order_responses.pdf", kept = server.folder / "kept.pdf";
+    const PDDoc dataSet = PeluView.getPDFDocument(open(table));
+    fs::rename(table, kept);
+    fs::create_directories(table / "in the way");
+    bringResponse("first.pdf");
+    EXPECT_TRUE(RefreshWorkflow(workflowId));
+    pellumo::sync::finishSynchronisation();
+    EXPECT_FALSE(RemoveCollection(workflowId));
+    EXPECT_THAT(told, HasSubstr("could not be saved, so data collection goes on"));
+    EXPECT_TRUE(fs::exists(workspace / "Responses/first.pdf") && record().handle());
+
+    fs::remove_all(table);
+    fs::rename(kept, table);
+    EXPECT_TRUE(RemoveCollection(workflowId)) << told;
+    EXPECT_FALSE(fs::exists(workspace) || record().handle());
+    const PDDoc saved = PDModel.openDoc(
+        ParseRecordPath(text(table)).handle(), CAS::Path{}.fileSystem(), nullptr, true);
+    EXPECT_EQ(responsesIn(saved), responsesIn(dataSet));
+    PDModel.closeDoc(saved);
+}
+
+TEST_F(ServersTest, ACollectionThatWasGivenUpWithoutItsResponseFileGoesOnWithIt)
+{
+    const fs::path table = server.folder / "order_responses.pdf", away = server.folder / "away.pdf";
+    bringResponse("first.pdf");
+    fs::rename(table, away);
+    EXPECT_TRUE(RemoveCollection(workflowId)) << told;
+    EXPECT_THAT(told, HasSubstr("still on the server: " + server.url("/forms/")));
+    EXPECT_FALSE(fs::exists(workspace) || record().handle()); // who answers now hears that
+
+    const PDDoc dataSet = PeluView.getPDFDocument(open(away));
+    pellumo::view::runIdle(120);
+    pellumo::sync::finishSynchronisation();
+    EXPECT_EQ(responsesIn(dataSet), "first.pdf ") << told;
+}
+
+TEST_F(ServersTest, ACollectionThatItsServerDoesntEndStaysInTheTracker)
+{
+    {
+        const auto refuse = [](FileSystem, Path) -> std::int32_t { return errFileOpen; };
+        const pellumo::Replaced files{PeluSupport.removeFile, refuse};
+        const pellumo::Replaced folders{PeluSupport.removeFolder, refuse};
+        EXPECT_FALSE(RemoveCollection(workflowId));
+        EXPECT_THAT(told, HasSubstr("The collection goes on"));
+    }
+    const fs::path table = server.folder / "order_responses.pdf", away = server.folder / "away.pdf";
+    const fs::path closed = workspace.string() + ".closed";
+    std::ofstream{closed} << "in the way";
+    fs::rename(table, away);
+    EXPECT_FALSE(RemoveCollection(workflowId));
+    EXPECT_THAT(told, HasSubstr("stays in the tracker"));
+
+    fs::remove(closed);
+    fs::rename(away, table);
+    bringResponse("late.pdf");
+    const PDDoc dataSet = PeluView.getPDFDocument(open(table));
+    EXPECT_TRUE(RefreshWorkflow(workflowId));
+    pellumo::sync::finishSynchronisation();
+    EXPECT_EQ(responsesIn(dataSet), "late.pdf ") << told;
+}
+
 // Next year's form has the same name, and last year's files were put away.
 TEST_F(ServersTest, WhatArrivesLastGoesIntoNoOtherCollection)
 {
