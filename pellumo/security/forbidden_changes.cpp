@@ -16,10 +16,12 @@
 #include "pellumo/security/security.h"
 #include "pellumo/security/signed_file.h"
 #include "pellumo/security/spoken_texts.h"
+#include "pellumo/security/written_comments.h"
 #include "pellumo/support/whole_file.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 #include <map>
 #include <optional>
 #include <unordered_map>
@@ -323,7 +325,8 @@ ShownLooks::Fonts fontsOf(CosDoc document)
 struct Search {
     const std::string file;
     RevisionForm present;
-    std::string changes;
+    ChangesSinceSigned found;
+    std::int64_t firstEnd = std::numeric_limits<std::int64_t>::max(); // of what signatures cover
     std::optional<SpokenTexts> spoken; // now
 };
 
@@ -353,31 +356,39 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         search.spoken.emplace(getCosDoc(document));
     if (SpokenTexts{revision.get()}.areChangedIn(*search.spoken, signedForm.pages))
         changes += "screen readers tell something else of the pages now\n";
+    if (const std::int64_t end = endOfSigned(signatureOf(signatureField)); end < search.firstEnd) {
+        search.firstEnd = end;
+        search.found.comments = describeOtherComments(signedForm, search.present);
+        if (!search.found.comments.empty())
+            search.found.comments.insert(
+                0, "since \"" + escapeDirectionMarks(name) + "\" was signed:\n");
+    }
     return changes.empty() ? ""
                            : "since \"" + escapeDirectionMarks(name) + "\" was signed:\n" + changes;
 }
 
 }
 
-std::string describeForbiddenChanges(PDDoc document)
+ChangesSinceSigned findChangesSinceSigned(PDDoc document)
 {
     const HostFile file = getDocFile(document);
     if (!file || !isSignedAnywhere(document))
-        return "";
+        return {};
     const CosDoc objects = getCosDoc(document);
-    Search search{readWholeFile(file), RevisionForm{objects, fontsOf(objects)}, ""};
+    Search search{readWholeFile(file), RevisionForm{objects, fontsOf(objects)}};
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {
             auto& own = *static_cast<Search*>(data);
             if (isSigFieldSigned(owner, field, nullptr))
-                own.changes += describeChangesSince(owner, field, own);
+                own.found.forbidden += describeChangesSince(owner, field, own);
             return true;
         },
         &search);
-    if (!search.changes.empty())
-        search.changes.pop_back(); // the end of the last line
-    return search.changes;
+    for (std::string* const lines : {&search.found.forbidden, &search.found.comments})
+        if (!lines->empty())
+            lines->pop_back(); // the end of the last line
+    return std::move(search.found);
 }
 
 }

@@ -6,10 +6,17 @@
 
 namespace pellumo::security {
 
-// What somebody has written behind a signature, which stays valid, although the signature forbids
-// it: for each of them its field's name, and a line for each field or page that it has seen
-// otherwise. Empty when all is as the signers have left it to others. Reads the document's file, so
-// it is asked before anything changes what was opened.
-std::string describeForbiddenChanges(PDDoc document);
+// What somebody has written behind signatures, which stay valid. Each is empty when there is
+// nothing to tell.
+struct ChangesSinceSigned {
+    // Although a signature forbids it: for each of them its field's name, and a line for each field
+    // or page that it has seen otherwise.
+    std::string forbidden;
+    // Everybody may write comments, but these read as if the page said so, and the first signer has
+    // seen others: his field's name, and a line for each that is new or gone.
+    std::string comments;
+};
+// Reads the document's file, so it is asked before anything changes what was opened.
+ChangesSinceSigned findChangesSinceSigned(PDDoc document);
 
 }

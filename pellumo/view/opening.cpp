@@ -99,8 +99,12 @@ void tellOfBrokenSignatures(PDDoc document)
             + listOf(broken) + ".");
     if (!unknown.empty())
         ui::showRemark("These signatures can't be checked here: " + listOf(unknown) + ".");
-    if (const std::string changes = security::describeForbiddenChanges(document); !changes.empty())
-        ui::showRemark("This file has been changed in ways that its signatures forbid, " + changes);
+    const auto [forbidden, comments] = security::findChangesSinceSigned(document);
+    if (!forbidden.empty())
+        ui::showRemark(
+            "This file has been changed in ways that its signatures forbid, " + forbidden);
+    if (!comments.empty())
+        ui::showRemark("Comments have changed what the pages of this file show, " + comments);
 }
 
 ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)

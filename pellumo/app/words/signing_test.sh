@@ -122,7 +122,16 @@ counting:default:app.beep:app.exit:"agree" works differently now
 counting::rate = 2:rate = 3:the form works differently now
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
-# So does who comes to that file by its data, which open it all the same.
+# Comments are welcome, but nobody has signed what they say on the page.
+for kind in Text FreeText; do
+    cp "$work/named.pdf" "$work/noted.pdf"
+    sign "$work/noted.pdf" seal ''
+    overwrite "$work/noted.pdf" '/Annots [' "/Annots [ << /Subtype /$kind /F 4 /Rect [9 9 99 30] /Contents (and 900 more) >> "
+    expect 0 '' "$work/noted.pdf" fields
+    [ "$(grep -c 'page 1: "and 900 more" is new' "$work/err")" = "$([ $kind = Text ] && echo 0 || echo 1)" ] ||
+        fail "$kind: who opens a signed file takes a comment for signed, or is told of a note"
+done
+# Who comes to a changed file by its data, which open it all the same, hears of that, too.
 expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
 expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields
 grep -q 'signatures forbid' "$work/err" || fail 'data open a changed form without a word'
