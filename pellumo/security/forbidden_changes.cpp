@@ -24,6 +24,7 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -81,6 +82,32 @@ bool saysSomething(CosObj widget)
     return visibilityOf(widget) && !DrawnWords{widget}.isEmpty();
 }
 
+std::set<Atom> statesOf(CosObj box)
+{
+    std::set<Atom> states;
+    if (const CosObj drawings = entryOf(entryOf(box, "AP"_atom), "N"_atom); isDictionary(drawings))
+        visitEntries(drawings, [&](Atom state, CosObj) { states.insert(state); });
+    states.erase("Off"_atom);
+    return states;
+}
+
+// The page may show the same words, and the form has something else for them.
+bool hasOtherChoices(RevisionForm& signedForm, RevisionForm& presentForm, const std::string& name)
+{
+    const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
+    if (signedForm.isXFA() || signedForm.may(Effect::givesChoices, name))
+        return false;
+    const Atom key = internAtom("Opt");
+    if (describeAction(inheritedEntry(before, key)) != describeAction(inheritedEntry(now, key)))
+        return true;
+    const std::vector<CosObj> were = widgetsOf(before), are = widgetsOf(now);
+    for (std::size_t i = 0; i < std::min(were.size(), are.size()); ++i)
+        if (const std::set<Atom> states = statesOf(were[i]);
+            !states.empty() && states != statesOf(are[i]))
+            return true;
+    return false;
+}
+
 // What has become of a field but for its value, if it had to stay so or has the same value.
 std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     const std::string& name, bool isLocked, bool hasSameValue)
@@ -123,7 +150,7 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     if (was != is // which an XFA form makes of its captions
         && (isLocked || (!signedForm.isXFA() && !signedForm.may(Effect::describes, name))))
         return " was called " + quoted(was) + " and is called " + quoted(is);
-    return "";
+    return hasOtherChoices(signedForm, presentForm, name) ? " has other choices now" : "";
 }
 
 std::string describeFieldChange(
@@ -272,6 +299,26 @@ std::string describeActionChanges(RevisionForm& signedForm, RevisionForm& presen
     return changes;
 }
 
+// Everybody may attach something to most signed files.
+std::string describeAttachmentChanges(
+    const RevisionForm& signedForm, const RevisionForm& presentForm, Certification certification)
+{
+    const std::map<std::string, std::size_t> were = signedForm.attachments(),
+                                             are = presentForm.attachments();
+    std::string changes;
+    for (const auto& [name, content] : were)
+        if (const auto found = are.find(name); found == are.end())
+            changes += "the attachment " + quoted(name) + " is gone\n";
+        else if (found->second != content)
+            changes += "the attachment " + quoted(name) + " is another one now\n";
+    if (certification == Certification::forbidsChanges
+        || certification == Certification::permitsFillIn)
+        for (const auto& [name, content] : are)
+            if (!were.contains(name))
+                changes += "the attachment " + quoted(name) + " is new\n";
+    return changes;
+}
+
 std::string describePageChanges(
     RevisionForm& signedForm, RevisionForm& presentForm, Certification certification)
 {
@@ -352,6 +399,9 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                     || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
     changes += describeActionChanges(signedForm, search.present);
     changes += describePageChanges(signedForm, search.present, certification);
+    changes += describeAttachmentChanges(signedForm, search.present, certification);
+    if (signedForm.bookmarks() != search.present.bookmarks())
+        changes += "the bookmarks are others now\n";
     if (!search.spoken)
         search.spoken.emplace(getCosDoc(document));
     if (SpokenTexts{revision.get()}.areChangedIn(*search.spoken, signedForm.pages))

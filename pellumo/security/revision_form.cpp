@@ -2,11 +2,14 @@
 
 #include "pellumo/api/form_flags.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/cos/stream_data.h"
+#include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_locks.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace pellumo::security {
 
@@ -91,6 +94,7 @@ FormActions RevisionForm::actionsOfField(const std::string& name) const
 FormActions RevisionForm::actionsOfDocument() const
 {
     FormActions actions = actionsOf(catalog_);
+    actions.others += describeAction(entryOf(catalog_, internAtom("URI"))); // where links begin
     std::vector<CosObj> scripts;
     addNamed(entryOf(entryOf(catalog_, "Names"_atom), "JavaScript"_atom), scripts);
     for (const CosObj each : scripts)
@@ -132,6 +136,52 @@ bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)
         return looks.ofContents(each) == looksOfPage.ofContents(page)
             || looks.ofDrawing(each) == looksOfPage.ofOnlyDrawing(page);
     });
+}
+
+std::map<std::string, std::size_t> RevisionForm::attachments() const
+{
+    std::vector<CosObj> files;
+    addNamed(entryOf(entryOf(catalog_, "Names"_atom), "EmbeddedFiles"_atom), files);
+    for (const CosObj page : pages) {
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
+            if (const CosObj file = entryOf(itemOf(annotations, i), internAtom("FS"));
+                !isNull(file))
+                files.push_back(file);
+    }
+    std::map<std::string, std::size_t> attachments;
+    std::unordered_map<CosObj, std::size_t> known; // many may share one
+    for (const CosObj file : files) {
+        const CosObj streams = entryOf(file, internAtom("EF"));
+        for (const Atom key : {"UF"_atom, "F"_atom})
+            if (const CosObj stream = entryOf(streams, key); isKind(stream, CosKind::stream)) {
+                const auto [found, isNew] = known.try_emplace(stream);
+                if (isNew)
+                    found->second = std::hash<std::string>{}(cos::storedBytes(stream));
+                const CosObj name = entryOf(file, key);
+                attachments[toText(isNull(name) ? entryOf(file, "F"_atom) : name)] += found->second;
+                break;
+            }
+    }
+    return attachments;
+}
+
+std::string RevisionForm::bookmarks() const
+{
+    std::string text;
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> waiting{entryOf(catalog_, internAtom("Outlines"))};
+    while (!waiting.empty()) {
+        const CosObj bookmark = waiting.back();
+        waiting.pop_back();
+        if (!isDictionary(bookmark) || !seen.insert(bookmark).second)
+            continue;
+        for (const char* const key : {"Title", "A", "Dest"})
+            text += describeAction(entryOf(bookmark, internAtom(key)));
+        for (const char* const key : {"Next", "First"})
+            waiting.push_back(entryOf(bookmark, internAtom(key)));
+    }
+    return text;
 }
 
 std::set<std::int32_t> RevisionForm::hiddenLayers() const

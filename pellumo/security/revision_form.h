@@ -4,7 +4,9 @@
 #include "pellumo/security/script_effects.h"
 #include "pellumo/security/shown_look.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -31,6 +33,9 @@ public:
     // Whether a page says what a template says, of which everybody may make pages.
     bool isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage);
     std::set<std::int32_t> hiddenLayers() const; // the numbers of their objects
+    std::map<std::string, std::size_t>
+    attachments() const; // by name, with a hash of what they hold
+    std::string bookmarks() const; // what they say and do
 
     std::vector<std::string> names; // in the order of the form
     std::unordered_map<std::string, CosObj> fields;

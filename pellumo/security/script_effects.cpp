@@ -119,6 +119,13 @@ bool describes(const std::string& part)
     return hasWord(part, "userName");
 }
 
+bool setsChoices(const std::string& part)
+{
+    return std::ranges::any_of(std::initializer_list<std::string_view>{"setItems", "insertItemAt",
+                                   "deleteItemAt", "clearItems", "exportValues"},
+        [&](std::string_view word) { return hasWord(part, word); });
+}
+
 // Not only that of the field that it belongs to.
 bool setsValue(const std::string& part)
 {
@@ -208,6 +215,7 @@ ScriptEffects::ScriptEffects(CosObj catalog)
             {Effect::givesCaption, setsCaption},
             {Effect::moves, moves},
             {Effect::describes, describes},
+            {Effect::givesChoices, setsChoices},
         })
         acting_.emplace(effect, findActing(all_, acts));
 }

@@ -18,6 +18,7 @@ enum class Effect : std::uint8_t {
     givesCaption, // or an icon
     moves,
     describes, // to screen readers
+    givesChoices,
 };
 
 // Which of these a form's own scripts and actions may do to which fields, by what they say. A

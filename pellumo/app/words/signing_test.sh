@@ -95,6 +95,7 @@ qpdf --qdf --object-streams=disable "$work/named.pdf" - |
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addScript("all", "var rate = 2");
     getField("notes").setAction("Calculate", "event.value = 3"); getField("agree").setAction("MouseUp", "app.beep()")' save "$work/counting.pdf"
 expect 0 '' "$work/named.pdf" script 'getField("name").readonly = true; 1' save "$work/fixed.pdf"
+qpdf "$work/named.pdf" --add-attachment README.md --filename=terms -- "$work/attached.pdf"
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
     sign "$work/theirs.pdf" seal "$kind"
@@ -117,6 +118,9 @@ named::/Type /Catalog:/Type /Catalog /StructTreeRoot << /K << /S /Figure /Alt (a
 named:default:/TU (Your first and last name):/TU (Witness):"name" was called "Your first and last name" and is called "Witness"
 named::/Annots [:/Annots [ << /Subtype /Link /A << /S /URI /URI (//example.org) >> >> :page 1 has links that lead elsewhere now
 named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Boss"
+named::/Type /Catalog:/Type /Catalog /Outlines << /First << /Title (Pay here) >> >>:the bookmarks are others now
+named::(Kenya):(Mali):"country" has other choices now
+attached::/UF (terms):/UF (more):the attachment "terms" is gone
 counting::value = 3:value = 4:"notes" is calculated differently now
 counting:default:app.beep:app.exit:"agree" works differently now
 counting::rate = 2:rate = 3:the form works differently now
