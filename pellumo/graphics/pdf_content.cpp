@@ -37,6 +37,7 @@ struct PDFContent {
     std::map<std::uint32_t, KeptForm> keptForms; // but for those that are still in their file
     std::set<std::uint32_t> blankPages; // object numbers
     std::map<std::uint32_t, std::optional<FixedRect>> annotations; // likewise
+    std::set<CosObj> leftOut; // annotations that have no number
 };
 
 namespace {
@@ -256,8 +257,9 @@ private:
                     {internAtom("Parent"),
                         content_.blankPages.contains(reference.referredNumber())
                             ? internAtom("Contents")
-                            : Atom::none})
-                + ">>";
+                            : Atom::none,
+                        content_.leftOut.empty() ? Atom::none : internAtom("Annots")})
+                + (content_.leftOut.empty() ? "" : annotationsEntry(value.node())) + ">>";
         if (const auto placed = content_.annotations.find(reference.referredNumber());
             placed != content_.annotations.end())
             return placed->second ? "<<"
@@ -276,6 +278,16 @@ private:
                     {internAtom("P"), isField ? internAtom("Kids") : Atom::none})
                 + ">>";
         return text(value);
+    }
+
+    std::string annotationsEntry(CosObj page)
+    {
+        const CosObj annotations = entryOf(page, internAtom("Annots"));
+        std::string list;
+        for (std::int32_t i = 0; i < model::lengthOf(annotations); ++i)
+            if (const CosObj each = model::itemOf(annotations, i); !content_.leftOut.contains(each))
+                list += " " + text(referenceTo(each));
+        return " /Annots [" + list + "]";
     }
 
     // With what it has from the nodes above it, for it stands without them.
@@ -511,7 +523,10 @@ std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blan
 {
     PDFContent content{.document = document->serial};
     for (const auto& [annotation, rect] : annotations)
-        content.annotations.emplace(annotation->number, rect);
+        if (annotation->number)
+            content.annotations.emplace(annotation->number, rect);
+        else if (!rect)
+            content.leftOut.insert(annotation);
     for (const std::int32_t index : blankPages) {
         const PDPage page = model::acquirePage(model::docFromCosDoc(document), index);
         content.blankPages.insert(model::getPageCosObj(page)->number);

@@ -208,17 +208,17 @@ std::string describeSignatureChange(const std::string& name, RevisionForm& signe
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
-// Who signs may bring his own field.
-bool isNewForbidden(CosObj widget, Certification certification)
+// Who signs may bring his own field, but not another one for a signature that was there.
+bool isNewForbidden(CosObj widget, Certification certification, std::int64_t signedEnd)
 {
-    if (typeOf(widget) == "Sig"_atom && isDictionary(signatureOf(widget)))
+    if (typeOf(widget) == "Sig"_atom && endOfSigned(signatureOf(widget)) > signedEnd)
         return certification == Certification::forbidsChanges && saysSomething(widget);
     return (certification != Certification::none && typeOf(widget) != "Sig"_atom)
         || saysSomething(widget);
 }
 
-std::string describeNewFields(
-    CosObj before, CosObj now, const RevisionForm& signedForm, Certification certification)
+std::string describeNewFields(CosObj before, CosObj now, const RevisionForm& signedForm,
+    Certification certification, std::int64_t signedEnd)
 {
     std::unordered_set<std::int32_t> known;
     const CosObj were = entryOf(before, "Annots"_atom), are = entryOf(now, "Annots"_atom);
@@ -232,7 +232,8 @@ std::string describeNewFields(
         const std::string name = fullNameOf(each);
         const bool hadName = signedForm.fields.contains(name);
         const std::int32_t number = cos::getObjectNumber(each); // 0 where it stands in the list
-        if (!(known.contains(number) && (number || hadName)) && isNewForbidden(each, certification))
+        if (!(known.contains(number) && (number || hadName))
+            && isNewForbidden(each, certification, signedEnd))
             changes += quoted(name) + (hadName ? " is in another place now\n" : " is new\n");
     }
     return changes;
@@ -319,8 +320,8 @@ std::string describeAttachmentChanges(
     return changes;
 }
 
-std::string describePageChanges(
-    RevisionForm& signedForm, RevisionForm& presentForm, Certification certification)
+std::string describePageChanges(RevisionForm& signedForm, RevisionForm& presentForm,
+    Certification certification, std::int64_t signedEnd)
 {
     std::unordered_map<std::int32_t, std::size_t> present;
     for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
@@ -352,7 +353,7 @@ std::string describePageChanges(
             changes += name + " has other comments\n";
         if (!(actionsOf(before) == actionsOf(now)))
             changes += name + " works differently now\n";
-        changes += describeNewFields(before, now, signedForm, certification);
+        changes += describeNewFields(before, now, signedForm, certification, signedEnd);
     }
     for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
         if (const CosObj page = presentForm.pages[i]; !known.contains(cos::getObjectNumber(page))
@@ -390,6 +391,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     const std::vector<CosObj> locks = locksOf(isNull(field) ? signatureField : field);
     const Certification certification
         = certificationBy(signatureOf(isNull(field) ? signatureField : field));
+    const std::int64_t signedEnd = endOfSigned(signatureOf(signatureField));
     std::string changes;
     for (const std::string& each : signedForm.names)
         changes += typeOf(signedForm.findField(each)) == "Sig"_atom
@@ -398,7 +400,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                 certification == Certification::forbidsChanges
                     || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
     changes += describeActionChanges(signedForm, search.present);
-    changes += describePageChanges(signedForm, search.present, certification);
+    changes += describePageChanges(signedForm, search.present, certification, signedEnd);
     changes += describeAttachmentChanges(signedForm, search.present, certification);
     if (signedForm.bookmarks() != search.present.bookmarks())
         changes += "the bookmarks are others now\n";
@@ -406,9 +408,10 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         search.spoken.emplace(getCosDoc(document));
     if (SpokenTexts{revision.get()}.areChangedIn(*search.spoken, signedForm.pages))
         changes += "screen readers tell something else of the pages now\n";
-    if (const std::int64_t end = endOfSigned(signatureOf(signatureField)); end < search.firstEnd) {
-        search.firstEnd = end;
-        search.found.comments = describeOtherComments(signedForm, search.present);
+    if (signedEnd < search.firstEnd) {
+        search.firstEnd = signedEnd;
+        search.found.comments
+            = describeOtherComments(signedForm, search.present, getCosDoc(document));
         if (!search.found.comments.empty())
             search.found.comments.insert(
                 0, "since \"" + escapeDirectionMarks(name) + "\" was signed:\n");

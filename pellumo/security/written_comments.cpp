@@ -2,10 +2,14 @@
 
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/objects.h"
 #include "pellumo/fonts/shown_text.h"
+#include "pellumo/graphics/covered_pages.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
+#include "pellumo/security/field_locks.h"
 
 #include <algorithm>
 #include <functional>
@@ -20,6 +24,15 @@ using namespace model;
 
 namespace {
 
+// 0 for one that is hidden.
+std::size_t lookOf(RevisionForm& form, CosObj comment)
+{
+    const std::size_t look = form.looks.ofAnnotation(comment);
+    return look && !isDrawn(comment)
+        ? look ^ std::hash<std::string_view>{}(model::bytesOf(entryOf(comment, "Contents"_atom)))
+        : look;
+}
+
 // The comments that say something on their pages, and not only in their windows.
 class WrittenComments {
 public:
@@ -30,10 +43,7 @@ public:
             for (std::int32_t j = 0; j < lengthOf(annotations); ++j)
                 if (const CosObj each = itemOf(annotations, j);
                     nameOf(entryOf(each, "Subtype"_atom)) != "Widget"_atom)
-                    if (std::size_t look = form.looks.ofAnnotation(each)) {
-                        if (!isDrawn(each))
-                            look ^= std::hash<std::string_view>{}(
-                                model::bytesOf(entryOf(each, "Contents"_atom)));
+                    if (const std::size_t look = lookOf(form, each)) {
                         looks_.insert(look);
                         comments_.push_back({each, i, look});
                     }
@@ -62,6 +72,8 @@ public:
                                 : lines;
     }
 
+    bool contains(std::size_t look) const { return looks_.contains(look); }
+
 private:
     static std::string wordsOn(CosObj comment)
     {
@@ -86,12 +98,53 @@ private:
     std::unordered_set<std::size_t> looks_;
 };
 
+// A line for each page of the signed form where something new lies on what the page shows.
+std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
+    const WrittenComments& were, CosDoc present)
+{
+    constexpr std::size_t mostPages = 50; // each is painted twice
+    std::unordered_set<std::int32_t> signedPages;
+    for (const CosObj page : signedForm.pages)
+        signedPages.insert(cos::getObjectNumber(page));
+    const auto isNew = [&](CosObj annotation) {
+        const Atom type = nameOf(entryOf(annotation, "Subtype"_atom));
+        if (type == "Widget"_atom)
+            return !signedForm.isXFA() && !signedForm.fields.contains(fullNameOf(annotation));
+        // Viewers draw a note's icon themselves, and people see it.
+        const std::size_t look = lookOf(presentForm, annotation);
+        return look && (isDrawn(annotation) || type != internAtom("Text")) && !were.contains(look);
+    };
+    std::vector<std::int32_t> pages;
+    std::vector<CosObj> found;
+    for (std::size_t i = 0; i < presentForm.pages.size() && pages.size() < mostPages; ++i) {
+        const CosObj annotations = entryOf(presentForm.pages[i], "Annots"_atom);
+        const std::size_t before = found.size();
+        if (signedPages.contains(cos::getObjectNumber(presentForm.pages[i])))
+            for (std::int32_t j = 0; j < lengthOf(annotations); ++j)
+                if (const CosObj each = itemOf(annotations, j); isDictionary(each) && isNew(each))
+                    found.push_back(each);
+        if (found.size() > before)
+            pages.push_back(static_cast<std::int32_t>(i));
+    }
+    std::string lines;
+    // A page that can't be painted shows nothing, either.
+    if (!found.empty())
+        static_cast<void>(catchError([&] {
+            for (const std::int32_t page : graphics::findCoveredPages(present, pages, found))
+                lines
+                    += "page " + std::to_string(page + 1) + ": something hides what stood there\n";
+        }));
+    return lines;
 }
 
-std::string describeOtherComments(RevisionForm& signedForm, RevisionForm& presentForm)
+}
+
+std::string describeOtherComments(
+    RevisionForm& signedForm, RevisionForm& presentForm, CosDoc present)
 {
     const WrittenComments were{signedForm}, are{presentForm};
-    return were.describeMissingIn(are, " is gone") + are.describeMissingIn(were, " is new");
+    return were.describeMissingIn(are, " is gone") + are.describeMissingIn(were, " is new")
+        + describeCovers(signedForm, presentForm, were, present);
 }
 
 }

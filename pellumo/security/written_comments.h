@@ -6,8 +6,9 @@
 
 namespace pellumo::security {
 
-// Comments read as if the page said so, where they write on it and not only in their windows. A
-// line for each of these that only one of the two revisions has.
-std::string describeOtherComments(RevisionForm& signedForm, RevisionForm& presentForm);
+// Comments read as if the page said so, where they write on it and not only in their windows, or
+// lie on what it says. A line for each that only one of the two revisions has.
+std::string describeOtherComments(
+    RevisionForm& signedForm, RevisionForm& presentForm, CosDoc present);
 
 }

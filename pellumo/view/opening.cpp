@@ -104,7 +104,8 @@ void tellOfBrokenSignatures(PDDoc document)
         ui::showRemark(
             "This file has been changed in ways that its signatures forbid, " + forbidden);
     if (!comments.empty())
-        ui::showRemark("Comments have changed what the pages of this file show, " + comments);
+        ui::showRemark(
+            "Comments or new fields have changed what the pages of this file show, " + comments);
 }
 
 ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)

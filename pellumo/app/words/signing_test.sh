@@ -126,15 +126,20 @@ counting:default:app.beep:app.exit:"agree" works differently now
 counting::rate = 2:rate = 3:the form works differently now
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
-# Comments are welcome, but nobody has signed what they say on the page.
-for kind in Text FreeText; do
+# Comments are welcome, but nobody has signed what they say on the page, or hide there.
+while IFS=: read -r comment told; do
     cp "$work/named.pdf" "$work/noted.pdf"
     sign "$work/noted.pdf" seal ''
-    overwrite "$work/noted.pdf" '/Annots [' "/Annots [ << /Subtype /$kind /F 4 /Rect [9 9 99 30] /Contents (and 900 more) >> "
+    overwrite "$work/noted.pdf" '/Annots [' "/Annots [ << /Subtype /$comment /F 4 >> "
     expect 0 '' "$work/noted.pdf" fields
-    [ "$(grep -c 'page 1: "and 900 more" is new' "$work/err")" = "$([ $kind = Text ] && echo 0 || echo 1)" ] ||
-        fail "$kind: who opens a signed file takes a comment for signed, or is told of a note"
-done
+    changes=$(sed -n '/have changed what the pages/,$s/^ *page 1: //p' "$work/err")
+    [ "$changes" = "$told" ] || fail "$comment: who opens it hears: $changes"
+done <<'END'
+Text /Rect [9 9 29 29] /Contents (and 900 more):
+FreeText /Rect [9 9 99 30] /Contents (and 900 more):"and 900 more" is new
+Square /Rect [0 0 600 800] /IC [1 1 1]:something hides what stood there
+Square /Rect [0 0 600 800]:
+END
 # Who comes to a changed file by its data, which open it all the same, hears of that, too.
 expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
 expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields

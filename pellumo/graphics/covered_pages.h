@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace pellumo::graphics {
+
+// Those of the pages where the annotations leave white paper in the place of something dark. What
+// people see lie on it, as the colour of a marker or a frame, counts as little as what is free.
+// Raises errMissingLibrary without Cairo and poppler.
+std::vector<std::int32_t> findCoveredPages(
+    CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& annotations);
+
+}
