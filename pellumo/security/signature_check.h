@@ -10,6 +10,7 @@ namespace pellumo::security {
 // Full names of fields.
 struct DoubtfulSignatures {
     std::vector<std::string> broken, unknown;
+    std::vector<std::string> imitated; // nobody has signed there, and the page says who and when
 };
 
 // The signatures that don't fit the document's file: somebody has changed what was signed, or the

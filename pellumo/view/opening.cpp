@@ -92,13 +92,16 @@ std::string listOf(const std::vector<std::string>& names)
 
 void tellOfBrokenSignatures(PDDoc document)
 {
-    const auto [broken, unknown] = security::findDoubtfulSignatures(document);
+    const auto [broken, unknown, imitated] = security::findDoubtfulSignatures(document);
     if (!broken.empty())
         ui::showRemark("This file has been changed, or saved anew by another program, since it was "
                        "signed. These signatures are not valid any more: "
             + listOf(broken) + ".");
     if (!unknown.empty())
         ui::showRemark("These signatures can't be checked here: " + listOf(unknown) + ".");
+    if (!imitated.empty())
+        ui::showRemark(
+            "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
     const auto [forbidden, comments] = security::findChangesSinceSigned(document);
     if (!forbidden.empty())
         ui::showRemark(

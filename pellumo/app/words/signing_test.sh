@@ -140,6 +140,10 @@ FreeText /Rect [9 9 99 30] /Contents (and 900 more):"and 900 more" is new
 Square /Rect [0 0 600 800] /IC [1 1 1]:something hides what stood there
 Square /Rect [0 0 600 800]:
 END
+# A signature can be taken out, and its look stay.
+overwrite "$work/noted.pdf" "$(grep -aoE '/V [0-9]+ 0 R' "$work/noted.pdf" | tail -1)" ''
+expect 0 '' "$work/noted.pdf" fields
+grep -q 'Nobody has signed here.*"seal"' "$work/err" || fail 'who opens a file whose signature was taken out trusts its look'
 # Who comes to a changed file by its data, which open it all the same, hears of that, too.
 expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
 expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields
