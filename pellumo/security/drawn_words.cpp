@@ -22,12 +22,19 @@ using model::entryOf;
 // A raised border and a round one have fewer lines. Letters can be drawn of such, too.
 constexpr int mostLinesOfBorder = 16;
 
-bool isPicture(CosObj drawing, int& lines, int depth)
+struct DrawnParts {
+    int lines = 0, drawings = 0;
+};
+
+// A few drawings that draw each other many times would take years: they are a picture.
+bool isPicture(CosObj drawing, DrawnParts& parts, int depth)
 {
-    constexpr int deepest = 8;
+    constexpr int deepest = 8, mostDrawings = 100;
     constexpr std::array<std::string_view, 4> strokes{"l", "c", "v", "y"};
     if (depth > deepest || !model::isKind(drawing, CosKind::stream))
         return false;
+    if (++parts.drawings > mostDrawings)
+        return true;
     std::string content = cos::storedBytes(drawing);
     cos::decodeStreamData(drawing, content);
     const CosObj drawings = entryOf(entryOf(drawing, "Resources"_atom), "XObject"_atom);
@@ -38,13 +45,14 @@ bool isPicture(CosObj drawing, int& lines, int depth)
             name = findAtom(cos::decodeName(token.text));
         if (token.kind != Token::Kind::keyword)
             continue;
-        if (std::ranges::find(strokes, token.text) != strokes.end() && ++lines > mostLinesOfBorder)
+        if (std::ranges::find(strokes, token.text) != strokes.end()
+            && ++parts.lines > mostLinesOfBorder)
             return true;
         if (token.text == "BI" || token.text == "sh")
             return true;
         if (token.text == "Do")
             if (const CosObj part = entryOf(drawings, name);
-                cos::hasName(part, "Subtype", "Image") || isPicture(part, lines, depth + 1))
+                cos::hasName(part, "Subtype", "Image") || isPicture(part, parts, depth + 1))
                 return true;
     }
     return false;
@@ -68,8 +76,8 @@ DrawnWords::DrawnWords(CosObj annotation)
         letters += each.text;
     std::erase_if(letters, [](char16_t letter) { return letter <= u' ' || letter == u'\u00A0'; });
     text = script::toUTF8(letters);
-    int lines = 0;
-    hasPicture = isPicture(drawing, lines, 0);
+    DrawnParts parts;
+    hasPicture = isPicture(drawing, parts, 0);
 }
 
 namespace {

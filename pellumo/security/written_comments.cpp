@@ -64,12 +64,14 @@ public:
                 = known.try_emplace(isDrawn(comment) ? drawingOf(comment) : comment);
             if (isNew)
                 found->second = wordsOn(comment);
-            if (!found->second.empty() && ++count <= mostTold)
-                lines += "page " + std::to_string(page + 1) + ": \""
-                    + escapeDirectionMarks(found->second) + '"' + change + '\n';
+            if (found->second.empty())
+                continue;
+            if (++count > mostTold)
+                return lines + "and more\n";
+            lines += "page " + std::to_string(page + 1) + ": \""
+                + escapeDirectionMarks(found->second) + '"' + change + '\n';
         }
-        return count > mostTold ? lines + "and " + std::to_string(count - mostTold) + " more\n"
-                                : lines;
+        return lines;
     }
 
     bool contains(std::size_t look) const { return looks_.contains(look); }
