@@ -138,9 +138,11 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             return " is on another layer now";
         // Where nobody has drawn the field, its readers do, from its value.
         if (!hasSameValue || !isDrawn(are[i]) || (!isDrawn(were[i]) && !valueOf(now).empty())
-            || signedForm.looks.ofAnnotation(were[i]) == presentForm.looks.ofAnnotation(are[i]))
+            || signedForm.exactLooks.ofAnnotation(were[i])
+                == presentForm.exactLooks.ofAnnotation(are[i]))
             continue;
-        if ((isLocked && isDrawn(were[i]))
+        if ((isLocked && isDrawn(were[i])
+                && signedForm.looks.ofAnnotation(were[i]) != presentForm.looks.ofAnnotation(are[i]))
             || (!DrawnWords{are[i]}.isSame(DrawnWords{were[i]})
                 && !signedForm.may(Effect::givesCaption, name)))
             return " looks different now";
@@ -345,7 +347,7 @@ std::string describePageChanges(RevisionForm& signedForm, RevisionForm& presentF
             changes += name + " is in another place now\n";
         if (hasOtherLinks(before, now))
             changes += name + " has links that lead elsewhere now\n";
-        if (signedForm.looks.ofContents(before) != presentForm.looks.ofContents(now))
+        if (signedForm.exactLooks.ofContents(before) != presentForm.exactLooks.ofContents(now))
             changes += name + " looks different now\n";
         else if ((certification == Certification::forbidsChanges
                      || certification == Certification::permitsFillIn)

@@ -41,6 +41,7 @@ public:
     std::unordered_map<std::string, CosObj> fields;
     std::vector<CosObj> pages;
     ShownLooks looks;
+    ShownLooks exactLooks; // with all of their fonts
 
 private:
     CosObj catalog_;

@@ -126,6 +126,16 @@ for kind in '' allowNone; do
     grep -q '"f.sum" is calculated differently now' "$work/err" || fail "$kind: nobody hears of another formula"
     grep -A 1 'signatures forbid' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$kind: nobody hears of changed data"
 done
+# The same codes say something else in another font of the same name.
+sed 's,<field name="seal",<draw w="99pt" h="20pt"><font typeface="Helvetica"/><value><text>Rent</text></value></draw>&,' \
+    "$work/rent.xdp" >"$work/written.xdp"
+"$forms/xfa/to_pdf.py" "$work/written.xdp" "$work/written.pdf" --needs-rendering
+expect 0 '' "$work/written.pdf" save "$work/written.pdf"
+qpdf --qdf --object-streams=disable "$work/written.pdf" "$work/changed.pdf"
+sign "$work/changed.pdf" 'f[0].seal[0]' ''
+overwrite "$work/changed.pdf" +Helvetica '+Helvetica /Lang (en)'
+expect 0 '' "$work/changed.pdf" fields
+grep -q 'page 1 looks different now' "$work/err" || fail 'nobody hears of another font on the pages of a signed XFA form'
 # Other programs sign without a word on what the form locks. Whoever signs next covers the change.
 sed 's,<field name="seal",<field name="note" w="99pt" h="20pt"/><field name="next" w="99pt" h="20pt"><ui><signature/></ui></field>\
     <field name="late" w="99pt" h="20pt"><ui><signature/></ui></field>&,; s,<ref>,<ref>f.n</ref><ref>f.late</ref>&,' "$work/rent.xdp" >"$work/both.xdp"
