@@ -3,6 +3,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/certificate.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/openssl.h"
@@ -205,6 +206,26 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
         },
         &search);
     return doubtful;
+}
+
+std::string signerOf(CosObj signature)
+{
+    const std::string_view value = model::bytesOf(entryOf(signature, "Contents"_atom));
+    const unsigned char* position = bytesOf(value);
+    const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message{
+        d2i_CMS_ContentInfo(nullptr, &position, static_cast<long>(value.size()))};
+    STACK_OF(CMS_SignerInfo)* const signers
+        = message ? CMS_get0_SignerInfos(message.get()) : nullptr;
+    STACK_OF(X509)* const certificates = signers ? CMS_get1_certs(message.get()) : nullptr;
+    std::string name;
+    while (X509* const each = certificates ? sk_X509_pop(certificates) : nullptr) {
+        const Certificate certificate{each};
+        if (sk_CMS_SignerInfo_num(signers) > 0
+            && CMS_SignerInfo_cert_cmp(sk_CMS_SignerInfo_value(signers, 0), each) == 0)
+            name = certificate.holder();
+    }
+    sk_X509_free(certificates);
+    return name;
 }
 
 }

@@ -18,4 +18,7 @@ struct DoubtfulSignatures {
 // algorithms nothing here has. Whose certificate it is isn't asked.
 DoubtfulSignatures findDoubtfulSignatures(PDDoc document);
 
+// The name in the certificate of who has made it; empty where there is none.
+std::string signerOf(CosObj signature);
+
 }

@@ -10,9 +10,13 @@
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/own_signatures.h"
+#include "pellumo/security/signature_check.h"
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
+#include <sstream>
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
@@ -33,16 +37,30 @@ std::size_t lookOf(RevisionForm& form, CosObj comment)
         : look;
 }
 
+// Who signs may bring a field of his own, and have it say what he likes. It names him, or it is a
+// comment.
+bool isNamelessSignature(CosObj widget, const RevisionForm& before)
+{
+    const CosObj signature = signatureOf(widget);
+    if (!isDictionary(signature) || before.fields.contains(fullNameOf(widget)))
+        return false;
+    const std::string text = DrawnWords{widget}.text;
+    std::istringstream name{signerOf(signature)};
+    return std::none_of(std::istream_iterator<std::string>{name}, {},
+        [&](const std::string& word) { return text.find(word) != text.npos; });
+}
+
 // The comments that say something on their pages, and not only in their windows.
 class WrittenComments {
 public:
-    explicit WrittenComments(RevisionForm& form)
+    explicit WrittenComments(RevisionForm& form, const RevisionForm* before = nullptr)
     {
         for (std::size_t i = 0; i < form.pages.size(); ++i) {
             const CosObj annotations = entryOf(form.pages[i], "Annots"_atom);
             for (std::int32_t j = 0; j < lengthOf(annotations); ++j)
                 if (const CosObj each = itemOf(annotations, j);
-                    nameOf(entryOf(each, "Subtype"_atom)) != "Widget"_atom)
+                    nameOf(entryOf(each, "Subtype"_atom)) != "Widget"_atom
+                    || (before && isNamelessSignature(each, *before)))
                     if (const std::size_t look = lookOf(form, each)) {
                         looks_.insert(look);
                         comments_.push_back({each, i, look});
@@ -144,7 +162,7 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
 std::string describeOtherComments(
     RevisionForm& signedForm, RevisionForm& presentForm, CosDoc present)
 {
-    const WrittenComments were{signedForm}, are{presentForm};
+    const WrittenComments were{signedForm}, are{presentForm, &signedForm};
     return were.describeMissingIn(are, " is gone") + are.describeMissingIn(were, " is new")
         + describeCovers(signedForm, presentForm, were, present);
 }
