@@ -217,15 +217,24 @@ TEST_F(LaidOutContent, ACaptionBelowALongTextGoesOnWithTheLastLines)
         "f 10,10 70x240 / f 10,10 70x54 ");
 }
 
-TEST_F(LaidOutContent, ChoicesBesideEachOtherStayOnThePage)
+TEST_F(LaidOutContent, AGroupOfChoicesHasTheSizeThatItStates)
 {
-    const std::string box = cell("x", "w='80pt' h='10pt'");
+    const std::string box = cell("x", "w='25pt' h='10pt'"), next = cell("n", "w='9pt' h='9pt'");
+    const auto group = [&](const char* size) {
+        return std::string("<exclGroup layout='lr-tb' ") + size + ">" + box + box + box
+            + "</exclGroup>";
+    };
+    const std::string inLines = subform("lr-tb", group("w='70pt'") + next),
+                      inCell
+        = subform("table", row(subform("tb", group("w='70pt'") + next)), "columnWidths='90pt'");
     for (const char* version : {"3.2", "3.6"})
-        EXPECT_EQ(
-            leavesOf(
-                "<exclGroup layout='lr-tb' w='180pt'>" + box + box + box + "</exclGroup>", version),
-            "x 10,10 80x10 x 90,10 80x10 x 10,20 80x10 ")
-            << version;
+        for (const auto& [form, expected] : {
+                 std::pair{inLines, "x 10,10 25x10 x 35,10 25x10 x 10,20 25x10 n 80,10 9x9 "},
+                 {inCell, "x 10,10 25x10 x 35,10 25x10 x 10,20 25x10 n 10,30 9x9 "},
+                 {group("h='15pt'") + next,
+                     "x 10,10 25x10 x 35,10 25x10 x 60,10 25x10 n 10,25 9x9 "},
+             })
+            EXPECT_EQ(leavesOf(form, version), expected) << version << form;
 }
 
 TEST_F(LaidOutContent, OlderFormsLoseNoLinesOfLongRows)

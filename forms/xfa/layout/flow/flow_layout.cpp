@@ -168,8 +168,9 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
 void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& state)
 {
     heightLimit_ = {};
-    const XFALayoutNode area = state.getContentArea() ? state.getContentArea() : state.getPage();
     if (state.getPage()) {
+        const XFALayoutNode area
+            = state.getContentArea() ? state.getContentArea() : state.getPage();
         heightLimit_ = area->getHeight();
         areaWidth_ = area->getWidth();
         XFANodeImpl& container = *getNode();
@@ -180,11 +181,6 @@ void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& st
     }
     container_.clear();
     configure(container_, *node);
-    // A group of an older form has no width yet, whatever it states, but its choices stay on the
-    // page.
-    if (area && getNode()->getTag() == XFATag::exclGroup
-        && node->getContentExtent().getWidth().getValue() <= 0)
-        container_.setWidthRange({}, roomBeside(*node));
     if (!pieces_.empty())
         pieces_.back()->linkNextPiece(*node);
     pieces_.push_back(node);
@@ -216,11 +212,11 @@ void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
         container.setHeightRange({}, unlimited);
     else
         container.setHeightRange(content.getHeight(), content.getHeight());
-    if (formNode->isWidthGrowable())
+    if (!formNode->isWidthGrowable() && content.getWidth().getValue() > 0)
+        container.setWidthRange(content.getWidth(), content.getWidth());
+    else
         container.setWidthRange({},
             container.wraps && container.mode != Mode::topToBottom ? roomBeside(node) : unlimited);
-    else if (content.getWidth().getValue() > 0)
-        container.setWidthRange(content.getWidth(), content.getWidth());
 }
 
 // Lines of a container without a width end with the narrowest of what they stand in: what went on

@@ -1,8 +1,5 @@
 #include "forms/xfa/layout/box/widgets/excl_group_box.h"
 
-#include "forms/xfa/dom/model/app_model.h"
-#include "forms/xfa/template/model/template_model.h"
-
 // A side that grows is as long as the caption needs, until the members are laid out.
 void XFABoxModelExclGroupImpl::place()
 {
@@ -10,17 +7,10 @@ void XFABoxModelExclGroupImpl::place()
         placeInFrame();
         return;
     }
-    bool shrinksBoth = false;
-    if (!hasCaption_) {
-        const XFAAppModelImpl* appModel = getFormNode()->getAppModel();
-        shrinksBoth = !appModel
-            || (getFormNode()->hasCompatibilityFlag(XFACompatibilityFlag::v32Layout)
-                && !appModel->testCompatibilityFlags(XFALayoutOverride::containedExclGroup));
-    }
     const TextSize caption = measureSide(widthRange_);
-    if (shrinksBoth || widthRange_.isGrowable)
+    if (widthRange_.isGrowable)
         width_ = settings().margin.getWidth() + caption.width;
-    if (shrinksBoth || heightRange_.isGrowable)
+    if (heightRange_.isGrowable)
         height_ = settings().margin.getHeight() + caption.height;
     placeInFrame(caption);
 }
