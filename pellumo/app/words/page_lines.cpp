@@ -33,30 +33,6 @@ double lowerEdge(const PageLine& line)
     return middleOf(line.place) - innerPart * heightOf(line.place);
 }
 
-std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
-{
-    std::vector<std::size_t> fromLeft(places.size());
-    std::iota(fromLeft.begin(), fromLeft.end(), 0);
-    std::ranges::stable_sort(fromLeft, {}, [&](std::size_t i) { return places[i].left; });
-    std::vector<PageLine> lines;
-    for (const std::size_t i : fromLeft) {
-        const FixedRect& place = places[i];
-        const auto isBefore = [&](const PageLine& line) {
-            const double height = std::min(heightOf(line.place), heightOf(place));
-            return std::abs(middleOf(line.place) - middleOf(place)) < height / 2
-                && std::abs(double(place.left) - line.place.right) < height / 2;
-        };
-        const auto line = std::ranges::find_if(lines, isBefore);
-        if (line == lines.end()) {
-            lines.push_back({place, {i}});
-        } else {
-            include(line->place, place);
-            line->texts.push_back(i);
-        }
-    }
-    return lines;
-}
-
 // The places of several lines in the order of drawing. Those of which nobody knows it don't count.
 struct Drawn {
     std::size_t count = 0;
@@ -456,6 +432,30 @@ double missOf(const FixedRect& text, const FixedRect& stop)
 bool isBeside(const FixedRect& text, const FixedRect& stop)
 {
     return missOf(text, stop) <= 0.3 * heightOf(text);
+}
+
+std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
+{
+    std::vector<std::size_t> fromLeft(places.size());
+    std::iota(fromLeft.begin(), fromLeft.end(), 0);
+    std::ranges::stable_sort(fromLeft, {}, [&](std::size_t i) { return places[i].left; });
+    std::vector<PageLine> lines;
+    for (const std::size_t i : fromLeft) {
+        const FixedRect& place = places[i];
+        const auto isBefore = [&](const PageLine& line) {
+            const double height = std::min(heightOf(line.place), heightOf(place));
+            return std::abs(middleOf(line.place) - middleOf(place)) < height / 2
+                && std::abs(double(place.left) - line.place.right) < height / 2;
+        };
+        const auto line = std::ranges::find_if(lines, isBefore);
+        if (line == lines.end()) {
+            lines.push_back({place, {i}});
+        } else {
+            include(line->place, place);
+            line->texts.push_back(i);
+        }
+    }
+    return lines;
 }
 
 std::vector<PageLine> readLines(const std::vector<FixedRect>& places,

@@ -58,6 +58,9 @@ struct PageLine {
     double firstWord = 0; // its width
 };
 
+// In no order; each has its texts from the left.
+std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places);
+
 // The lines of a page in the order in which people read them. What stands side by side is read row
 // by row, as tables are, unless it was drawn column by column. `drawn` has the place of each text
 // in the order of drawing, and 0 where nobody knows. All other places are as the page is seen, and

@@ -1,5 +1,7 @@
 #include "pellumo/app/words/page_reading.h"
 
+#include "pellumo/app/words/wrapped_labels.h"
+
 #include <algorithm>
 #include <limits>
 #include <utility>
@@ -43,6 +45,7 @@ private:
                 numbers.push_back(i);
                 texts.places.push_back(texts_.places[i]);
                 texts.drawn.push_back(texts_.drawn[i]);
+                texts.words.push_back(i < texts_.words.size() ? texts_.words[i] : "");
             }
         std::vector<TabStop> stops;
         std::vector<std::size_t> numbersOfStops;
@@ -52,6 +55,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
+        straightenLabels(texts, stops);
         std::vector<PageLine> lines = readLines(texts.places, texts.drawn, stops);
         for (PageLine& line : lines) {
             std::string words;

@@ -257,22 +257,23 @@ private:
             }
     }
 
-    // A label of several lines may begin above the row that its last one is in, behind others.
+    // A label of several lines may begin above the row that its field is in, behind others.
     void lowerTexts()
     {
         for (std::size_t i = 0; i < rows_.size(); ++i) {
             const auto findLower = [&](const Item& item) -> Item* {
-                std::size_t last = item.index;
-                while (!item.isStop && next_[last])
-                    last = *next_[last];
-                if (item.isStop || first_[item.index] || rowOf_[last] == i)
+                if (item.isStop || first_[item.index])
                     return nullptr;
-                std::vector<Item>& row = rows_[rowOf_[last]].items;
-                const auto place = std::ranges::find_if(
-                    row, [&](const Item& one) { return !one.isStop && one.index == last; });
-                const bool isBehind = std::any_of(row.begin(), place,
-                    [&](const Item& one) { return one.isStop || !first_[one.index]; });
-                return place != row.end() && isBehind ? &*place : nullptr;
+                for (auto line = next_[item.index]; line; line = next_[*line]) {
+                    std::vector<Item>& row = rows_[rowOf_[*line]].items;
+                    const auto place = std::ranges::find_if(
+                        row, [&](const Item& one) { return !one.isStop && one.index == *line; });
+                    const bool isBehind = std::any_of(row.begin(), place,
+                        [&](const Item& one) { return one.isStop || !first_[one.index]; });
+                    if (rowOf_[*line] != i && place != row.end() && isBehind)
+                        return &*place;
+                }
+                return nullptr;
             };
             if (!std::ranges::all_of(rows_[i].items, findLower))
                 continue;
@@ -290,7 +291,9 @@ private:
         const std::vector<Item>& row = rows_[rowOf_[line]].items;
         const auto here = std::ranges::find_if(
             row, [&](const Item& item) { return !item.isStop && item.index == line; });
-        if (here != row.begin() && std::prev(here)->isStop
+        // Right behind a field is the next column, or what goes on there.
+        const bool isLabel = isLabelBeside(own) && !own.isBehindLabelled;
+        if (here != row.begin() && std::prev(here)->isStop && !isLabel
             && own.place.left - std::prev(here)->place.right < 1.5 * height)
             return std::nullopt;
         const Item* const following = std::next(here) == row.end() ? nullptr : &*std::next(here);
@@ -342,7 +345,8 @@ private:
             && first.place.right + space + own.firstWord + 1.5 * height > following->place.left;
         bool goesOn = false;
         if (own.beginsInSentence) {
-            const bool areLabels = isLabelBeside(first) && isLabelBeside(own);
+            const bool areLabels
+                = isLabelBeside(first) && isLabelBeside(own) && first.labelled != own.labelled;
             goesOn = std::string_view{"?!:"}.find(first.last) == std::string_view::npos
                 && !areLabels
                 && (hasStop         ? isFullCell || (first.isLong && isFull)

@@ -1,0 +1,165 @@
+#include "pellumo/app/words/wrapped_labels.h"
+
+#include "pellumo/app/words/reading_order.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <functional>
+#include <limits>
+#include <string>
+
+namespace pellumo {
+namespace {
+
+class Straightener {
+public:
+    Straightener(PageTexts& texts, const std::vector<TabStop>& stops)
+        : texts_{texts}
+        , stops_{stops}
+        , lines_{joinTexts(texts.places)}
+    {
+        for (PageLine& line : lines_) {
+            std::string words;
+            for (const std::size_t text : line.texts)
+                words += text < texts.words.size() ? texts.words[text] : "";
+            noteWords(line, words);
+        }
+        std::ranges::stable_sort(
+            lines_, std::greater{}, [](const PageLine& line) { return middleOf(line.place); });
+    }
+
+    void run()
+    {
+        for (const TabStop& stop : stops_)
+            if (stop.kind == TabStop::Kind::field)
+                if (const Label label = findLabel(stop); label.size() > 1)
+                    straighten(label, stop.place);
+    }
+
+private:
+    using Label = std::vector<const PageLine*>; // from the top
+
+    static bool reachesInto(const FixedRect& one, const FixedRect& other)
+    {
+        const double height = std::min(heightOf(one), heightOf(other));
+        return std::min(one.top, other.top) - double(std::max(one.bottom, other.bottom))
+            > height / 4;
+    }
+
+    Label findLabel(const TabStop& stop) const
+    {
+        const FixedRect& field = stop.place;
+        double start = -std::numeric_limits<double>::max(); // behind the field before it
+        for (const TabStop& other : stops_)
+            if (other.place.right <= field.left && reachesInto(other.place, field))
+                start = std::max(start, double(other.place.right));
+        const PageLine* nearest = nullptr;
+        for (const PageLine& line : lines_) {
+            if (!reachesInto(line.place, field))
+                continue;
+            // A sentence may go on behind its field, and in the next line.
+            const double behind = double(line.place.left) - field.right;
+            if (behind > -heightOf(line.place) / 2 && behind < 1.5 * heightOf(line.place)
+                && line.beginsInSentence)
+                return {};
+            if (isBefore(line, field, start)
+                && (!nearest || nearest->place.right < line.place.right))
+                nearest = &line;
+        }
+        if (!nearest)
+            return {};
+        Label label{nearest};
+        for (const PageLine* line = nearest; (line = findNext(*line, field, start, false));)
+            label.insert(label.begin(), line);
+        for (const PageLine* line = nearest; (line = findNext(*line, field, start, true));)
+            label.push_back(line);
+        const double height = heightOf(nearest->place);
+        const double top = label.front()->place.top, bottom = label.back()->place.bottom;
+        if (std::abs((top + bottom) / 2 - middleOf(field)) < height / 3)
+            return label;
+        // Below the field it may be the next heading.
+        const bool isBesideField = std::abs(top - field.top) < height / 2
+            || std::abs(bottom - field.bottom) < height / 2;
+        const bool isOneText
+            = std::all_of(label.begin() + 1, label.end(), [&](const PageLine* line) {
+                  return line->beginsInSentence || reachesInto(line->place, field);
+              });
+        return isBesideField && isOneText ? label : Label{};
+    }
+
+    static bool isBefore(const PageLine& line, const FixedRect& field, double start)
+    {
+        const double height = heightOf(line.place);
+        return line.place.right < field.left + height / 2 && line.place.left > start - height / 2;
+    }
+
+    // The line of the same label that is above or below another one.
+    const PageLine* findNext(
+        const PageLine& line, const FixedRect& field, double start, bool isBelow) const
+    {
+        const double height = heightOf(line.place);
+        for (const PageLine& next : lines_) {
+            const PageLine &upper = isBelow ? line : next, &lower = isBelow ? next : line;
+            const double gap = double(upper.place.bottom) - lower.place.top;
+            const bool isInLine = std::abs(double(upper.place.left) - lower.place.left) < height / 2
+                || std::abs(double(upper.place.right) - lower.place.right) < height / 2
+                || std::abs(centerOf(upper.place) - centerOf(lower.place)) < height / 2;
+            if (&next == &line || std::abs(gap) > height / 2 || !isInLine
+                || std::abs(heightOf(next.place) - height) > 0.2 * height
+                || !isBefore(next, field, start) || isOfOther(next, field))
+                continue;
+            // The next word had no room there, less what cells have around their texts.
+            const bool isFull = upper.place.right + 1.8 * height + lower.firstWord > field.left;
+            return isFull && upper.last != ':' && upper.last != '?' ? &next : nullptr;
+        }
+        return nullptr;
+    }
+
+    // Whether a field of another row is beside or right below it.
+    bool isOfOther(const PageLine& line, const FixedRect& field) const
+    {
+        const FixedRect& text = line.place;
+        const double height = heightOf(text);
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const bool isBelow = std::abs(double(text.bottom) - stop.place.top) < height
+                && std::abs(double(text.left) - stop.place.left) < height / 2;
+            return (isBelow || reachesInto(stop.place, text)) && !reachesInto(stop.place, field);
+        });
+    }
+
+    void straighten(const Label& label, const FixedRect& field)
+    {
+        const double height = heightOf(label.front()->place);
+        const double middle
+            = heightOf(field) > 2.5 * height ? middleOf(label.front()->place) : middleOf(field);
+        double left = field.left, right = 0, width = 0;
+        for (const PageLine* line : label) {
+            left = std::min(left, double(line->place.left));
+            right = std::max(right, double(line->place.right));
+            width += double(line->place.right) - line->place.left;
+        }
+        const double scale = (right - left) / std::max(width, 1.0);
+        for (const PageLine* line : label)
+            for (const std::size_t text : line->texts) {
+                FixedRect& place = texts_.places[text];
+                const double end = left + scale * (double(place.right) - place.left);
+                place = {static_cast<Fixed>(left), static_cast<Fixed>(middle + height / 2),
+                    static_cast<Fixed>(end), static_cast<Fixed>(middle - height / 2)};
+                left = end;
+            }
+    }
+
+    PageTexts& texts_;
+    const std::vector<TabStop>& stops_;
+    std::vector<PageLine> lines_;
+};
+
+}
+
+void straightenLabels(PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    Straightener{texts, stops}.run();
+}
+
+}
