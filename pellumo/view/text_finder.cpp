@@ -239,8 +239,9 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const auto [first, second] = std::minmax(box.colour, last->colour);
         return second - first > 1;
     };
-    // So are the heads of narrow columns, each of which stands over its field.
-    const auto isOverField = [&](const PageText::Box* inText) {
+    // So are the heads of narrow columns, each of which stands over its field. Some programs draw
+    // each word alone, and some put fields a little beside their texts.
+    const auto isOverField = [&](const PageText::Box* inText, double miss) {
         const PageText::Box* const all = page.boxes.data();
         const auto isSame = [&](const PageText::Box* other) {
             return other->colour == inText->colour && other->top < inText->bottom
@@ -253,12 +254,16 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             ++end;
         const FixedRect left = placeOf(*first, crop, rotation);
         const FixedRect right = placeOf(*(end - 1), crop, rotation);
-        constexpr double miss = 1.5 * fixedOne;
         return std::ranges::any_of(fields, [&](const FixedRect& field) {
             return std::abs(double(left.left) - field.left) < miss
                 || std::abs((double(left.left) + right.right - field.left - field.right) / 2)
                 < miss;
         });
+    };
+    const auto areHeads = [&](const PageText::Box& box, double gap) {
+        const double height = box.bottom - box.top;
+        const double miss = (gap > height / 4 ? 3 : 0.5) * fixedOne;
+        return isOverField(&box, miss) && isOverField(last, miss);
     };
     for (std::size_t i = 0; i < page.characters.size(); ++i) {
         const char32_t character = page.characters[i];
@@ -279,8 +284,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         if (!last || (gap > wideGap(box) && !isTextBetween(box))
             || (gap > 0 && isNextWord && isFieldBetween(box)) || markOf(box) != markOf(*last)
             || (gap > (box.bottom - box.top) / 2 && isDrawnElsewhere(box))
-            || (isNextWord && gap > (box.bottom - box.top) / 4 && box.colour != last->colour
-                && isOverField(&box) && isOverField(last))) {
+            || (isNextWord && box.colour != last->colour && areHeads(box, gap))) {
             texts.push_back({place, {}, markOf(box),
                 last && !isAfterBlank && gap < (box.bottom - box.top) / 10, nullptr, box.colour});
         } else if (isNextWord) {

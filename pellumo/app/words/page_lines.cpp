@@ -434,8 +434,15 @@ bool isBeside(const FixedRect& text, const FixedRect& stop)
     return missOf(text, stop) <= 0.3 * heightOf(text);
 }
 
-std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
+std::vector<PageLine> joinTexts(
+    const std::vector<FixedRect>& places, const std::vector<TabStop>& stops)
 {
+    const auto isOverField = [&](const FixedRect& text) {
+        return std::ranges::any_of(stops, [&](const TabStop& stop) {
+            return stop.kind == TabStop::Kind::field && stop.place.top < middleOf(text)
+                && std::abs(double(text.left) - stop.place.left) < fixedOne;
+        });
+    };
     std::vector<std::size_t> fromLeft(places.size());
     std::iota(fromLeft.begin(), fromLeft.end(), 0);
     std::ranges::stable_sort(fromLeft, {}, [&](std::size_t i) { return places[i].left; });
@@ -445,7 +452,8 @@ std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
         const auto isBefore = [&](const PageLine& line) {
             const double height = std::min(heightOf(line.place), heightOf(place));
             return std::abs(middleOf(line.place) - middleOf(place)) < height / 2
-                && std::abs(double(place.left) - line.place.right) < height / 2;
+                && std::abs(double(place.left) - line.place.right) < height / 2
+                && !(isOverField(line.place) && isOverField(place));
         };
         const auto line = std::ranges::find_if(lines, isBefore);
         if (line == lines.end()) {
@@ -461,7 +469,7 @@ std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places)
 std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
     const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops)
 {
-    return Reader{joinTexts(places), drawn, stops}.run();
+    return Reader{joinTexts(places, stops), drawn, stops}.run();
 }
 
 }

@@ -58,8 +58,10 @@ struct PageLine {
     double firstWord = 0; // its width
 };
 
-// In no order; each has its texts from the left.
-std::vector<PageLine> joinTexts(const std::vector<FixedRect>& places);
+// In no order; each has its texts from the left. Texts of which each begins over its own field are
+// apart, however close.
+std::vector<PageLine> joinTexts(
+    const std::vector<FixedRect>& places, const std::vector<TabStop>& stops);
 
 // The lines of a page in the order in which people read them. What stands side by side is read row
 // by row, as tables are, unless it was drawn column by column. `drawn` has the place of each text

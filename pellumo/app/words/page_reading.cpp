@@ -77,10 +77,8 @@ private:
             read_.places.push_back(places[i]);
             read_.places.back().stop += arranged_.size();
         }
-        for (TabStop& stop : stops) {
-            stop.number = numbersOfStops[stop.number];
-            arranged_.push_back(stop);
-        }
+        for (const TabStop& stop : stops)
+            arranged_.push_back(stops_[numbersOfStops[stop.number]]);
     }
 
     void readTable(const FieldTable& table)

@@ -14,10 +14,10 @@ namespace {
 
 class Straightener {
 public:
-    Straightener(PageTexts& texts, const std::vector<TabStop>& stops)
+    Straightener(PageTexts& texts, std::vector<TabStop>& stops)
         : texts_{texts}
         , stops_{stops}
-        , lines_{joinTexts(texts.places)}
+        , lines_{joinTexts(texts.places, stops)}
     {
         for (PageLine& line : lines_) {
             std::string words;
@@ -31,10 +31,18 @@ public:
 
     void run()
     {
-        for (const TabStop& stop : stops_)
-            if (stop.kind == TabStop::Kind::field)
-                if (const Label label = findLabel(stop); label.size() > 1)
-                    straighten(label, stop.place);
+        for (TabStop& stop : stops_) {
+            if (stop.kind != TabStop::Kind::field)
+                continue;
+            if (const Label beside = findLabel(stop); beside.size() > 1) {
+                straighten(beside, stop.place);
+            } else if (const Label above = findLabelAbove(stop.place); above.size() > 1) {
+                const Fixed up = above.front()->place.bottom - above.back()->place.bottom;
+                stop.place.top += up;
+                stop.place.bottom += up;
+                straighten(above, above.front()->place);
+            }
+        }
     }
 
 private:
@@ -86,6 +94,40 @@ private:
                   return line->beginsInSentence || reachesInto(line->place, field);
               });
         return isBesideField && isOneText ? label : Label{};
+    }
+
+    // In a row with others, whose fields are beside its last line.
+    Label findLabelAbove(const FixedRect& field) const
+    {
+        const bool hasTextBefore = std::ranges::any_of(lines_, [&](const PageLine& line) {
+            const double gap = double(field.left) - line.place.right;
+            return reachesInto(line.place, field) && gap > -heightOf(line.place) / 2
+                && gap < 4 * heightOf(line.place);
+        });
+        if (hasTextBefore)
+            return {};
+        Label label;
+        FixedRect next = field;
+        double limit = field.right;
+        bool isInRow = false;
+        for (auto line = lines_.rbegin(); line != lines_.rend(); ++line) {
+            const FixedRect& place = line->place;
+            const double height = heightOf(place);
+            if (std::abs(double(place.bottom) - next.top) > (label.empty() ? 1 : 0.5) * height
+                || std::abs(double(place.left) - next.left) > height / 2)
+                continue;
+            if (!label.empty() && place.right + 1.8 * height + label.front()->firstWord < limit)
+                break;
+            label.insert(label.begin(), &*line);
+            next = place;
+            for (const TabStop& stop : stops_)
+                if (label.size() == 1 && reachesInto(stop.place, place)) {
+                    isInRow = true;
+                    if (stop.place.left > place.right)
+                        limit = std::max(limit, double(stop.place.left));
+                }
+        }
+        return isInRow ? label : Label{};
     }
 
     static bool isBefore(const PageLine& line, const FixedRect& field, double start)
@@ -151,13 +193,13 @@ private:
     }
 
     PageTexts& texts_;
-    const std::vector<TabStop>& stops_;
+    std::vector<TabStop>& stops_;
     std::vector<PageLine> lines_;
 };
 
 }
 
-void straightenLabels(PageTexts& texts, const std::vector<TabStop>& stops)
+void straightenLabels(PageTexts& texts, std::vector<TabStop>& stops)
 {
     Straightener{texts, stops}.run();
 }

@@ -7,8 +7,9 @@
 
 namespace pellumo {
 
-// Labels to the left of a field may take several lines, which reach above and below it where the
-// cells of a table are centred. They are put into one line beside their field.
-void straightenLabels(PageTexts& texts, const std::vector<TabStop>& stops);
+// Labels of several lines reach above and below their field, where they stand on its left in cells
+// that are centred, or push it below those of their row, where they stand above it. They are put
+// into one line, and such fields where those of their row are.
+void straightenLabels(PageTexts& texts, std::vector<TabStop>& stops);
 
 }
