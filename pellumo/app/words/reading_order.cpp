@@ -353,7 +353,9 @@ private:
                         : following ? isFull || isFromOtherRow(own)
                                     : true);
         } else {
-            goesOn = isFull && first.isLong && !following && !own.labelled
+            // What ends as a question has its own answers below it.
+            goesOn = isFull && first.isLong && !following && !own.labelled && own.last != '?'
+                && first.place.bottom - double(own.place.top) < height / 4
                 && std::string_view{".?!:"}.find(first.last) == std::string_view::npos
                 && std::ranges::any_of(between, &Item::isStop);
         }

@@ -86,13 +86,16 @@ private:
         const double top = label.front()->place.top, bottom = label.back()->place.bottom;
         if (std::abs((top + bottom) / 2 - middleOf(field)) < height / 3)
             return label;
-        // Below the field it may be the next heading.
+        // What is above or below the field may be a heading.
         const bool isBesideField = std::abs(top - field.top) < height / 2
             || std::abs(bottom - field.bottom) < height / 2;
-        const bool isOneText
-            = std::all_of(label.begin() + 1, label.end(), [&](const PageLine* line) {
-                  return line->beginsInSentence || reachesInto(line->place, field);
-              });
+        const bool isOneText = std::ranges::adjacent_find(label,
+                                   [&](const PageLine* upper, const PageLine* lower) {
+                                       return !lower->beginsInSentence
+                                           && !(reachesInto(upper->place, field)
+                                               && reachesInto(lower->place, field));
+                                   })
+            == label.end();
         return isBesideField && isOneText ? label : Label{};
     }
 
