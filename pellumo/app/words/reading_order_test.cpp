@@ -171,6 +171,14 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Do you smoke? yes (1) no (2) (3) I know the rules. "},
             {{"What do you send us?", "(1) bills, number: [2   ]", "(3) tickets"},
                 "What do you send us? (1) bills, number: [2   ] (3) tickets "},
+            {{"                     Employer", "Tax no.  [1      ]   and its    [2      ]",
+                 "                     address"},
+                "Tax no. [1      ] Employer and its address [2      ] "},
+            {{"Sex          Number of people", "[1       ]   in the house",
+                 "             [2            ]"},
+                "Sex [1       ] Number of people in the house [2            ] "},
+            {{"My visit", "Days of it: from  [1   ]  to  [2   ]", "Who pays?", "(3) me   (4) you"},
+                "My visit Days of it: from [1   ] to [2   ] Who pays? (3) me (4) you "},
         })
         EXPECT_EQ(read(page), expected);
 }
