@@ -21,7 +21,7 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <limits>
+#include <ctime>
 #include <map>
 #include <optional>
 #include <set>
@@ -376,8 +376,9 @@ struct Search {
     const std::string file;
     RevisionForm present;
     ChangesSinceSigned found;
-    std::int64_t firstEnd = std::numeric_limits<std::int64_t>::max(); // of what signatures cover
+    CosObj firstSigned = nullptr; // a field, the one whose signature covers least of the file
     std::optional<SpokenTexts> spoken; // now
+    const std::clock_t start = std::clock();
 };
 
 std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& search)
@@ -410,16 +411,29 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         search.spoken.emplace(getCosDoc(document));
     if (SpokenTexts{revision.get()}.areChangedIn(*search.spoken, signedForm.pages))
         changes += "screen readers tell something else of the pages now\n";
-    if (signedEnd < search.firstEnd) {
-        search.firstEnd = signedEnd;
-        search.found.comments
-            = describeOtherComments(signedForm, search.present, getCosDoc(document));
-        if (!search.found.comments.empty())
-            search.found.comments.insert(
-                0, "since \"" + escapeDirectionMarks(name) + "\" was signed:\n");
-    }
+    if (!search.firstSigned || signedEnd < endOfSigned(signatureOf(search.firstSigned)))
+        search.firstSigned = signatureField;
     return changes.empty() ? ""
                            : "since \"" + escapeDirectionMarks(name) + "\" was signed:\n" + changes;
+}
+
+std::string describeCommentsSince(PDDoc document, CosObj signatureField, Search& search)
+{
+    const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
+    RevisionForm signedForm{revision.get(), fontsOf(getCosDoc(document))};
+    const std::string comments
+        = describeOtherComments(signedForm, search.present, getCosDoc(document));
+    return comments.empty() ? ""
+                            : "since \"" + escapeDirectionMarks(fullNameOf(signatureField))
+            + "\" was signed:\n" + comments;
+}
+
+// People sign a form a few times. One that claims thousands of signatures would keep them waiting
+// for hours.
+bool hasTimeSince(std::clock_t start)
+{
+    constexpr std::clock_t seconds = 15;
+    return std::clock() - start < seconds * CLOCKS_PER_SEC;
 }
 
 }
@@ -435,11 +449,16 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
         document,
         [](PDDoc owner, CosObj field, void* data) {
             auto& own = *static_cast<Search*>(data);
-            if (isSigFieldSigned(owner, field, nullptr))
+            if (!isSigFieldSigned(owner, field, nullptr))
+                return true;
+            own.found.isComplete = hasTimeSince(own.start);
+            if (own.found.isComplete)
                 own.found.forbidden += describeChangesSince(owner, field, own);
-            return true;
+            return own.found.isComplete;
         },
         &search);
+    if (search.firstSigned)
+        search.found.comments = describeCommentsSince(document, search.firstSigned, search);
     for (std::string* const lines : {&search.found.forbidden, &search.found.comments})
         if (!lines->empty())
             lines->pop_back(); // the end of the last line

@@ -15,6 +15,7 @@ struct ChangesSinceSigned {
     // Everybody may write comments, but these read as if the page said so, and the first signer has
     // seen others: his field's name, and a line for each that is new or gone.
     std::string comments;
+    bool isComplete = true; // or there are too many signatures
 };
 // Reads the document's file, so it is asked before anything changes what was opened.
 ChangesSinceSigned findChangesSinceSigned(PDDoc document);

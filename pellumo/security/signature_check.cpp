@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <ctime>
 #include <openssl/cms.h>
 #include <openssl/err.h>
 #include <openssl/ts.h>
@@ -191,6 +192,7 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
     struct Search {
         const std::string file;
         DoubtfulSignatures& doubtful;
+        const std::clock_t start = std::clock();
     } search{readWholeFile(file), doubtful};
     enumSigFields(
         document,
@@ -198,7 +200,11 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
             auto& own = *static_cast<Search*>(data);
             if (!isSigFieldSigned(owner, field, nullptr))
                 return true;
-            const Fit fit = judge(signatureOf(field), own.file);
+            // A large file can claim thousands, and each covers all of it.
+            constexpr std::clock_t seconds = 15;
+            const Fit fit = std::clock() - own.start < seconds * CLOCKS_PER_SEC
+                ? judge(signatureOf(field), own.file)
+                : Fit::unknown;
             if (fit != Fit::good)
                 (fit == Fit::broken ? own.doubtful.broken : own.doubtful.unknown)
                     .push_back(fullNameOf(field));

@@ -102,10 +102,13 @@ void tellOfBrokenSignatures(PDDoc document)
     if (!imitated.empty())
         ui::showRemark(
             "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
-    const auto [forbidden, comments] = security::findChangesSinceSigned(document);
+    const auto [forbidden, comments, isComplete] = security::findChangesSinceSigned(document);
     if (!forbidden.empty())
         ui::showRemark(
             "This file has been changed in ways that its signatures forbid, " + forbidden);
+    if (!isComplete)
+        ui::showRemark("This file has so many signatures that only the changes since some of them "
+                       "were looked for.");
     if (!comments.empty())
         ui::showRemark(
             "Comments or new fields have changed what the pages of this file show, " + comments);
