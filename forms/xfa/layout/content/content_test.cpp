@@ -237,6 +237,20 @@ TEST_F(LaidOutContent, AGroupOfChoicesHasTheSizeThatItStates)
             EXPECT_EQ(leavesOf(form, version), expected) << version << form;
 }
 
+TEST_F(LaidOutContent, AGroupHasRoomForItsCaptionAndChoices)
+{
+    const std::string box = cell("x", "w='50pt' h='10pt'"), next = cell("n", "w='9pt' h='9pt'");
+    for (const auto& [placement, expected] : {
+             std::pair{"left' reserve='50pt",
+                 "x 60,10 50x10 x 110,10 50x10 x 60,20 50x10 n 10,152.1 9x9 "},
+             {"top", "x 10,44.13 50x10 x 60,44.13 50x10 x 110,44.13 50x10 n 10,54.13 9x9 "},
+         })
+        EXPECT_EQ(leavesOf("<exclGroup layout='lr-tb'><caption placement='" + std::string(placement)
+                      + "'><value><text>" + textOf(12) + "</text></value></caption>" + box + box
+                      + box + "</exclGroup>" + next),
+            expected);
+}
+
 TEST_F(LaidOutContent, OlderFormsLoseNoLinesOfLongRows)
 {
     const std::string text = textField("name='f' w='70pt'", textOf(60)),

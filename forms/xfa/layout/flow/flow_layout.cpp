@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/layout_box.h"
+#include "forms/xfa/layout/box/widgets/excl_group_box.h"
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/content/position_layout.h"
 #include "forms/xfa/layout/content/row_layout.h"
@@ -213,17 +214,24 @@ void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
     else
         container.setHeightRange(content.getHeight(), content.getHeight());
     if (!formNode->isWidthGrowable() && content.getWidth().getValue() > 0)
-        container.setWidthRange(content.getWidth(), content.getWidth());
-    else
-        container.setWidthRange({},
-            container.wraps && container.mode != Mode::topToBottom ? roomBeside(node) : unlimited);
+        return container.setWidthRange(content.getWidth(), content.getWidth());
+    const bool hasLines = container.wraps && container.mode != Mode::topToBottom;
+    auto* const group = castObject<XFABoxModelExclGroupImpl>(node.getBoxModel().get());
+    xqMeasurement least = group ? group->measureStackedCaption() : xqMeasurement();
+    const xqMeasurement room = hasLines || least > xqMeasurement() ? roomBeside(node) : unlimited;
+    if (room.getValue() >= 0)
+        least = std::min(least, room);
+    container.setWidthRange(least, hasLines ? room : unlimited);
 }
 
 // Lines of a container without a width end with the narrowest of what they stand in: what went on
 // to the right of the page would be lost.
 xqMeasurement XFAFlowLayout::roomBeside(XFALayoutNodeImpl& node) const
 {
-    xqMeasurement taken; // by margins, and by what stands on the left
+    xqMeasurement taken; // by margins, by what stands on the left, and by the caption of a group
+    if (node.getFormNode()->getTag() == XFATag::exclGroup)
+        taken = node.getWidth() - node.getContentExtent().getWidth()
+            - ReadXFABoxSettings(*node.getFormNode())->margin.getWidth();
     std::optional<xqMeasurement> room;
     const auto narrow = [&](const xqMeasurement& width) {
         if (width.getValue() > 0 && (!room || width - taken < *room))

@@ -15,14 +15,30 @@ void XFABoxModelExclGroupImpl::place()
     placeInFrame(caption);
 }
 
+xqMeasurement XFABoxModelExclGroupImpl::measureStackedCaption()
+{
+    if (!isCaptionStacked() || !widthRange_.isGrowable)
+        return {};
+    const xqMeasurement width = measureSide(widthRange_).width;
+    limitCaptionToRect(); // as it was, for who draws it next
+    fitCaptionToRect();
+    return width;
+}
+
 void XFABoxModelExclGroupImpl::setContentSize(
     const xqMeasurement& width, const xqMeasurement& height)
 {
-    const TextSize caption = measureSide(widthRange_);
     const bool isStacked = isCaptionStacked();
+    XFASizeRange frameWidth = widthRange_;
+    if (isStacked && frameWidth.isGrowable && width > xqMeasurement())
+        frameWidth.fix(settings().margin.getWidth() + width);
+    const TextSize caption = measureSide(frameWidth);
     width_ = settings().margin.getWidth() + width + (isStacked ? xqMeasurement() : caption.width);
-    height_
-        = settings().margin.getHeight() + height + (isStacked ? caption.height : xqMeasurement());
+    // Beside the members, a caption that needs more lines than they do makes the group higher.
+    height_ = settings().margin.getHeight()
+        + (isStacked                      ? height + caption.height
+                : heightRange_.isGrowable ? std::max(height, caption.height)
+                                          : height);
     placeInFrame(caption);
 }
 

@@ -18,6 +18,8 @@ public:
     }
 
     void setContentSize(const xqMeasurement& width, const xqMeasurement& height) override;
+    // How wide a caption above or below the members would get; 0 where nothing grows with it.
+    xqMeasurement measureStackedCaption();
 
 protected:
     void place() override;
