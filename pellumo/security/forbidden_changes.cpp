@@ -331,7 +331,8 @@ std::string describePageChanges(RevisionForm& signedForm, RevisionForm& presentF
     std::unordered_set<std::int32_t> known;
     std::size_t last = 0;
     std::string changes;
-    if (signedForm.hiddenLayers() != presentForm.hiddenLayers())
+    if (signedForm.hiddenLayers() != presentForm.hiddenLayers()
+        || signedForm.layerRules() != presentForm.layerRules())
         changes += "other layers of the pages are shown now\n";
     for (std::size_t i = 0; i < signedForm.pages.size(); ++i) {
         const CosObj before = signedForm.pages[i];

@@ -184,6 +184,12 @@ std::string RevisionForm::bookmarks() const
     return text;
 }
 
+std::string RevisionForm::layerRules() const
+{
+    const CosObj shown = entryOf(entryOf(catalog_, internAtom("OCProperties")), "D"_atom);
+    return describeAction(entryOf(shown, internAtom("AS")));
+}
+
 std::set<std::int32_t> RevisionForm::hiddenLayers() const
 {
     const CosObj layers = entryOf(catalog_, internAtom("OCProperties")),

@@ -33,6 +33,7 @@ public:
     // Whether a page says what a template says, of which everybody may make pages.
     bool isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage);
     std::set<std::int32_t> hiddenLayers() const; // the numbers of their objects
+    std::string layerRules() const; // which others are hidden on paper, or on the screen
     std::map<std::string, std::size_t>
     attachments() const; // by name, with a hash of what they hold
     std::string bookmarks() const; // what they say and do

@@ -114,6 +114,7 @@ named:default:/F 4/FT /Tx:/F 2/FT /Tx:"name" is hidden now
 named:default:/Annots [:/Annots [ << /Subtype /Widget /FT /Tx /T (x) >> :"x" is new
 named::/Rect [20.0 20.0 :/Rect [20.0 90.0 :"seal" is in another place now
 named::/Type /Catalog:/Type /Catalog /OCProperties << /D << /OFF [ 1 0 R ] >> >>:other layers of the pages are shown now
+named::/Type /Catalog:/Type /Catalog /OCProperties << /D << /AS [ << /Event /Print >> ] >> >>:other layers of the pages are shown now
 named::/Type /Catalog:/Type /Catalog /StructTreeRoot << /K << /S /Figure /Alt (and 900 more) >> >>:screen readers tell something else of the pages now
 named:default:/TU (Your first and last name):/TU (Witness):"name" was called "Your first and last name" and is called "Witness"
 named::/Annots [:/Annots [ << /Subtype /Link /A << /S /URI /URI (//example.org) >> >> :page 1 has links that lead elsewhere now
