@@ -12,6 +12,7 @@
 #include <optional>
 #include <random>
 #include <set>
+#include <utility>
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -94,8 +95,9 @@ Leftover* addLeftover(const fs::path& path)
 // Whether the file is one of the process's own, and ends with it.
 bool isPassing(const fs::path& file)
 {
+    const pid_t process = ::getpid();
     for (const Leftover* own = leftovers; own; own = own->next)
-        if (own->owner == ::getpid() && file.native().starts_with(own->path))
+        if (own->owner == process && file.native().starts_with(own->path))
             return true;
     return false;
 }
@@ -307,7 +309,7 @@ Replacement::Replacement(fs::path target, fs::path path, fs::path name, int desc
     , path_{std::move(path)}
     , name_{std::move(name)}
     , descriptor_{descriptor}
-    , leftover_{addLeftover(name_)}
+    , leftover_{hasName() ? addLeftover(name_) : nullptr}
     , accepted_{versionOf(target_)}
 {
     const std::lock_guard guard{liveMutex};
@@ -321,9 +323,11 @@ Replacement::~Replacement()
         const std::lock_guard guard{liveMutex};
         live.erase(path_);
     }
-    ::close(descriptor_);
+    if (descriptor_ >= 0)
+        ::close(descriptor_);
     ::unlink(name_.c_str()); // after a commit nothing has this name
-    leftover_->owner = 0;
+    if (leftover_)
+        leftover_->owner = 0;
     errno = error;
 }
 
@@ -352,8 +356,38 @@ void Replacement::acceptTarget()
     accepted_ = versionOf(target_);
 }
 
+void Replacement::setAside()
+{
+    if (shelved_)
+        return;
+    if (!hasName()) {
+        const std::lock_guard guard{liveMutex};
+        live.erase(path_);
+        path_.clear();
+    }
+    shelved_.emplace(std::exchange(descriptor_, -1));
+}
+
+bool Replacement::resume()
+{
+    if (!shelved_)
+        return true;
+    descriptor_ = shelved_->take();
+    if (descriptor_ < 0)
+        return false;
+    shelved_.reset();
+    if (hasName())
+        return true;
+    const std::lock_guard guard{liveMutex};
+    path_ = pathOfDescriptor(descriptor_);
+    live[path_] = this;
+    return true;
+}
+
 bool Replacement::commit()
 {
+    if (!resume())
+        return false;
     const std::lock_guard guard{liveMutex};
     const auto found = live.find(target_);
     Replacement* outer = found == live.end() ? nullptr : found->second;
@@ -369,6 +403,8 @@ bool Replacement::commit()
         return false;
     }
     if (!outer || outer->hasName()) {
+        if (!leftover_)
+            leftover_ = addLeftover(name_);
         if (!hasName()
             && ::linkat(AT_FDCWD, path_.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) != 0)
             return false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "system/shelved_file.h"
+
 #include <cstdint>
 #include <ctime>
 #include <filesystem>
@@ -23,7 +25,8 @@ public:
 
     const std::filesystem::path& target() const { return target_; }
     // The path of the new file, which is empty at first. It may be written in any way, or be the
-    // target of another replacement, but not be renamed. For this process alone.
+    // target of another replacement, but not be renamed. For this process alone, and while the file
+    // isn't set aside.
     const std::filesystem::path& path() const { return path_; }
 
     // The file that will be replaced by the one at this path; empty when that is no new file.
@@ -38,6 +41,11 @@ public:
     bool commit();
     // What others have put there by now may be replaced, too.
     void acceptTarget();
+
+    // Until it is resumed or committed it is none of the files that a process may have open at
+    // once: any number can wait. `resume` fails, with errno set, when there are too many of those.
+    void setAside();
+    bool resume();
 
     // Another one once somebody has put another file there; without a size where there is none.
     struct Version {
@@ -57,10 +65,11 @@ private:
     bool hasName() const { return path_ == name_; } // also before it is committed
 
     const std::filesystem::path target_;
-    const std::filesystem::path path_;
+    std::filesystem::path path_;
     const std::filesystem::path name_; // the one that it has at the latest when it is committed
-    const int descriptor_;
-    struct Leftover* leftover_;
+    int descriptor_; // -1 while it is set aside
+    std::optional<ShelvedFile> shelved_;
+    struct Leftover* leftover_; // null while there is no name
     Version accepted_; // of the target
 };
 

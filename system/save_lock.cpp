@@ -1,5 +1,7 @@
 #include "system/save_lock.h"
 
+#include "system/shelved_file.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
@@ -8,9 +10,11 @@
 #include <ctime>
 #include <fstream>
 #include <map>
+#include <optional>
 #include <sstream>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include <fcntl.h>
 #include <pwd.h>
@@ -202,6 +206,8 @@ public:
     }
     ~Held()
     {
+        if (shelved_)
+            descriptor_ = shelved_->take();
         struct stat status;
         if (descriptor_ >= 0 && ::fstat(descriptor_, &status) == 0 && status.st_nlink > 0)
             ::unlink(path_.c_str());
@@ -210,6 +216,12 @@ public:
     }
     Held(const Held&) = delete;
     Held& operator=(const Held&) = delete;
+
+    void setAside()
+    {
+        if (!shelved_)
+            shelved_.emplace(std::exchange(descriptor_, -1));
+    }
 
     // Null when others keep it too long.
     static std::shared_ptr<Held> take(const fs::path& file)
@@ -233,7 +245,8 @@ public:
 
 private:
     const fs::path path_;
-    const int descriptor_; // -1 where no file can be made
+    int descriptor_; // -1 where no file can be made, or while it is set aside
+    std::optional<ShelvedFile> shelved_;
 };
 
 namespace {
@@ -263,6 +276,12 @@ SaveLock::SaveLock(const fs::path& file)
 }
 
 SaveLock::~SaveLock() = default;
+
+void SaveLock::setAside()
+{
+    if (held_)
+        held_->setAside();
+}
 
 bool SaveLock::isHeldHere(const fs::path& file)
 {

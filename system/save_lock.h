@@ -24,6 +24,9 @@ public:
 
     explicit operator bool() const { return held_ != nullptr; }
 
+    // It is none of the files that a process may have open at once any more. For who takes many.
+    void setAside();
+
     // Whether this process has the lock of that file.
     static bool isHeldHere(const std::filesystem::path& file);
 

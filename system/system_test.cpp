@@ -15,12 +15,17 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <ctime>
 #include <fstream>
+#include <list>
+#include <memory>
 #include <new>
+#include <vector>
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -212,6 +217,35 @@ TEST_F(ReplacementTest, KeepsWhatOthersHavePutThereMeanwhile)
         EXPECT_TRUE(file->commit());
         EXPECT_EQ(content(), "new");
     }
+}
+
+TEST_F(ReplacementTest, MoreCanWaitThanMayBeOpenAtOnce)
+{
+    constexpr int count = 200;
+    rlimit usual;
+    ::getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few{64, usual.rlim_max};
+    ::setrlimit(RLIMIT_NOFILE, &few);
+    {
+        std::list<os::SaveLock> locks;
+        std::vector<std::unique_ptr<os::Replacement>> files;
+        for (int i = 0; i < count; ++i) {
+            const fs::path place = folder / std::to_string(i);
+            locks.emplace_back(place).setAside();
+            files.push_back(os::Replacement::begin(place));
+            ASSERT_TRUE(locks.back() && files.back() && files.back()->append("new")) << i;
+            files.back()->setAside();
+        }
+        for (int i = 0; i < count; ++i) {
+            ASSERT_TRUE(files[i]->resume() && files[i]->append("er"));
+            EXPECT_TRUE(files[i]->commit());
+            files[i].reset();
+        }
+    }
+    ::setrlimit(RLIMIT_NOFILE, &usual);
+    for (int i = 0; i < count; ++i)
+        EXPECT_EQ(fs::file_size(folder / std::to_string(i)), std::strlen("newer"));
+    EXPECT_EQ(std::distance(fs::directory_iterator{folder}, fs::directory_iterator{}), count + 1);
 }
 
 TEST_F(ReplacementTest, RefusesWhatIsWriteProtected)

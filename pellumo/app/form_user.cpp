@@ -312,9 +312,10 @@ void FormUser::prepare(
         throw Refusal{file + ": " + messageOf(code)};
     const int formerSaves = model::timesSavedInto(copy->target());
     std::size_t formerContent = model::hashOfFile(copy->target());
+    copy->setAside();
     // Of two copies under one name the later one counts, and may replace what the first one may.
     std::erase_if(saved_, [&](const SavedFile& each) {
-        const bool isSame = each.copy->target() == copy->target();
+        const bool isSame = each.copy->target().native() == copy->target().native();
         if (isSame && each.formerSaves == formerSaves)
             formerContent = each.formerContent;
         return isSame;
@@ -323,8 +324,10 @@ void FormUser::prepare(
 }
 
 // Several people work on one response file.
-static void takeOverNewerFile(const os::Replacement& copy)
+static void takeOverNewerFile(os::Replacement& copy)
 {
+    if (!copy.resume())
+        throw Refusal{copy.target().string() + ": " + messageOf(saveErrorFrom(errno))};
     const OwnPath target{copy.target()};
     const ViewDoc shown = view::findShownFile(target.get(), target.fileSystem());
     bool isTakenOver = false;
@@ -335,6 +338,7 @@ static void takeOverNewerFile(const os::Replacement& copy)
         code = cos::errFileChanged;
     if (code)
         throw Refusal{copy.target().string() + ": " + messageOf(code)};
+    copy.setAside();
 }
 
 void FormUser::keepSavedFiles()
@@ -351,9 +355,11 @@ void FormUser::keepSavedFiles()
         if (std::filesystem::exists(each.copy->target()))
             replaced.insert(each.copy->target());
     std::list<os::SaveLock> locks;
-    for (const std::filesystem::path& file : replaced)
+    for (const std::filesystem::path& file : replaced) {
         if (!locks.emplace_back(file))
             throw Refusal{file.string() + ": " + messageOf(errFileInUse)};
+        locks.back().setAside();
+    }
     for (const SavedFile& each : saved_) {
         const OwnPath target{each.copy->target()};
         each.copy->acceptTarget();
@@ -364,11 +370,13 @@ void FormUser::keepSavedFiles()
             throw Refusal{
                 each.copy->target().string() + ": somebody else has saved this file meanwhile"};
     }
-    for (const auto& [copy, formerSaves, formerContent] : std::exchange(saved_, {}))
+    for (SavedFile& each : std::exchange(saved_, {})) {
+        const std::unique_ptr<os::Replacement> copy = std::move(each.copy); // closed at once
         if (!copy->commit()) {
             const std::int32_t code = saveErrorFrom(errno);
             throw Refusal{copy->target().string() + ": " + messageOf(code)};
         }
+    }
 }
 
 void FormUser::leaveLayout()

@@ -108,6 +108,14 @@ kill -ABRT $!
 wait $! 2>/dev/null
 [ -z "$(find . "$work" -maxdepth 1 -name 'core*')" ] || fail 'a core file was written'
 
+# Any number of copies can wait, under new names and then in place of those.
+words=()
+for number in {1..40}; do words+=(save "$work/member$number.pdf"); done
+for round in new replaced; do
+    (ulimit -n 30 && "$program" "$sample" type name $round "${words[@]}") || fail 'a session saves no more files than it may have open'
+done
+holds "$work/member40.pdf" 'name	text	replaced'
+
 # A service has no standard streams, whose numbers the file must not get.
 "$program" "$sample" save "$work/closed.pdf" script "app.alert('told nobody')" <&- >&- 2>&-
 [ -s "$work/closed.pdf" ] && ! grep -qa 'told nobody' "$work/closed.pdf" || fail 'an alert is in the saved file'
