@@ -9,9 +9,11 @@
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
+#include "pellumo/support/support.h"
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 namespace pellumo::security {
 namespace {
@@ -24,13 +26,52 @@ constexpr int mostLinesOfBorder = 16;
 
 struct DrawnParts {
     int lines = 0, drawings = 0;
+    bool hasLetters = false, hasDarkLetters = false;
+};
+
+// The colour of letters, while content is read.
+class LetterColour {
+public:
+    // False for what is no operand.
+    bool takeOperand(const Token& token)
+    {
+        if (token.kind == Token::Kind::integer || token.kind == Token::Kind::real)
+            operands_.push_back(support::stringToFixed(std::string{token.text}.c_str()));
+        return token.kind != Token::Kind::keyword;
+    }
+    void apply(const Token& token)
+    {
+        constexpr std::array<std::string_view, 5> colours{"g", "rg", "k", "sc", "scn"};
+        if (token.text == "q" && states_.size() < mostStates)
+            states_.push_back(states_.back());
+        else if (token.text == "Q" && states_.size() > 1)
+            states_.pop_back();
+        else if (token.text == "Tr" && !operands_.empty())
+            states_.back().isInvisible = operands_.back() == 3 * fixedOne;
+        else if (std::ranges::find(colours, token.text) != colours.end() && !operands_.empty())
+            states_.back().isPale = std::ranges::all_of(operands_, [&](Fixed part) {
+                constexpr Fixed palest = fixedOne / 10;
+                return operands_.size() == 4 ? part <= palest : part >= fixedOne - palest;
+            });
+        operands_.clear();
+    }
+    bool isDark() const { return !states_.back().isPale && !states_.back().isInvisible; }
+
+private:
+    static constexpr std::size_t mostStates = 1000;
+    struct State {
+        bool isPale = false, isInvisible = false;
+    };
+    std::vector<State> states_{{}};
+    std::vector<Fixed> operands_;
 };
 
 // A few drawings that draw each other many times would take years: they are a picture.
 bool isPicture(CosObj drawing, DrawnParts& parts, int depth)
 {
     constexpr int deepest = 8, mostDrawings = 100;
-    constexpr std::array<std::string_view, 4> strokes{"l", "c", "v", "y"};
+    constexpr std::array<std::string_view, 4> strokes{"l", "c", "v", "y"},
+        texts{"Tj", "TJ", "'", "\""};
     if (depth > deepest || !model::isKind(drawing, CosKind::stream))
         return false;
     if (++parts.drawings > mostDrawings)
@@ -39,12 +80,18 @@ bool isPicture(CosObj drawing, DrawnParts& parts, int depth)
     cos::decodeStreamData(drawing, content);
     const CosObj drawings = entryOf(entryOf(drawing, "Resources"_atom), "XObject"_atom);
     Atom name = Atom::none;
+    LetterColour colour;
     cos::Lexer lexer{content};
     for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next()) {
         if (token.kind == Token::Kind::name)
             name = findAtom(cos::decodeName(token.text));
-        if (token.kind != Token::Kind::keyword)
+        if (colour.takeOperand(token))
             continue;
+        colour.apply(token);
+        if (std::ranges::find(texts, token.text) != texts.end()) {
+            parts.hasLetters = true;
+            parts.hasDarkLetters |= colour.isDark();
+        }
         if (std::ranges::find(strokes, token.text) != strokes.end()
             && ++parts.lines > mostLinesOfBorder)
             return true;
@@ -78,6 +125,7 @@ DrawnWords::DrawnWords(CosObj annotation)
     text = script::toUTF8(letters);
     DrawnParts parts;
     hasPicture = isPicture(drawing, parts, 0);
+    isPale = !hasPicture && parts.hasLetters && !parts.hasDarkLetters;
 }
 
 namespace {

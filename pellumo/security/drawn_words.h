@@ -17,6 +17,7 @@ struct DrawnWords {
 
     std::string text; // in UTF-8
     bool hasPicture = false;
+    bool isPale = false; // as paper, on which nobody can read it
 };
 
 // The form XObject that is shown; null when there is none.

@@ -136,15 +136,24 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         }
         if (layerOf(were[i]) != layerOf(are[i]))
             return " is on another layer now";
+        if (!hasSameValue)
+            continue;
         // Where nobody has drawn the field, its readers do, from its value.
-        if (!hasSameValue || !isDrawn(are[i]) || (!isDrawn(were[i]) && !valueOf(now).empty())
+        if (!isDrawn(are[i])) {
+            if (!valueOf(now).empty()
+                && signedForm.looks.ofDesign(were[i]) != presentForm.looks.ofDesign(are[i]))
+                return " looks different now";
+            continue;
+        }
+        if ((!isDrawn(were[i]) && !valueOf(now).empty())
             || signedForm.exactLooks.ofAnnotation(were[i])
                 == presentForm.exactLooks.ofAnnotation(are[i]))
             continue;
+        const DrawnWords said{were[i]}, says{are[i]};
         if ((isLocked && isDrawn(were[i])
                 && signedForm.looks.ofAnnotation(were[i]) != presentForm.looks.ofAnnotation(are[i]))
-            || (!DrawnWords{are[i]}.isSame(DrawnWords{were[i]})
-                && !signedForm.may(Effect::givesCaption, name)))
+            || (!says.isSame(said) && !signedForm.may(Effect::givesCaption, name))
+            || (says.isPale && !said.isPale && !signedForm.may(Effect::colours, name)))
             return " looks different now";
     }
     const std::string was = toText(inheritedEntry(before, "TU"_atom)),

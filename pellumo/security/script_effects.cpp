@@ -126,6 +126,11 @@ bool setsChoices(const std::string& part)
         [&](std::string_view word) { return hasWord(part, word); });
 }
 
+bool colours(const std::string& part)
+{
+    return hasWord(part, "textColor");
+}
+
 // Not only that of the field that it belongs to.
 bool setsValue(const std::string& part)
 {
@@ -215,6 +220,7 @@ ScriptEffects::ScriptEffects(CosObj catalog)
             {Effect::givesCaption, setsCaption},
             {Effect::moves, moves},
             {Effect::describes, describes},
+            {Effect::colours, colours},
             {Effect::givesChoices, setsChoices},
         })
         acting_.emplace(effect, findActing(all_, acts));

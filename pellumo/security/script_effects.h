@@ -19,6 +19,7 @@ enum class Effect : std::uint8_t {
     moves,
     describes, // to screen readers
     givesChoices,
+    colours,
 };
 
 // Which of these a form's own scripts and actions may do to which fields, by what they say. A

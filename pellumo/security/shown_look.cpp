@@ -186,7 +186,7 @@ std::size_t ShownLooks::ofAnnotation(CosObj annotation)
 
 std::size_t ShownLooks::ofDesign(CosObj annotation)
 {
-    std::string look = withoutFont(model::bytesOf(model::entryOf(annotation, "DA"_atom)));
+    std::string look = withoutFont(model::bytesOf(model::inheritedEntry(annotation, "DA"_atom)));
     for (const Atom key : {"F"_atom, "Rect"_atom, "MK"_atom, "BS"_atom, "Border"_atom, "Q"_atom})
         add(look, model::entryOf(annotation, key));
     return std::hash<std::string>{}(look);
