@@ -521,4 +521,17 @@ expect 0 '' "$work/inline.pdf" save "$work/empty.pdf" choose 'form[0].line[0].to
 [ "$(pdftotext -bbox "$work/filled.pdf" - | grep -o ' yMin="[0-9]*' | uniq | wc -l)" = 1 ] \
     || fail "not in one line: $(pdftotext -bbox "$work/filled.pdf" -)"
 
+# A text that is too high for its box ends with the last line that begins in there. That one is whole, and
+# the lost ones are told of.
+low="<draw w='170pt' h='16pt'>$font<value><text>$(printf '%s\n' one two three)</text></value></draw>"
+for kind in --dynamic --written; do
+    make low "$low" $kind
+    expect 0 '' "$work/low.pdf" print "$work/paper.pdf"
+    grep -q 'last lines of these texts: "one two three"' "$work/err" || fail "$kind: nothing is said of lost lines"
+    lowest=$(pdftoppm -r 72 -gray "$work/paper.pdf" | python3 -c 'import sys
+dots = sys.stdin.buffer.read()[-200 * 300:]
+print(max(i // 200 for i, dot in enumerate(dots) if dot < 128))')
+    [ "$lowest" = 31 ] || fail "$kind: the lines end at $lowest"
+done
+
 finish

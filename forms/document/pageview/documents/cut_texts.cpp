@@ -8,7 +8,11 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/name_notes.h"
+#include "forms/util/strings/engine_strings.h"
 
 #include <algorithm>
 #include <iterator>
@@ -35,6 +39,26 @@ std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document)
     return cut;
 }
 
+void tellOfCutLabels(ViewDoc view, std::vector<CAS::Text> cut, std::set<std::string>& told)
+{
+    std::erase_if(
+        cut, [&](const CAS::Text& text) { return !told.insert('"' + text.utf8()).second; });
+    if (cut.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Print/CutLabels");
+    message.replaceCString(
+        "%1", CAS::Text::fromUTF8(ListInSentence(cut.size(), 20, [&](std::size_t i) {
+            constexpr std::size_t longest = 60;
+            xqString text(cut[i].utf8());
+            if (const std::size_t length = text.countCodePoints(); length > longest)
+                text.replaceCodePoints("...", longest, length - longest);
+            for (const char* lineEnd : {"\r\n", "\r", "\n"})
+                text.replaceAll(lineEnd, " ");
+            return '"' + std::string(text.view()) + '"';
+        })));
+    ShowNoteText(view, message);
+}
+
 }
 
 void TellOfCutTexts(PDDoc document, TextsOn target)
@@ -51,4 +75,6 @@ void TellOfCutTexts(PDDoc document, TextsOn target)
     std::erase_if(
         cut, [&](const XFAOwnValue& each) { return !told.insert(each.field.utf8()).second; });
     TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
+    if (form)
+        tellOfCutLabels(view, FindXFALabelsCutByLayout(*form), told);
 }

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/engine/text/unicode/char_properties.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/tree/field_tree.h"
@@ -15,6 +16,8 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+
+#include <set>
 
 namespace {
 
@@ -58,6 +61,53 @@ bool holdsText(XFANodeImpl& field)
         return true;
     default:
         return IsXFADropDownList(widget);
+    }
+}
+
+bool isSpace(char32_t character)
+{
+    const xqCharProps properties = GetCharProperties(character);
+    return character == 0xA0 || IsSpaceClass(properties)
+        || LineBreakClassOf(properties) == xqLineBreakClass::BK;
+}
+
+// Lines that begin below their box are left out.
+bool losesLastLine(XFALayoutNodeImpl& draw)
+{
+    auto* const box = castObject<XFABoxModelContentImpl>(draw.getBoxModel().get());
+    if (!box || box->isSplitPiece() || box->isHeightGrowable() || !box->isContentOverflowing())
+        return false;
+    const xqMeasureRect room = box->getContentExtent();
+    xqTextPosn last = box->getTextPositions()->end;
+    char32_t character = 0;
+    TextItemKind kind;
+    do
+        kind = last.prev(0, &character);
+    while (kind != TextItemKind::end && (kind != TextItemKind::text || isSpace(character)));
+    xqMeasureRect place;
+    const bool isLaidOut = box->getTextDisplay()->getCaretRect(last, place, false);
+    box->dropText();
+    if (kind == TextItemKind::end)
+        return false;
+    return !isLaidOut
+        || place.y0() >= (box->getRotation() % 180 == 0 ? room.getHeight() : room.getWidth());
+}
+
+void collectCutLabels(
+    XFALayoutNodeImpl& node, std::set<XFANodeImpl*>& seen, std::vector<CAS::Text>& cut)
+{
+    for (XFALayoutNodeImpl* child : node.children()) {
+        XFANodeImpl& formNode = *child->getFormNode();
+        if (formNode.getTag() != XFATag::draw) {
+            collectCutLabels(*child, seen, cut);
+            continue;
+        }
+        // Those of repeated rows are as large, and nearly always say the same.
+        XFANodeImpl* const design = GetXFATemplateNode(formNode);
+        if (seen.insert(design ? design : &formNode).second
+            && GetXFAEffectivePresence(formNode) == XFAPresence::visible && losesLastLine(*child))
+            cut.push_back(
+                CAS::Text::fromUTF8(child->getBoxModel()->getContentText("plain").c_str()));
     }
 }
 
@@ -120,5 +170,15 @@ std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form)
                 CAS::Text::fromUTF8(field.getFormattedValue().c_str())});
         return true;
     });
+    return cut;
+}
+
+std::vector<CAS::Text> FindXFALabelsCutByLayout(piDocumentContext& form)
+{
+    std::vector<CAS::Text> cut;
+    std::set<XFANodeImpl*> seen;
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    for (std::size_t i = 0; layout && i < layout->getPageCount(); ++i)
+        collectCutLabels(*layout->getPage(i), seen, cut);
     return cut;
 }

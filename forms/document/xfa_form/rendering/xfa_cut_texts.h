@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/host/values/text.h"
 #include "forms/xfa/layout/nodes/layout_node.h"
 #include "pellumo/api/types.h"
 
@@ -14,6 +15,9 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form);
 
 // Those of a form whose pages are laid out. Nothing is laid out for this.
 std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form);
+
+// The texts beside them that end below their boxes, as they may with another font.
+std::vector<CAS::Text> FindXFALabelsCutByLayout(piDocumentContext& form);
 
 // Whether the page shows only a part of the text in the field. Nobody reads passwords there.
 bool IsXFATextCut(XFALayoutNodeImpl& field);

@@ -7,7 +7,10 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/content_box.h"
 #include "pellumo/api/pd_model.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -40,6 +43,20 @@ HeldContent<ContentElement> makeArtifact(ContentElement element)
     HeldContent<ContentElement> artifact{PDFEditWrite.newContainer("Artifact"_atom, nullptr, true)};
     PDFEditWrite.setContainerContent(artifact.get(), content.get());
     return artifact;
+}
+
+// A line that begins inside its box is drawn whole, even where the box ends.
+xqMeasureRect findDrawnExtent(XFALayoutNodeImpl& node)
+{
+    xqMeasureRect extent = node.getInflatedExtent();
+    auto* const box = castObject<XFABoxModelContentImpl>(node.getBoxModel().get());
+    if (!box || node.getFormNode()->getTag() != XFATag::draw || box->isRotated()
+        || !box->isContentOverflowing())
+        return extent;
+    const xqMeasureRect text = OffsetRect(
+        box->getTextDisplay()->getTextRect(false), box->getContentExtent().getTopLeft());
+    extent.setVerticalRange(std::min(extent.y0(), text.y0()), std::max(extent.y1(), text.y1()));
+    return extent;
 }
 
 }
@@ -88,10 +105,10 @@ void PDFPageContents::addTransparencyGroup()
 
 void PDFPageContents::openForm(XFALayoutNodeImpl& node)
 {
-    growOpenForm(node, node.getInflatedExtent());
+    const xqMeasureRect extent = findDrawnExtent(node);
+    growOpenForm(node, extent);
     HeldContent<PageContent> own{PDFEditWrite.newContent()};
-    open_.push_back(
-        {.content = own.get(), .own = std::move(own), .extent = node.getInflatedExtent()});
+    open_.push_back({.content = own.get(), .own = std::move(own), .extent = extent});
     driver_.tags.nextNumber = 0; // each form counts for itself
 }
 
