@@ -199,6 +199,20 @@ bool isIn(const FixedRect& box, const std::vector<FixedRect>& places)
     });
 }
 
+// Of underscores, or of many dots, which may have blanks between them.
+std::size_t lengthOfLine(const std::u32string& text, std::size_t start)
+{
+    constexpr std::size_t leastDots = 5;
+    if (text[start] == U'_')
+        return 1;
+    std::size_t dots = 0, end = start;
+    for (std::size_t i = start; i < text.size() && text[i] == U'.'; ++dots) {
+        end = i + 1;
+        i = end + (end < text.size() && text[end] == U' ');
+    }
+    return dots < leastDots ? 0 : end - start;
+}
+
 std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
     std::int32_t rotation, const std::vector<FixedRect>& without,
     const std::vector<FixedRect>& fields)
@@ -265,6 +279,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const double miss = (gap > height / 4 ? 3 : 0.5) * fixedOne;
         return isOverField(&box, miss) && isOverField(last, miss);
     };
+    std::size_t endOfLine = 0;
     for (std::size_t i = 0; i < page.characters.size(); ++i) {
         const char32_t character = page.characters[i];
         const PageText::Box& box = page.boxes[i];
@@ -274,8 +289,9 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             && std::abs(box.top + box.bottom - last->top - last->bottom) > box.bottom - box.top;
         if (character == U'\n' || isOtherLine || isIn(place, without))
             last = nullptr;
-        // Underscores are lines to write on.
-        const bool isBlank = character == U'_' || u_isUWhiteSpace(static_cast<UChar32>(character));
+        if (i >= endOfLine) // to write on, which stands there as a blank
+            endOfLine = i + lengthOfLine(page.characters, i);
+        const bool isBlank = i < endOfLine || u_isUWhiteSpace(static_cast<UChar32>(character));
         isAfterBlank |= isBlank;
         if (isBlank || character == unknown || isIn(place, without))
             continue;

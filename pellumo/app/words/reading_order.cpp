@@ -441,7 +441,7 @@ private:
                 if (!item.isStop || stops_[item.index].kind != TabStop::Kind::field)
                     return false;
                 const FixedRect& place = stops_[item.index].place;
-                return std::abs(double(place.bottom) - caption.place.top) < 1.2 * height
+                return std::abs(double(place.bottom) - caption.place.top) < 1.5 * height
                     && (std::abs(double(place.left) - caption.place.left) < height
                         || std::abs(centerOf(place) - centerOf(caption.place)) < height);
             });

@@ -32,6 +32,9 @@ public:
     void run()
     {
         for (TabStop& stop : stops_) {
+            if (stop.kind == TabStop::Kind::box)
+                if (const Label behind = findLabelBehind(stop.place); behind.size() > 1)
+                    straighten(behind, stop.place);
             if (stop.kind != TabStop::Kind::field)
                 continue;
             if (const Label beside = findLabel(stop); beside.size() > 1) {
@@ -133,6 +136,41 @@ private:
         return isInRow ? label : Label{};
     }
 
+    // In the middle of a row that goes on behind it, as with a price.
+    Label findLabelBehind(const FixedRect& box) const
+    {
+        Label label;
+        double right = box.right;
+        for (const PageLine& line : lines_) {
+            const FixedRect& place = line.place;
+            const double height = heightOf(place);
+            const bool isNext = label.empty()
+                ? std::abs(double(place.left) - box.right) < 2 * height
+                : place.left == label.back()->place.left
+                    && std::abs(double(label.back()->place.bottom) - place.top) < height / 2;
+            if (!isNext || place.bottom > box.top + height || place.top < box.bottom - height)
+                continue;
+            const bool isOfOtherBox = std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                return reachesInto(stop.place, place) && stop.place.bottom != box.bottom
+                    && stop.place.left < place.left;
+            });
+            if (isOfOtherBox)
+                return {};
+            label.push_back(&line);
+            right = std::max(right, double(place.right));
+        }
+        if (label.size() < 2)
+            return {};
+        const double top = label.front()->place.top, bottom = label.back()->place.bottom;
+        const double height = heightOf(label.front()->place);
+        const bool goesOn = std::ranges::any_of(lines_, [&](const PageLine& line) {
+            return line.place.left > right && reachesInto(line.place, box)
+                && std::abs(middleOf(line.place) - middleOf(box)) < height / 3;
+        });
+        return goesOn && std::abs((top + bottom) / 2 - middleOf(box)) < height / 3 ? label
+                                                                                   : Label{};
+    }
+
     static bool isBefore(const PageLine& line, const FixedRect& field, double start)
     {
         const double height = heightOf(line.place);
@@ -178,7 +216,7 @@ private:
         const double height = heightOf(label.front()->place);
         const double middle
             = heightOf(field) > 2.5 * height ? middleOf(label.front()->place) : middleOf(field);
-        double left = field.left, right = 0, width = 0;
+        double left = label.front()->place.left, right = 0, width = 0;
         for (const PageLine* line : label) {
             left = std::min(left, double(line->place.left));
             right = std::max(right, double(line->place.right));
