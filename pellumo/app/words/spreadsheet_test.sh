@@ -218,17 +218,24 @@ grep -q '"5","4","20","Pears","3","2","6","26"' "$work/changed.csv" || fail "cha
 # So it does for a copy that has lost its XFA part, and got its identifier with that.
 expect 0 '' "$work/bill.pdf" save "$work/whole.pdf"
 TMPDIR=$work pdftk "$work/whole.pdf" output "$work/fields.pdf" drop_xfa
-qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4),/V (5),; s,/ID \[.*\],,' >"$work/no id.pdf"
-qpdf --no-warn --warning-exit-0 "$work/no id.pdf" "$work/lost.pdf"
-open=$work/whole.pdf merge 0 "$work/lost.csv" "$work/lost.pdf"
-grep -q '"18.50*"' "$work/lost.csv" || fail "a copy without its XFA part keeps old totals: $(cat "$work/lost.csv")"
+for totals in empty seen; do
+    [ $totals = empty ] && change='s,/V (1[06][.0]*),/V (),' || change=
+    qpdf --qdf --object-streams=disable "$work/fields.pdf" - |
+        LC_ALL=C sed "s,/V (4),/V (5),; s,/ID \\[.*\\],,; $change" >"$work/no id.pdf"
+    qpdf --no-warn --warning-exit-0 "$work/no id.pdf" "$work/lost.pdf"
+    open=$work/whole.pdf merge 0 "$work/$totals.csv" "$work/lost.pdf"
+done
+grep -q '"18.50*"' "$work/empty.csv" || fail "a copy without its XFA part lacks its totals: $(cat "$work/empty.csv")"
+# What its sender has seen may be the total of another version.
+grep -q '"16[.0]*"' "$work/seen.csv" || fail "a copy without its XFA part gets another total: $(cat "$work/seen.csv")"
+tells "other totals than 'lost.pdf' has.*total.0. (16"
 # The form that calculates may be somebody's answer: neither his row nor his price counts for others.
 sed 's,<row><item>Pears.*</row>,,' "$forms/xfa/bill.xdp" >"$work/one.xdp"
 for way in written needs-rendering; do
     python3 "$forms/xfa/to_pdf.py" "$work/one.xdp" "$work/one.pdf" --$way
     expect 0 '' "$work/one.pdf" save "$work/whole.pdf"
     TMPDIR=$work pdftk "$work/whole.pdf" output "$work/fields.pdf" drop_xfa
-    qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4),/V (5),' >"$work/lost.pdf"
+    qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4),/V (5),; s,/V (10[.0]*),/V (),' >"$work/lost.pdf"
     qpdf --qdf --object-streams=disable "$work/whole.pdf" - |
         LC_ALL=C sed 's,^><total$,><row><price>3</price><count>2</count></row&,' >"$work/answer.pdf"
     for form in answer one; do # the second as it was published, without pages

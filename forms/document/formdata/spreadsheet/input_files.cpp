@@ -6,6 +6,7 @@
 #include "forms/document/formdata/open/named_forms.h"
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/data_totals.h"
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/text_answers.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
@@ -343,7 +344,12 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         return collected.plainForms.push_back(rowKey);
     }
     collected.fieldColumns.learn(*reader);
+    const bool hasOwnLists = HasListsOfOtherForm(form, whole);
+    if (hasOwnLists)
+        collected.items.add(rowKey, ReadFormLists(form));
     NameAfterData(rowKey, collected);
+    if (!hasOwnLists)
+        collected.items.add(rowKey, ReadFormLists(whole));
     ReadXFAAnswers(whole, rowKey, collected);
     for (const XFAOwnValue& value : FindUncertainValues(form, whole)) {
         const CAS::Text column
@@ -533,7 +539,6 @@ Misfits FindXFAMisfits(PDDoc document, const ExportRow& row, const ExportRow& co
 void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     ExportRow& row = collected.rows[rowKey];
-    collected.items.add(rowKey, ReadFormLists(document));
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
         if (IsXFACalculated(*field))
             return;

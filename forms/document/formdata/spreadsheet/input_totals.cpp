@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/input_totals.h"
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
@@ -52,25 +53,13 @@ std::set<std::u16string> namesOfFields(PDDoc form)
     return names;
 }
 
-// Scripts offer each sender what belongs to his other answers.
-bool changesLists(const FormScripts& scripts)
-{
-    const auto names
-        = [](const std::u16string& script) { return script.find(u"Item") != script.npos; };
-    return names(scripts.atOpening)
-        || std::ranges::any_of(
-            scripts.ofDocument, [&](const auto& script) { return names(script.second); })
-        || std::ranges::any_of(scripts.ofFields,
-            [&](const auto& own) { return std::ranges::any_of(own.second, names); });
-}
-
 FieldWords readChoices(PDDoc form, const FormScripts& scripts)
 {
     FieldWords choices;
     CPDFieldTree* const fields = scripts.xfaTemplate.empty() ? GetAllFields(form, true) : nullptr;
     if (!fields)
         return choices;
-    const bool haveLists = !changesLists(scripts);
+    const bool haveLists = !ChangesLists(scripts);
     const auto read = [&](CPDField* field) {
         const Atom type = field->getType();
         std::vector<std::u16string> own;
@@ -374,6 +363,7 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
             kinds.push_back(form);
     candidates = std::move(kinds);
     TotalsOfCopies& first = candidates.front()->getTotals();
+    isSure = isSure && !HasListsOfOtherForm(copy, first.form());
     if (!isSure || candidates.size() > 1) {
         std::set<CopyTotals> totals;
         for (WholeForm* const form : candidates)

@@ -208,13 +208,7 @@ FormLists ReadFormLists(PDDoc form)
                     lists.captions.emplace(name, caption.units());
             });
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
-                tryHost([&] {
-                    ListItems& items = lists.items[name];
-                    for (const ChoiceOption& item : static_cast<CChoiceBasedField&>(*field)
-                                                        .buildOptionList(FormString::utf16)
-                                                        .options)
-                        items.emplace_back(item.key().units(), item.display.units());
-                });
+                tryHost([&] { lists.items[name] = ReadListItems(*field); });
             return true;
         });
     return lists;
@@ -264,6 +258,38 @@ bool AreInOneLanguage(PDDoc form, PDDoc other)
         return own.captions.size() < mostCaptions;
     });
     return own.hasLanguageOf(others);
+}
+
+ListItems ReadListItems(CPDField& list)
+{
+    ListItems items;
+    for (const ChoiceOption& item :
+        static_cast<CChoiceBasedField&>(list).buildOptionList(FormString::utf16).options)
+        items.emplace_back(item.key().units(), item.display.units());
+    return items;
+}
+
+bool HaveOtherCodes(const ListItems& items, const ListItems& others)
+{
+    std::map<std::u16string_view, std::u16string_view> codes, texts; // the first of equal ones
+    for (const auto& [code, text] : items) {
+        codes.emplace(text, code);
+        texts.emplace(code, text);
+    }
+    std::set<std::u16string_view> seenTexts, seenCodes;
+    bool hasSameTexts = false, hasOtherItems = false;
+    for (const auto& [code, text] : others) {
+        if (const auto same = codes.find(text);
+            same != codes.end() && seenTexts.insert(text).second) {
+            if (same->second != code)
+                return true;
+            hasSameTexts = true;
+        }
+        if (const auto same = texts.find(code);
+            same != texts.end() && seenCodes.insert(code).second)
+            hasOtherItems |= same->second != text;
+    }
+    return hasSameTexts && hasOtherItems;
 }
 
 void ListsOfRows::add(const std::string& rowKey, FormLists lists)

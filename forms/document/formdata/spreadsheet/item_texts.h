@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+class CPDField;
 class XFAFormModelImpl;
 struct CollectedFiles;
 
@@ -29,6 +30,11 @@ FormLists ReadFormLists(PDDoc form); // nothing for an XFA form that has not com
 FormLists ReadFormLists(XFAFormModelImpl& form);
 // The same of two documents. In large ones, their first captions tell it.
 bool AreInOneLanguage(PDDoc form, PDDoc other);
+
+ListItems ReadListItems(CPDField& list); // of a list or dropdown
+// Whether the lists have other codes for the same items, or other items for the same codes. A form
+// in another language has none of the texts, and the same codes.
+bool HaveOtherCodes(const ListItems& items, const ListItems& others);
 
 // The lists by which the codes of each row are meant. There are several for one row where nothing
 // tells from which version of the form it comes.

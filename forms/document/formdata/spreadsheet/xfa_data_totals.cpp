@@ -356,6 +356,7 @@ void readAnswers(const Readers& readers, const std::string& key, CollectedFiles&
     std::set<CAS::Text, TextOrder> columns;
     for (const XFADataForm* const form : readers.forms) {
         row = sent;
+        collected.items.add(key, ReadFormLists(form->totals.form()));
         ReadXFAAnswers(form->totals.form(), key, collected);
         for (const auto& [column, cell] : read.emplace_back(row))
             columns.insert(column);

@@ -4,6 +4,7 @@
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/xml_data_import.h"
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/author_values.h"
@@ -11,6 +12,7 @@
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/removing_answers.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
@@ -191,6 +193,19 @@ void BlankForm::open()
     form_.emplace(copy_.path());
 }
 
+const std::map<CAS::Text, CAS::Text, TextOrder>& BlankForm::getEmptyTotals()
+{
+    if (emptyTotals_)
+        return *emptyTotals_;
+    open();
+    LoadReturnedForm(get());
+    CalculateReturnedTotals(get());
+    emptyTotals_.emplace();
+    for (const XFAOwnValue& total : ListSentTotals(get(), get()))
+        emptyTotals_->emplace(total.field, total.value);
+    return *emptyTotals_;
+}
+
 FilledInData BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
 {
     open();
@@ -251,13 +266,14 @@ WholeForms::Version::Version(PDDoc answer)
 bool WholeForms::Version::isFormOf(PDDoc copy)
 {
     CPDFieldTree* const fields = GetAllFields(form.get(), true);
-    return GetAllFields(copy, true)->forEachField(true, [&](CPDField* field) {
-        const FormString value = field->getValueKey(FormString::utf16);
-        const auto price = prices.find(field->getFullName().toText());
-        return FindFieldByName(fields, field->getFullName())
-            && (price == prices.end() || price->second.compare(value.toText()) == 0
-                || MayBeSameAmount(FormString::fromText(price->second.handle()), value));
-    });
+    return !HasListsOfOtherForm(copy, form.get())
+        && GetAllFields(copy, true)->forEachField(true, [&](CPDField* field) {
+               const FormString value = field->getValueKey(FormString::utf16);
+               const auto price = prices.find(field->getFullName().toText());
+               return FindFieldByName(fields, field->getFullName())
+                   && (price == prices.end() || price->second.compare(value.toText()) == 0
+                       || MayBeSameAmount(FormString::fromText(price->second.handle()), value));
+           });
 }
 
 BlankForm* WholeForms::findOther(PDDoc copy)

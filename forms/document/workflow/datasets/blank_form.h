@@ -40,11 +40,15 @@ public:
     std::vector<XFAOwnValue> fillInAs(PDDoc sent, Kept kept = Kept::nothing);
 
     void open(); // anew, without the answers
+    // What it calculates without any, and people without scripts send. The first call opens it
+    // anew.
+    const std::map<CAS::Text, CAS::Text, TextOrder>& getEmptyTotals();
     PDDoc get() const { return form_->get(); }
 
 private:
     TempFilePath copy_;
     std::optional<FormFile> form_; // closed before its file goes
+    std::optional<std::map<CAS::Text, CAS::Text, TextOrder>> emptyTotals_;
 };
 
 // The forms that calculate for answers which have lost what does that.

@@ -1,13 +1,13 @@
 #include "forms/document/workflow/datasets/chosen_items.h"
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/fields/field.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace {
 
@@ -45,31 +45,15 @@ const Item* find(const std::vector<Item>& items, CAS::Text Item::*key, const CAS
     return found == items.end() ? nullptr : &*found;
 }
 
-std::unordered_map<std::string, const Item*> byKey(
-    const std::vector<Item>& items, CAS::Text Item::*key)
-{
-    std::unordered_map<std::string, const Item*> found; // the first of equal ones
-    for (const Item& item : items)
-        found.emplace((item.*key).utf8(), &item);
-    return found;
-}
-
-// A form in another language has none of the texts, and the same values. Where it has some of them,
-// a value with another text is another item.
 bool haveOtherValues(const std::vector<Item>& items, const std::vector<Item>& others)
 {
-    const auto texts = byKey(items, &Item::shown), values = byKey(items, &Item::value);
-    bool hasSameTexts = false, hasOtherItems = false;
-    for (const auto& [text, other] : byKey(others, &Item::shown))
-        if (const auto same = texts.find(text); same != texts.end()) {
-            if (same->second->value.compare(other->value) != 0)
-                return true;
-            hasSameTexts = true;
-        }
-    for (const auto& [value, other] : byKey(others, &Item::value))
-        if (const auto same = values.find(value); same != values.end())
-            hasOtherItems |= same->second->shown.compare(other->shown) != 0;
-    return hasSameTexts && hasOtherItems;
+    const auto codesOf = [](const std::vector<Item>& list) {
+        ListItems codes;
+        for (const auto& [shown, value] : list)
+            codes.emplace_back(value.units(), shown.units());
+        return codes;
+    };
+    return HaveOtherCodes(codesOf(items), codesOf(others));
 }
 
 // A single one may have commas of its own.

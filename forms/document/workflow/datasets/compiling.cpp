@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/locked_changes.h"
 
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/author_values.h"
@@ -127,13 +128,6 @@ bool areOfOneWorkflow(const DocFormState& dataSet, const DocFormState& form)
     return !id.isEmpty() && id.compare(form.getWorkflowText("workflowId")) == 0;
 }
 
-bool isSentOutFor(PDDoc dataSet, PDDoc answer)
-{
-    const DocFormState* const own = GetOpenDocuments().getDocStateForDocument(dataSet);
-    const DocFormState* const form = GetOpenDocuments().getDocStateForDocument(answer);
-    return own && form && areOfOneWorkflow(*own, *form);
-}
-
 // "P2.person.Name", as scripts name the fields of a page that they make from a template.
 bool isOnAddedPage(const CAS::Text& field)
 {
@@ -189,13 +183,13 @@ bool hasTooManyValues(XFANodeImpl& data)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] :
-        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
-            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
-            {"OtherForm", &totals.ofOtherForm}, {"OtherVersion", &totals.ofOtherVersion},
-            {"ThisForm", &totals.ofThisForm}, {"ThisVersion", &totals.ofThisVersion},
-            {"Uncertain", &totals.uncertain}, {"ReadTwoWays", &totals.readTwoWays},
-            {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
+             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
+             {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
+             {"OtherTotals", &totals.others}, {"OtherVersion", &totals.ofOtherVersion},
+             {"ThisForm", &totals.ofThisForm}, {"ThisVersion", &totals.ofThisVersion},
+             {"Uncertain", &totals.uncertain}, {"ReadTwoWays", &totals.readTwoWays},
+             {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -211,7 +205,7 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 bool isOfOtherForm(PDDoc dataSet, PDDoc response)
 {
     CAS::Text hasOtherFields;
-    return !isSentOutFor(dataSet, response)
+    return !IsSentOutFor(dataSet, response)
         && Portfolio.getCollectionItemText(Portfolio.getParentFile(response),
             Core.atomFromString(hasOtherFieldsColumn), hasOtherFields.handle())
         && hasOtherFields.compare(MakeUIStringText(IDS_YES)) == 0;
@@ -259,11 +253,13 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
             return {.ofOtherForm = std::move(totals)};
     }
     if (lacksCalculations) {
-        if (!uncertain.empty())
+        // Who adds answers of another collection was asked, and hears what this form calculates.
+        const bool isOfCollection = !form.getWorkflowText("workflowId").isEmpty();
+        if (!uncertain.empty() || (!isOfCollection && HasListsOfOtherForm(copy, dataSet)))
             return {.ofOtherForm = ListSentTotals(dataSet, copy)};
         ReturnedTotals totals = CalculateTotalsIn(wholeForms.getOwn(), copy);
         // Last year's form may have calculated otherwise.
-        if (!form.getWorkflowText("workflowId").isEmpty() && !isSentOutFor(dataSet, copy))
+        if (isOfCollection && !IsSentOutFor(dataSet, copy))
             for (const auto& [field, total] : totals.values)
                 totals.ofThisForm.push_back({field, total});
         return totals;
@@ -314,6 +310,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     const auto calculate = [&] {
         totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, uncertain, wholeForms);
         if (!isOfOtherForm && totals.ofOtherVersion.empty() && totals.ofThisForm.empty()
+            && totals.ofOtherForm.empty() && totals.others.empty()
             && hasOtherPrices(dataSet, stored.get()))
             totals.ofOtherVersion = ListOtherTotals(wholeForms.getOwn(), stored.get());
     };

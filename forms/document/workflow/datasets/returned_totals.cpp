@@ -7,6 +7,7 @@
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/distribution/distribution.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
@@ -24,6 +25,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/document_ids.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
@@ -147,6 +149,16 @@ private:
 
 }
 
+bool IsSentOutFor(PDDoc dataSet, PDDoc answer)
+{
+    const auto idOf = [](PDDoc document) {
+        const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
+        return state ? state->getWorkflowText("workflowId") : CAS::Text{};
+    };
+    const CAS::Text id = idOf(dataSet);
+    return !id.isEmpty() && id.compare(idOf(answer)) == 0;
+}
+
 bool HasSameFields(PDDoc whole, PDDoc answer)
 {
     const std::vector<FieldAdaptor> fields = CollectDataObjects(whole);
@@ -265,14 +277,45 @@ TotalsAre asSigned(PDDoc answer, TotalsAre totalsAre)
 
 }
 
+namespace {
+
+// Amounts that the answer has, and not from the blank form, where the form calculates others.
+std::vector<XFAOwnValue> listOtherAmounts(
+    BlankForm& whole, PDDoc answer, const std::map<CAS::Text, CAS::Text, TextOrder>& ofBlank)
+{
+    ReturnedTotals totals;
+    TakeTotals(whole.get(), answer, totals, TotalsAre::told);
+    std::erase_if(totals.replaced, [&](const XFAOwnValue& sent) {
+        const CAS::Text& now = totals.values.at(sent.field);
+        const auto blank = ofBlank.find(sent.field);
+        return sent.value.units().find_first_of(u"123456789") == std::u16string_view::npos
+            || (!now.isEmpty() && !readNumericText(now.utf8()))
+            || (blank != ofBlank.end()
+                && (blank->second.compare(sent.value) == 0
+                    || MayBeSameAmount(FormString::fromText(blank->second.handle()),
+                        FormString::fromText(sent.value.handle()))));
+    });
+    return std::move(totals.replaced);
+}
+
+}
+
 ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre totalsAre)
 {
+    const auto idOf = [](PDDoc form) { return GetDocIdBytes(form, DocIdPart::permanent); };
+    const bool mayBeOfOther = totalsAre == TotalsAre::put && idOf(answer) != idOf(whole.get())
+        && !IsSentOutFor(whole.get(), answer);
+    if (mayBeOfOther)
+        whole.getEmptyTotals(); // while nobody's answers are in it
     std::vector<XFAOwnValue> ofAddedRows = whole.fillInAs(answer);
     if (!ofAddedRows.empty())
         return {.ofAddedRows = std::move(ofAddedRows)};
     ReturnedTotals totals = CalculateReturnedTotals(whole.get());
     totals.values.clear();
     totals.replaced.clear();
+    if (mayBeOfOther)
+        if (auto others = listOtherAmounts(whole, answer, whole.getEmptyTotals()); !others.empty())
+            return {.others = std::move(others)};
     TakeTotals(whole.get(), answer, totals, asSigned(answer, totalsAre));
     return totals;
 }

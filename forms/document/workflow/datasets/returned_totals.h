@@ -14,6 +14,7 @@ struct ReturnedTotals {
     UncalculatedValues left;
     std::vector<XFAOwnValue> ofAddedRows; // none was calculated, since these would not count
     std::vector<XFAOwnValue> ofOtherForm; // none was calculated, since they are of another one
+    std::vector<XFAOwnValue> others; // that stay, since they may be of another version
     std::vector<XFAOwnValue> ofOtherVersion; // as that calculates them, and the data set's doesn't
     std::vector<XFAOwnValue> ofThisForm; // for an answer to another collection, without scripts
     std::vector<XFAOwnValue> ofThisVersion; // for data of another one
@@ -32,6 +33,7 @@ enum class SentTotals { mayBeOld, areCalculated };
 ReturnedTotals CalculateReturnedTotals(
     PDDoc form, const FieldNames* given = nullptr, SentTotals sentTotals = SentTotals::mayBeOld);
 
+bool IsSentOutFor(PDDoc dataSet, PDDoc answer); // for this collection, and no other
 bool HasSameFields(PDDoc whole, PDDoc answer); // of plain forms
 // Whether a plain form has other scripts than `whole`, or lists whose items stand for other values,
 // which may be prices.
@@ -46,7 +48,9 @@ std::vector<XFAOwnValue> ListTotalsOfLostXFA(PDDoc answer);
 // What the whole form has calculated goes into the answer, but for what a signature locks.
 enum class TotalsAre { put, told };
 void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre);
-// Calculates there what such a form lacks, and puts it into the answer unless that is signed.
+// Calculates there what such a form lacks, and puts it into the answer unless that is signed. An
+// amount that its sender has seen gives way only where the answer has the form's identifier: else
+// it may be one of another version, with other prices, and all stay.
 ReturnedTotals CalculateTotalsIn(
     BlankForm& whole, PDDoc answer, TotalsAre totalsAre = TotalsAre::put);
 // The same for an answer that says that it has its totals. Of the others, `byHand` gets those that

@@ -1,0 +1,59 @@
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
+
+#include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/xfa/dom/kinds/text_node.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+namespace {
+
+bool changesLists(PDDoc form)
+{
+    if (!HasXFAForm(form))
+        return ChangesLists(ReadFormScripts(form));
+    const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(form));
+    const std::string texts{xdp ? CollectXMLValues(xdp->getDocumentElement()).view() : ""};
+    return std::ranges::any_of(
+        std::initializer_list<const char*>{"addItem", "setItems", "deleteItem", "clearItems"},
+        [&](const char* method) { return texts.find(method) != texts.npos; });
+}
+
+}
+
+bool HasListsOfOtherForm(PDDoc copy, PDDoc form)
+{
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    CPDFieldTree* const own = GetAllFields(copy, true);
+    const bool hasOthers = fields && own && !own->forEachField(true, [&](CPDField* list) {
+        const Atom type = list->getType();
+        if (type != "ComboBox"_atom && type != "ListBox"_atom)
+            return true;
+        bool isSame = true;
+        tryHost([&] { // a damaged one says nothing
+            CPDField* const there = FindFieldByName(fields, list->getFullName());
+            isSame = !there || there->getType() != type
+                || !HaveOtherCodes(ReadListItems(*there), ReadListItems(*list));
+        });
+        return isSame;
+    });
+    return hasOthers && !changesLists(form);
+}
+
+bool ChangesLists(const FormScripts& scripts)
+{
+    const auto names
+        = [](const std::u16string& script) { return script.find(u"Item") != script.npos; };
+    return names(scripts.atOpening)
+        || std::ranges::any_of(
+            scripts.ofDocument, [&](const auto& script) { return names(script.second); })
+        || std::ranges::any_of(scripts.ofFields,
+            [&](const auto& own) { return std::ranges::any_of(own.second, names); });
+}
