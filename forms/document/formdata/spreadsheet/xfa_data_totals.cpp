@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/engine/xml/xml_name.h"
@@ -385,12 +386,13 @@ void readAnswers(const Readers& readers, const std::string& key, CollectedFiles&
     collected.reports.addValues("InputReports/Undecided", GetRowName(key), undecided);
 }
 
-void completeRow(
+// Answers with the form that has read the data; null where several might.
+const XFADataForm* completeRow(
     const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
     const Readers readers = completeTotals(data, forms, collected);
     if (readers.forms.empty())
-        return;
+        return nullptr;
     for (const XFADataForm* const form : readers.forms) // which may be in no file of the export
         collected.numbers.columns.insert(form->numbers.begin(), form->numbers.end());
     readAnswers(readers, data.key, collected);
@@ -407,6 +409,7 @@ void completeRow(
             && form.numbers.contains(InFirstRows(column)) && !readNumericText(text.utf8()))
             words.push_back({column, text});
     collected.reports.addTotals("Words", GetRowName(data.key), words);
+    return readers.forms.size() == 1 ? &form : nullptr;
 }
 
 struct DataGroup {
@@ -512,9 +515,12 @@ void completeFields(
         return withoutRow.empty() ? withoutRow
                                   : openWithRows(form, data.asWritten, collected.fieldColumns);
     };
-    completeRow(
+    const XFADataForm* const form = completeRow(
         {data.key, true, data.form, columnsOf(data.asWritten), answersIn(data.asWritten, {}), open},
         forms, collected);
+    if (form && !Likeness{data.form, form->files, true}.identity)
+        collected.reports.addValues("ImportData/Uncertain", GetRowName(data.key),
+            ReadDataCells(form->totals.form(), data.asWritten).foreign);
 }
 
 }
