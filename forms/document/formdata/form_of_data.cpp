@@ -97,4 +97,7 @@ SourceForm::SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target)
             }
         });
     isKnown_ = likeness > 0;
+    // A form without an identifier gets another one whenever it is opened, but is the same copy.
+    const FormIdentity found = GetFormIdentity(opened_ ? opened_.get() : form_ ? form_ : target);
+    isOtherVersion_ = !named.id.empty() && named.id != found.id && named.copy != found.copy;
 }

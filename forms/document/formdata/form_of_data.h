@@ -31,10 +31,12 @@ public:
 
     PDDoc get() const { return form_; }
     bool isKnown() const { return isKnown_; } // it may be the target itself
+    // The data have the identifier of another file than the form that was found by its name.
+    bool isOtherVersion() const { return isOtherVersion_; }
 
 private:
     OwnedPDDoc opened_;
     std::optional<TotalsOfCopies> alive_;
     PDDoc form_ = nullptr;
-    bool isKnown_ = false;
+    bool isKnown_ = false, isOtherVersion_ = false;
 };

@@ -8,6 +8,7 @@
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/shared_data.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
@@ -143,6 +144,13 @@ bool setAmount(const XFANode& node, const FormString& text)
     if (!amount.isEmpty())
         field->setRawValue(amount);
     return !amount.isEmpty();
+}
+
+FormString textFromUnits(std::u16string_view units)
+{
+    CAS::Text text;
+    text.setFromUnicode(units);
+    return FormString::fromText(text.handle());
 }
 
 void forEachButton(
@@ -342,7 +350,11 @@ void FieldMerge::setValue(
     }};
     auto* textField = dynamic_cast<CTextField*>(&field);
     if (!textField) {
-        const std::vector<FormString> refused = SetGivenValue(field, value);
+        const auto choices = readChoices(field, value);
+        if (choices && choices->empty())
+            return;
+        const std::vector<FormString> refused
+            = choices ? SetGivenTexts(field, *choices) : SetGivenValue(field, value);
         for (const FormString& text : refused)
             if (guard && tellsRefused)
                 misfits_.addRefused(field, text);
@@ -392,6 +404,49 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
     if (source && !source->isKnown() && MayMeanAnotherValue(field, text))
         misfits_.addUncertain(field, text);
     return ReadWrittenNumber(field, text);
+}
+
+// Last year's form may have had another item for the same code. Its own list tells which; nothing
+// where the codes stand for the same. What this one doesn't have is named, and left out.
+std::optional<std::vector<FormString>> FieldMerge::readChoices(CPDField& list, CosObj value)
+{
+    const Atom type = list.getType();
+    if (!source || (type != "ComboBox"_atom && type != "ListBox"_atom))
+        return std::nullopt;
+    std::vector<FormString> texts;
+    for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value})
+        texts.push_back(FormString::fromCosObj(each));
+    const ListItems own = ReadListItems(list);
+    const auto find = [](const ListItems& items, auto key, std::u16string_view text) {
+        const auto item = std::ranges::find(items, text, key);
+        return item == items.end() ? nullptr : &*item;
+    };
+    using Item = ListItems::value_type;
+    if (source->isOtherVersion()) {
+        for (const FormString& text : texts)
+            if (const Item* const item = find(own, &Item::first, text.units());
+                item && item->second != item->first)
+                misfits_.addOtherChoice(list, item->second);
+        return std::nullopt;
+    }
+    CPDField* const theirs = source->get()
+        ? FindFieldByName(GetAllFields(source->get(), true), list.getFullName())
+        : nullptr;
+    if (!theirs || theirs->getType() != type)
+        return std::nullopt;
+    const ListItems others = ReadListItems(*theirs);
+    if (!HaveOtherCodes(own, others))
+        return std::nullopt;
+    std::vector<FormString> choices;
+    for (const FormString& text : texts) {
+        const Item* const chosen = find(others, &Item::first, text.units());
+        const Item* const same = chosen ? find(own, &Item::second, chosen->second) : nullptr;
+        if (chosen && !same)
+            misfits_.addRefused(list, textFromUnits(chosen->second));
+        else
+            choices.push_back(same ? textFromUnits(same->first) : text);
+    }
+    return choices;
 }
 
 CosObj FieldMerge::importValue(CosObj value) const

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/import/misfits.h"
 
 #include <functional>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -70,6 +71,7 @@ private:
     void setValue(
         CPDField& field, const FieldGuard& guard, CosObj given, bool isMarkup, bool tellsRefused);
     FormString readForField(CPDField& field, const FormString& text);
+    std::optional<std::vector<FormString>> readChoices(CPDField& list, CosObj value);
     CosObj importValue(CosObj value) const;
     CosObj DecodeFDFStringArray(CosObj array) const;
 

@@ -155,6 +155,11 @@ void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
     uncertain_.push_back({field.getFullName().toText(), value.toText()});
 }
 
+void ImportMisfits::addOtherChoice(CPDField& list, std::u16string_view shown)
+{
+    choices_.emplace_back(list.getFullName().toText()).value.setFromUnicode(shown);
+}
+
 void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& givenNames)
 {
     CPDFieldTree* const fields = GetAllFields(document, true);
@@ -235,6 +240,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
+        show(sentenceOf(choices_, "$$$/Dialogs/ImportData/OtherChoices"), CAVAlert::note);
     }
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;

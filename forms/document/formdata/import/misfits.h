@@ -5,6 +5,7 @@
 #include "pellumo/api/types.h"
 
 #include <string>
+#include <string_view>
 #include <unordered_set>
 #include <vector>
 
@@ -29,6 +30,8 @@ public:
     // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
     // which form it is from.
     void addUncertain(CPDField& field, const FormString& value);
+    // What the list shows for a code of another version of the form, which may have meant another.
+    void addOtherChoice(CPDField& list, std::u16string_view shown);
     // To be called before any value is set, with the names of all fields that get one. Data say
     // nothing of what is empty, so that an import over a filled form mixes two people's entries.
     void noteKept(PDDoc document, const std::vector<FormString>& givenNames);
@@ -63,7 +66,7 @@ private:
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
 
-    std::vector<XFAOwnValue> refused_, uncertain_, kept_;
+    std::vector<XFAOwnValue> refused_, uncertain_, choices_, kept_;
     std::vector<CAS::Text> lost_, actions_, items_, looks_;
     std::unordered_set<std::string> changed_;
     bool hasDocumentScripts_ = false;

@@ -257,8 +257,12 @@ private:
     {
         RequireImportPermission(PeluView.getPDFDocument(view_));
         EndEditBeforeImport(view_);
+        const bool isOwnFile = !IsFetchableURL(source_.utf8());
         ImportReceivedFDF(view_, PeluView.getPDFDocument(view_), data_,
-            {.checkOrigin = true, .origin = source_, .isOwnFile = !IsFetchableURL(source_.utf8())});
+            {.checkOrigin = true,
+                .origin = source_,
+                .isOwnFile = isOwnFile,
+                .file = isOwnFile ? &path_ : nullptr});
     }
 
     CAS::Path path_;
