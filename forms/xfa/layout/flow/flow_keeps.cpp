@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/content/splitter.h"
 #include "forms/xfa/layout/flow/flow_layout.h"
 #include "forms/xfa/layout/limits.h"
@@ -229,6 +230,9 @@ void XFAFlowLayout::moveToNextArea(XFALayoutPageState& state, XFALayoutObj objec
     breakToNextArea(state, formNode.get());
     if (chained)
         putKeepChainIn();
+    state.appendToTop(*object.node);
+    fitToArea(*object.node);
+    object = XFALayoutObj(object.node);
     if (const auto overflow = checkOverflow(object))
         object.height -= *overflow;
     placeObject(state, object);
@@ -405,6 +409,34 @@ void XFAFlowLayout::forgetKept()
     XFABaseLayout::forgetKept();
 }
 
+namespace {
+
+// Whether the node has another size now. Columns have the same widths everywhere.
+bool endLinesAnew(XFALayoutPass& layout, XFALayoutNodeImpl& node)
+{
+    using enum XFALayoutStrategy;
+    auto* const container = castObject<XFAContainerImpl>(node.getFormNode().get());
+    const auto strategy = container ? GetXFALayoutStrategy(*container) : std::nullopt;
+    if ((strategy != tb && strategy != lrTb && strategy != rlTb) || node.isSplit())
+        return false;
+    bool isOutdated = strategy != tb && container->isWidthGrowable();
+    for (XFALayoutNodeImpl* child : node.children())
+        isOutdated |= endLinesAnew(layout, *child);
+    if (!isOutdated)
+        return false;
+    const xqMeasurement width = node.getWidth(), height = node.getHeight();
+    XFAFlowReLayout(layout).relayout(node);
+    return node.getWidth() != width || node.getHeight() != height;
+}
+
+}
+
+void XFAFlowLayout::fitToArea(XFALayoutNodeImpl& node)
+{
+    if (areaWidthBefore_ > xqMeasurement() && areaWidth_ != areaWidthBefore_)
+        endLinesAnew(getLayout(), node);
+}
+
 void XFAFlowLayout::takeKeepChainOut()
 {
     std::vector<XFALayoutNode> left;
@@ -444,6 +476,7 @@ void XFAFlowLayout::putKeepChainIn()
         return;
     for (const XFALayoutNode& node : keepChain_.nodes()) {
         pieces_.back()->appendChild(*node);
+        fitToArea(*node);
         addObject(XFALayoutObj(node));
     }
 }

@@ -173,7 +173,7 @@ void XFAFlowLayout::beginPiece(const XFALayoutNode& node, XFALayoutPageState& st
         const XFALayoutNode area
             = state.getContentArea() ? state.getContentArea() : state.getPage();
         heightLimit_ = area->getHeight();
-        areaWidth_ = area->getWidth();
+        areaWidthBefore_ = std::exchange(areaWidth_, area->getWidth());
         XFANodeImpl& container = *getNode();
         if (container.isPropertySpecified(XFATag::w))
             fixedWidth_ = GetXFABoxLength(container.getMeasurement(XFATag::w));

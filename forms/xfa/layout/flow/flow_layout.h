@@ -147,6 +147,8 @@ private:
     XFANode findChildAround(XFALayoutNodeImpl& piece) const;
     void keepLeaderWithNext();
     bool isPreviousKeptWithNested();
+    // Ends the lines in what comes from another content area where this one does.
+    void fitToArea(XFALayoutNodeImpl& node);
     void takeKeepChainOut();
     void putKeepChainIn();
     bool partsFromKeepChain(); // at a break further in
@@ -183,6 +185,7 @@ private:
     bool isInsertingTrailer_ = false;
     xqMeasurement fixedWidth_, fixedHeight_; // 0 where it has none
     xqMeasurement heightLimit_, areaWidth_; // of where its pieces go
+    xqMeasurement areaWidthBefore_; // where the piece before is
 };
 
 // Places anew what a flowed container holds, without pages, and gives it the size that results.

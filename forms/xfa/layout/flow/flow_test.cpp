@@ -256,6 +256,23 @@ TEST_F(Flow, LinesEndWhereTheirSurroundingsDo)
         EXPECT_EQ(flowOf(*LaidOutForm(smallPages + content, {}, {.root = "layout='tb'"}).layout),
             " a10 b10 c20 ")
             << content;
+
+    // What moves on as a whole ends its lines there.
+    const std::string widerThenNarrower
+        = "<pageSet><pageArea><contentArea x='10pt' y='10pt' w='130pt' h='100pt'/>"
+          "<contentArea x='150pt' y='10pt' w='90pt' h='100pt'/>"
+          "<medium stock='custom' short='250pt' long='300pt'/></pageArea></pageSet>"
+          "<field name='z' w='40pt' h='90pt'/>";
+    const std::string tall = "<field name='k' w='40pt' h='20pt'><keep next='contentArea'/></field>";
+    for (const auto& [content, expected] : {
+             std::pair{
+                 group("<keep intact='contentArea'/>", tall + lines), " z10 / k10 a30 b30 c40 "},
+             {tall + group("<keep previous='contentArea'/>", lines), " z10 / k10 a30 b30 c40 "},
+         })
+        EXPECT_EQ(
+            flowOf(*LaidOutForm(widerThenNarrower + content, {}, {.root = "layout='tb'"}).layout),
+            expected)
+            << content;
 }
 
 // The second text ends less than a line above the end of the third page.
