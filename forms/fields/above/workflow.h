@@ -32,15 +32,17 @@ public:
     explicit FieldColours(PDDoc document); // as the person prefers
     void setRuntimeHighlight(bool on);
     void setRequiredHighlight(bool on);
-    bool isHighlightFieldsOn() const { return highlightsFields_; }
-    bool isHighlightRequiredOn() const { return highlightsRequired_; }
+    bool isHighlightFieldsOn() const;
+    bool isHighlightRequiredOn() const;
 
 private:
+    void followPreference() const;
     void redrawFields() const;
 
     const PDDoc document_;
-    bool highlightsFields_;
-    bool highlightsRequired_;
+    mutable bool preferred_; // as it was when these were set
+    mutable bool highlightsFields_;
+    mutable bool highlightsRequired_;
 };
 
 // What is known of one document, with a form or without.

@@ -15,6 +15,8 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
+#include <utility>
+
 namespace {
 
 enum SignatureEventNumber { willSign = 5, didSign = 6 };
@@ -92,19 +94,42 @@ void DocFormState::onSignatureEvent(const SignatureEvent* event, void* state)
 
 FieldColours::FieldColours(PDDoc document)
     : document_{document}
-    , highlightsFields_{GetFormsBoolPreference(FormsPreference::RuntimeHighlight)}
-    , highlightsRequired_{highlightsFields_}
+    , preferred_{GetFormsBoolPreference(FormsPreference::RuntimeHighlight)}
+    , highlightsFields_{preferred_}
+    , highlightsRequired_{preferred_}
 {
+}
+
+// The person may have changed it in another window.
+void FieldColours::followPreference() const
+{
+    const bool isPreferred = GetFormsBoolPreference(FormsPreference::RuntimeHighlight);
+    if (std::exchange(preferred_, isPreferred) != isPreferred)
+        highlightsFields_ = highlightsRequired_ = isPreferred;
+}
+
+bool FieldColours::isHighlightFieldsOn() const
+{
+    followPreference();
+    return highlightsFields_;
+}
+
+bool FieldColours::isHighlightRequiredOn() const
+{
+    followPreference();
+    return highlightsRequired_;
 }
 
 void FieldColours::setRuntimeHighlight(bool on)
 {
+    followPreference();
     highlightsFields_ = on;
     redrawFields();
 }
 
 void FieldColours::setRequiredHighlight(bool on)
 {
+    followPreference();
     highlightsRequired_ = on;
     redrawFields();
 }

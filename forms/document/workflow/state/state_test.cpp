@@ -1,5 +1,6 @@
 #include "forms/document/workflow/state/workflow_metadata.h"
 #include "forms/document/workflow/testing.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "pellumo/api/pd_metadata.h"
 #include "pellumo/ui/document_windows.h"
 #include "pellumo/ui/menus.h"
@@ -125,7 +126,8 @@ TEST_F(FormStateTest, TheBarTellsWhatToDoAndItsButtonsDoIt)
     chooseCommand("PeluForm:HighlightFields");
     EXPECT_FALSE(stateOf(form).colours.isHighlightFieldsOn());
     EXPECT_THAT(describeCommands(), testing::Not(HasSubstr("*[PeluForm:HighlightFields]")));
-    chooseCommand("PeluForm:HighlightFields");
+    SetFormsBoolPreference(FormsPreference::RuntimeHighlight, true); // as in another window
+    EXPECT_THAT(describeCommands(), HasSubstr("*[PeluForm:HighlightFields]"));
     EXPECT_THAT(describeCommands(), testing::Not(HasSubstr("PeluForm:SubmitForm")));
     stateOf(form).setWorkflowState(WorkflowState::distributedForm);
     EXPECT_THAT(describeCommands(), HasSubstr("PeluForm:SubmitForm"));
