@@ -60,3 +60,20 @@ finish()
 {
     exit $((failures > 0))
 }
+
+# overwrite FILE OLD NEW: as another program changes a form that it appends to, behind a signature say. The last object with
+# that text gets another one.
+overwrite()
+{
+    python3 - "$@" <<'END'
+import re, sys
+file = open(sys.argv[1], "r+b")
+old, new = (text.encode() for text in sys.argv[2:])
+data = file.read()
+number, object = re.findall(rb"\n(\d+) 0 obj\s*(<<(?:(?!endobj).)*" + re.escape(old) + rb".*?endobj)", data, re.S)[-1]
+start = len(data) + len(number) + 7 + len(object) + 1
+file.write(number + b" 0 obj\n" + object.replace(old, new) + b"\n" + b"xref\n%s 1\n%010d 00000 n \n" % (number, len(data))
+    + b"trailer <</Size %s /Root %s /Prev %s>>\nstartxref\n%d\n%%%%EOF\n" % (re.findall(rb"/Size (\d+)", data)[-1],
+        re.findall(rb"/Root (\d+ 0 R)", data)[-1], re.findall(rb"startxref\s+(\d+)", data)[-1], start))
+END
+}

@@ -312,13 +312,17 @@ for kind in --dynamic --needs-rendering; do
         <field name='h' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='3'/></value></field>
         <field name='i' w='80pt' h='20pt'><value><decimal/></value><calculate><script>a / 4</script></calculate></field>
         <field name='j' w='80pt' h='20pt'><value><decimal/></value><calculate><script>a / 3</script></calculate></field>" \
-        '<a/><b>1.250</b><c/><d>12</d><e/><f/><g/><h/><i>7</i><j/>' $kind
+        '<a/><b>0.000</b><c/><d>12</d><e/><f/><g/><h/><i>7</i><j/>' $kind
+    overwrite "$work/browsed.pdf" '<b>0.000' '<b>1.250'
     browse "$work/browsed.pdf" "$work/first.pdf" 's,<a/>,<a>1.000</a>,; s,<c/>,<c>60</c>,; s,<e/>,<e>off</e>,; s,<g/>,<g>2.000</g>,; s,<h/>,<h>4\,9</h>,; s,<i>7,<i>260,; s,<j/>,<j>333.33</j>,'
     browse "$work/first.pdf" "$work/edited.pdf" 's,<f/>,<f>Ann</f>,' stream
-    expect 0 '' "$work/edited.pdf" fields
-    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann|2.000|4,9|250|333.33" ] || fail "$kind: $(cat "$work/out")"
-    grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
-    grep -q 'calculated them again: f\[0\].i\[0\] (260)\.$' "$work/err" || fail "$kind: nobody hears of one that has no place"
+    for since in /Catalog /MediaBox ''; do # who signs appends another catalog, and who comments another page
+        expect 0 '' "$work/edited.pdf" fields
+        [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "1.000|1,25|60|3,000|$off|Ann|2.000|4,9|250|333.33" ] || fail "$kind, before $since: $(cat "$work/out")"
+        grep -q 'this form calculates.*: f\[0\].c\[0\] (60)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
+        grep -q 'calculated them again: f\[0\].i\[0\] (260)\.$' "$work/err" || fail "$kind: nobody hears of one that has no place"
+        [ -z "$since" ] || overwrite "$work/edited.pdf" $since $since
+    done
     # A bad download has cut off the end.
     head -c -30 "$work/first.pdf" >"$work/cut.pdf"
     expect 0 '' "$work/cut.pdf" fields
@@ -343,15 +347,23 @@ grep -q "browser.pdf: .*in two ways: a (1.250 and not 1,25)" "$work/err" || fail
 result() { echo "<field name='$1' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>$2</script></calculate></field>"; }
 form fee "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'/>
     $(result c 'a * 2'; result d 'b * 3'; result e 'a * 4'; result f 'd + 1')
-    <field name='g' w='80pt' h='20pt'><value><decimal/></value><calculate><script>a * 5</script></calculate></field>" \
-    '<a/><b/><c/><d/><e/><f/><g/>' --dynamic
-browse "$work/fee.pdf" "$work/browsed.pdf" 's,<a/>,<a>3</a>,; s,<c/>,<c>7</c>,; s,<d/>,<d>8</d>,; s,<g/>,<g>9</g>,'
+    <field name='g' w='80pt' h='20pt'><value><decimal/></value><calculate><script>a * 5</script></calculate></field>
+    <field name='h' w='80pt' h='20pt' locale='de_DE'><value><decimal fracDigits='2'/></value></field><field name='i' w='80pt' h='20pt'/>" \
+    '<a/><b/><c/><d/><e/><f/><g/><h/><i/>' --dynamic
+browse "$work/fee.pdf" "$work/browsed.pdf" 's,<a/>,<a>3</a>,; s,<c/>,<c>7</c>,; s,<d/>,<d>8</d>,; s,<g/>,<g>9</g>,; s,<h/>,<h>2.000</h>,'
 edit "$work/browsed.pdf" "$work/edited.pdf" ''
-expect 0 '' "$work/edited.pdf" fields
-[ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = '3||6|8|12|9|15' ] || fail "written anew: $(cat "$work/out")"
-grep -q 'calculated these fields again: c (7)\.' "$work/err" || fail 'written anew, nobody hears of a correction'
-grep -q 'stay as it wrote them: f\[0\].d\[0\] (8)\.$' "$work/err" || fail 'written anew, nobody hears of an amount that stays'
-grep -q 'calculated them again: f\[0\].g\[0\] (9)\.$' "$work/err" || fail 'written anew, nobody hears of one that has no place'
+# What others append to that says nothing of it either.
+cp "$work/edited.pdf" "$work/remarked.pdf"
+overwrite "$work/remarked.pdf" /MediaBox /MediaBox
+browse "$work/edited.pdf" "$work/again.pdf" 's,<i/>,<i>Ann</i>,'
+for file in edited: remarked: again:Ann; do
+    expect 0 '' "$work/${file%:*}.pdf" fields
+    [ "$(sort "$work/out" | cut -f3 | paste -sd '|')" = "3||6|8|12|9|15|2.000|${file#*:}" ] || fail "written anew, $file $(cat "$work/out")"
+    grep -q 'in two ways: h (2.000 and not 2)\.' "$work/err" || fail "$file nobody hears of an amount"
+    grep -q 'calculated these fields again: c (7)\.' "$work/err" || fail "$file nobody hears of a correction"
+    grep -q 'stay as it wrote them: f\[0\].d\[0\] (8)\.$' "$work/err" || fail "$file nobody hears of an amount that stays"
+    grep -q 'calculated them again: f\[0\].g\[0\] (9)\.$' "$work/err" || fail "$file nobody hears of one that has no place"
+done
 
 # The XML of others is written in one way: whole numbers tell what a point means. Where its amounts don't agree, that is told.
 form counted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><integer/></value></field>"; done)

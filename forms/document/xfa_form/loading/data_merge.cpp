@@ -9,7 +9,6 @@
 #include "forms/document/xfa_form/mirror/forbidden_changes.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
-#include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -113,13 +112,6 @@ XFAOwnValue ownValueOf(XFAFormModelImpl& model, XFANodeImpl& node)
 {
     return {NewASTextFromXQString(node.getSOMExpression(&model)),
         NewASTextFromXQString(GetXFARawValueText(node))};
-}
-
-// A browser has filled in a form that nobody had saved, and the file was written anew since.
-bool isTypingUnknown(PDDoc document, const XFAFormModelImpl& model)
-{
-    return !model.state().isAsSaved().has_value() && FormerRevision::hasDataOfBrowser(document)
-        && !FormerRevision::findEndBeforeBrowser(document);
 }
 
 }
@@ -482,6 +474,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         takeOwnValues(model);
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them
         KeepFormerXFAEntries(model, *outdated);
+    mayHaveCorrections_ = typed && typed->mayHaveCorrected();
     if (typed) {
         keepCorrections(model, *typed);
         const XFAShownValues values
@@ -631,8 +624,7 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
     const XFANode outdated = std::exchange(model.state().outdatedForm, nullptr);
     std::optional<XFAReplacedValues> replaced;
     const PDDoc document = form_.getDocument();
-    const bool isUncertain
-        = !outdated && form_.isLoading && !wasLoadedOnce && isTypingUnknown(document, model);
+    const bool isUncertain = !outdated && std::exchange(mayHaveCorrections_, false);
     if (outdated || isUncertain)
         replaced.emplace();
     model.runCalculations(all, validation.get());

@@ -99,6 +99,7 @@ private:
         filledSince_, valuesOfItsDay_;
     SignedValues signedValues_;
     std::string forbiddenChanges_;
+    bool mayHaveCorrections_ = false; // that somebody has typed in a browser
     std::unordered_set<const XFANodeImpl*> datedResults_; // calculated with the present date
     bool areChangesInCopies_ = false; // what the form has changed as it was opened is saved with it
     XFALockedValues lockedValues_;

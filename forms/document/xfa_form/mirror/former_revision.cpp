@@ -8,18 +8,15 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
-
-#include <zlib.h>
 
 #include <algorithm>
 #include <charconv>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace {
 
@@ -47,110 +44,15 @@ std::optional<std::uint32_t> takeNumber(std::string_view& text, std::string_view
     return number;
 }
 
-// What was appended last: which objects, and where the first of them begins.
+// What was appended to a file at once, and where that ended before.
 struct Appended {
-    std::set<std::uint32_t> objects;
-    std::uint32_t start = 0;
-
-    void add(std::uint32_t object, std::uint32_t place)
-    {
-        objects.insert(object);
-        start = start ? std::min(start, place) : place;
-    }
+    std::uint32_t start;
+    std::string bytes;
 };
 
-// Lines of a table, behind its first word.
-Appended readTable(std::string_view& text)
-{
-    Appended found;
-    while (const auto first = takeNumber(text)) {
-        const std::uint32_t count = takeNumber(text).value_or(0);
-        for (std::uint32_t i = 0; i < count; ++i) {
-            const auto place = takeNumber(text);
-            if (!place || !takeNumber(text))
-                return {};
-            text.remove_prefix(std::min(text.find_first_of("nf"), text.size()));
-            if (text.starts_with('n'))
-                found.add(*first + i, *place);
-            text.remove_prefix(std::min<std::size_t>(text.size(), 1));
-        }
-    }
-    return found;
-}
-
-struct ObjectRange {
-    std::uint32_t first, count;
-};
-
-// The rows of a stream, which browsers compress where they are many.
-Appended readStream(std::string_view text)
-{
-    constexpr std::uint32_t widest = 8, mostObjects = 1'000'000;
-    constexpr std::string_view word = "stream\n";
-    const std::size_t start = text.find(word);
-    if (start == text.npos)
-        return {};
-    const std::string_view dictionary = text.substr(0, start);
-    std::string_view index = dictionary, widths = dictionary,
-                     data = text.substr(start + word.size());
-    const auto type = takeNumber(widths, "/W ["), place = takeNumber(widths),
-               rest = takeNumber(widths);
-    if (type != 1u || !place || !rest || *place > widest || *rest > widest)
-        return {};
-    std::vector<ObjectRange> ranges;
-    std::size_t objects = 0;
-    for (auto first = takeNumber(index, "/Index ["); first; first = takeNumber(index)) {
-        ranges.push_back({*first, takeNumber(index).value_or(0)});
-        objects += ranges.back().count;
-        if (objects > mostObjects)
-            return {};
-    }
-    const std::size_t width = 1 + *place + *rest;
-    std::string rows(objects * width, '\0');
-    if (dictionary.find("/Filter") == dictionary.npos)
-        data.copy(rows.data(), rows.size());
-    else if (uLongf size = static_cast<uLongf>(rows.size());
-             uncompress(reinterpret_cast<Bytef*>(rows.data()), &size,
-                 reinterpret_cast<const Bytef*>(data.data()), static_cast<uLong>(data.size()))
-                 != Z_OK
-             || size != rows.size())
-        return {};
-    Appended found;
-    std::size_t row = 0;
-    for (const auto& [first, count] : ranges)
-        for (std::uint32_t i = 0; i < count; ++i, row += width) {
-            std::uint32_t offset = 0;
-            for (const char byte : std::string_view(rows).substr(row + 1, *place))
-                offset = offset << 8 | static_cast<unsigned char>(byte);
-            if (rows[row] == 1)
-                found.add(first + i, offset);
-        }
-    return found;
-}
-
-std::uint32_t findEndBefore(CAS::File& file, std::uint32_t end)
-{
-    constexpr std::uint32_t longestEnd = 64, longestTable = 4'000'000;
-    const std::string last = readPart(file, end - std::min(end, longestEnd), end);
-    std::string_view text = last;
-    text.remove_prefix(std::min(text.rfind("startxref"), text.size()));
-    const auto start = takeNumber(text, "startxref");
-    if (!start || *start >= end || end - *start > longestTable)
-        return 0;
-    const std::string section = readPart(file, *start, end);
-    text = section;
-    const bool isTable = text.starts_with("xref");
-    text.remove_prefix(isTable ? std::string_view("xref").size() : 0);
-    const Appended found = isTable ? readTable(text) : readStream(text);
-    std::string_view catalog = text, info = text, former = text;
-    const bool tellsWho = found.objects.contains(takeNumber(catalog, "/Root").value_or(0))
-        || found.objects.contains(takeNumber(info, "/Info").value_or(0));
-    return takeNumber(former, "/Prev") && !tellsWho && found.start < *start ? found.start : 0;
-}
-
-// Where the file ended before what was appended last, when a bad download has cut off the end of
-// that. 0 for a file that is whole, or was written at once.
-std::uint32_t findEndBeforeCut(CAS::File& file)
+// What a bad download has cut off in the middle. Nothing for a file that is whole, or was written
+// at once.
+std::optional<Appended> findCutOff(CAS::File& file)
 {
     constexpr std::uint32_t longestRest = 4'000'000;
     constexpr std::string_view mark = "%%EOF", halfOfFile = "startxref\n0\n";
@@ -158,9 +60,72 @@ std::uint32_t findEndBeforeCut(CAS::File& file)
     const std::string bytes = readPart(file, start, file.size());
     const std::string_view text = bytes;
     const std::size_t last = text.rfind(mark);
-    const bool isCut = last != text.npos && text.find(" obj", last) != text.npos
-        && !text.substr(0, last).ends_with(halfOfFile);
-    return isCut ? start + static_cast<std::uint32_t>(last + mark.size()) : 0;
+    if (last == text.npos || text.find(" obj", last) == text.npos
+        || text.substr(0, last).ends_with(halfOfFile))
+        return std::nullopt;
+    const std::size_t end = last + mark.size();
+    return Appended{start + static_cast<std::uint32_t>(end), bytes.substr(end)};
+}
+
+// Where the table stands that the one at `start` adds to. Files that are made for the web have two,
+// the first of which stands behind the other.
+std::optional<std::uint32_t> findFormerTable(
+    CAS::File& file, std::uint32_t start, std::uint32_t end)
+{
+    constexpr std::uint32_t longestTable = 4'000'000;
+    const std::string section = readPart(file, start, start + std::min(end - start, longestTable));
+    std::string_view trailer = section;
+    if (trailer.starts_with("xref"))
+        trailer.remove_prefix(std::min(trailer.find("trailer"), trailer.size()));
+    else
+        trailer = trailer.substr(0, trailer.find("stream"));
+    const auto former = takeNumber(trailer, "/Prev");
+    return former && *former < start ? former : std::nullopt;
+}
+
+// What was appended last, when the file ended there. Nothing for what was written at once.
+std::optional<Appended> findAppended(CAS::File& file, std::uint32_t end)
+{
+    constexpr std::uint32_t longestEnd = 1024;
+    constexpr std::string_view word = "startxref", mark = "%%EOF";
+    const std::string last = readPart(file, end - std::min(end, longestEnd), end);
+    std::string_view text = last;
+    text.remove_prefix(std::min(text.rfind(word), text.size()));
+    const auto start = takeNumber(text, word);
+    const auto former = start && *start < end ? findFormerTable(file, *start, end) : std::nullopt;
+    if (!former)
+        return std::nullopt;
+    const std::string bytes = readPart(file, *former, end);
+    for (text = bytes; text.find(word) != text.npos;) {
+        const bool isFormer = takeNumber(text, word) == former;
+        text.remove_prefix(std::min(text.find_first_not_of(" \r\n"), text.size()));
+        if (isFormer && text.starts_with(mark)) {
+            text.remove_prefix(mark.size());
+            return Appended{end - static_cast<std::uint32_t>(text.size()), std::string(text)};
+        }
+    }
+    return std::nullopt;
+}
+
+// What stands before the bytes of that stream; empty where it isn't there.
+std::string_view findStreamHead(std::string_view bytes, std::int32_t object)
+{
+    const std::string name = std::to_string(object) + " 0 obj";
+    std::size_t found = bytes.rfind(name);
+    while (found != bytes.npos && found > 0 && isASCIIDigit(bytes[found - 1]))
+        found = bytes.rfind(name, found - 1);
+    if (found == bytes.npos)
+        return {};
+    const std::string_view head = bytes.substr(found + name.size());
+    return head.substr(0, head.find("stream"));
+}
+
+// Others that change the data leave what their stream was called, and break the lines or leave out
+// the blanks.
+bool isHeadOfBrowser(std::string_view head)
+{
+    return head.starts_with("\n<< /") && head.ends_with(">> ") && head.rfind('\n') == 0
+        && head.find("/Type /EmbeddedFile") != head.npos && head.find("/Subtype") == head.npos;
 }
 
 // Browsers call the data that they write an embedded file. Some makers of forms call each packet
@@ -182,6 +147,15 @@ bool hasPacketOfBrowser(PDDoc document, bool isData)
             return true;
     }
     return false;
+}
+
+std::int32_t findNumberOfData(PDDoc document) // 0 for none
+{
+    const CosObj packets = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(document)), "XFA"_atom);
+    for (std::int32_t i = 0; IsArray(packets) && i + 1 < Cos.getArrayLength(packets); i += 2)
+        if (CAS::Text::fromCosObject(Cos.getArrayItem(packets, i)).utf8() == "datasets")
+            return Cos.getObjectNumber(Cos.getArrayItem(packets, i + 1));
+    return 0;
 }
 
 }
@@ -223,13 +197,21 @@ std::uint32_t FormerRevision::findEndBeforeBrowser(PDDoc document)
     tryHost([&] {
         CAS::File file;
         file.open(GetPathOfDocument(document), fileOpenRead);
-        found = findEndBeforeCut(file);
-        if (!found && !hasPacketOfBrowser(document, true))
+        std::optional<Appended> last = findCutOff(file);
+        if (!last && !hasPacketOfBrowser(document, true))
             return;
-        // Who has filled it in several times has appended as often.
-        for (std::uint32_t end = findEndBefore(file, found ? found : file.size()); end > 0;
-             end = findEndBefore(file, end))
-            found = end;
+        if (!last)
+            last = findAppended(file, file.size());
+        // Who has filled it in several times has appended as often, and others may have put
+        // comments or signatures between and behind that, which leave the data alone.
+        for (const std::int32_t data = findNumberOfData(document); last;
+             last = findAppended(file, last->start)) {
+            const std::string_view head = findStreamHead(last->bytes, data);
+            if (!head.empty() && !isHeadOfBrowser(head))
+                return;
+            if (!head.empty())
+                found = last->start;
+        }
     });
     return found;
 }

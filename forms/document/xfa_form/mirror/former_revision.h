@@ -14,9 +14,9 @@ public:
 
     PDDoc get() const { return document_.get(); } // null where the file was written anew since
 
-    // Where the file ended before its last changes, when these are what a browser appends that
-    // somebody has filled in an XFA form in: fields and data, and nothing that tells who has
-    // changed the document. 0 for others.
+    // Where the file ended before somebody filled in its XFA form in a browser, whatever others
+    // have appended since that leaves the data alone. 0 when nobody has, or the file was written
+    // anew since.
     static std::uint32_t findEndBeforeBrowser(PDDoc document);
     // A browser has written the form's data last, whoever has written the file anew since.
     static bool hasDataOfBrowser(PDDoc document);

@@ -72,6 +72,8 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
             = form.state().isAsSaved() != true && FormerRevision::hasDataOfBrowser(document);
         return;
     }
+    // Somebody may have written the file anew between two that filled it in.
+    mayHaveAny_ = FormerRevision::hasDataOfBrowser(former->get());
     try {
         const XFAStoredValues stored(document), before(former->get());
         if (stored.getData() && before.getData())
@@ -84,14 +86,21 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
 
 XFANotation XFATypedElsewhere::notationOf(XFANodeImpl& field) const
 {
-    const std::optional<bool> isTyped = isChangeKnown_ // they fill all fields by the data
-        ? data_.contains(GetXFABoundData(&field))
-        : IsXFADataTypedElsewhere(document_, form_, field);
+    if (data_.contains(GetXFABoundData(&field)))
+        return XFANotation::typed;
+    if (isChangeKnown_ && !mayHaveAny_) // they fill all fields by the data
+        return XFANotation::stored;
+    const std::optional<bool> isTyped = IsXFADataTypedElsewhere(document_, form_, field);
     if (!isTyped.value_or(mayHaveAny_))
         return XFANotation::stored;
     // In a form that nobody has saved, a browser gives all fields what the data say.
     const bool isCertain = !mayHaveAny_ || (isTyped && form_.state().isAsSaved());
     return isCertain ? XFANotation::typed : XFANotation::unknown;
+}
+
+bool XFATypedElsewhere::mayHaveCorrected() const
+{
+    return mayHaveAny_ && !form_.state().isAsSaved().has_value();
 }
 
 bool XFATypedElsewhere::hasCorrected(XFANodeImpl& field) const
@@ -110,7 +119,7 @@ xqString XFATypedElsewhere::findForbiddenCorrection(XFANodeImpl& field) const
     if (data_.contains(GetXFABoundData(&field)))
         return value;
     // In a form that nobody has saved, an amount is rather typed than an old result.
-    if (mayHaveAny_ && !form_.state().isAsSaved().has_value() && GetXFABoundData(&field)
+    if (mayHaveCorrected() && GetXFABoundData(&field)
         && value.view().find_first_of("123456789") != std::string_view::npos)
         return value;
     return FindXFAResultTypedElsewhere(document_, form_, field);

@@ -17,6 +17,8 @@ public:
     XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form);
 
     XFANotation notationOf(XFANodeImpl& field) const; // of a number
+    // Nobody knows which results of this form, which nobody had saved, somebody has typed.
+    bool mayHaveCorrected() const;
     // What the form calculates there, and people may correct.
     bool hasCorrected(XFANodeImpl& field) const;
     // What they have typed where nobody may correct the form, which calculates that again. Empty
