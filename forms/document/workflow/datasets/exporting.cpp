@@ -148,6 +148,8 @@ private:
                 ++count;
                 LoadWithTotalsOfTable(response->get());
                 codes.add(response->get());
+                if (HasXFAForm(dataSet_) && !HasXFAForm(response->get()))
+                    codes.addCopy(response->get(), dataSet_);
                 const TextsForCodes texts{response->get(), mixed_};
                 work(i, response->get());
             }

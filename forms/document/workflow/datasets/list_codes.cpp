@@ -1,8 +1,10 @@
 #include "forms/document/workflow/datasets/list_codes.h"
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -104,6 +106,20 @@ void ListCodes::add(PDDoc form)
             mixed_.insert(name);
         else if (!addCodes(kind.texts[name], own.texts))
             inOtherWords_.insert(name);
+    }
+}
+
+void ListCodes::addCopy(PDDoc copy, PDDoc form)
+{
+    if (!HasListsOfOtherForm(copy, form))
+        return;
+    for (const FieldAdaptor& list : CollectDataObjects(copy)) {
+        CPDField* const own = isListOrDropdown(list) ? list.getPDField() : nullptr;
+        CPDField* const there
+            = own ? FindFieldByName(GetAllFields(form, true), own->getFullName()) : nullptr;
+        if (there && there->getType() == own->getType()
+            && HaveOtherCodes(ReadListItems(*there), ReadListItems(*own)))
+            mixed_.insert(WithoutIndices(GetDataName(list).units()));
     }
 }
 

@@ -15,6 +15,9 @@
 class ListCodes {
 public:
     void add(PDDoc form);
+    // One that has lost its XFA part, beside answers that have it. What the fields of both store
+    // for their items can be compared.
+    void addCopy(PDDoc copy, PDDoc form);
     bool areMixed() const { return !mixed_.empty(); }
     std::string listMixed() const; // the names of those lists
     std::string listInOtherWords() const; // of the others that have several texts for a code
