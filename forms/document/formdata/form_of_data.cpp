@@ -74,16 +74,23 @@ int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
 
 SourceForm::SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target)
 {
+    constexpr int sameCopy = sameIdentity + 1;
     const FormIdentity named = GetIdentityOfNamedForm(fdf);
-    int likeness = CompareIdentities(named, GetFormIdentity(target));
+    // This year's form may have the name and the identifier of last year's, from which it was made.
+    const auto compare = [&](PDDoc form) {
+        const FormIdentity own = GetFormIdentity(form);
+        const int likeness = CompareIdentities(named, own);
+        return likeness == sameIdentity && named.copy == own.copy ? sameCopy : likeness;
+    };
+    int likeness = compare(target);
     const auto isLiker = [&](PDDoc form) {
-        const int own = CompareIdentities(named, GetFormIdentity(form));
+        const int own = compare(form);
         return own > likeness && (likeness = own);
     };
     for (const PDDoc form : ListShownDocuments())
         if (isLiker(form))
             form_ = form;
-    if (likeness < sameIdentity)
+    if (likeness < sameCopy)
         tryHost([&] {
             const CAS::Path path = FindNamedForm(named.address, dataFile);
             if (!path.hasPath())

@@ -240,6 +240,18 @@ expect 1 '' "$work/cut.fdf" fields
 qpdf --empty --pages "$sample" -- --flatten-annotations=all "$work/flat.pdf"
 expect 1 'no form' "$work/flat.pdf" export "$work/flat.fdf"
 
+# Last year's form may have had another item for a code, and its name.
+mkdir "$work"/{last,this}
+for items in last:Rowing,Golf,Sailing this:Golf,Sailing,Rowing; do
+    IFS=:, read -r year one two three <<<"$items"
+    expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 \
+        script "getField('course').setItems([['$one', 1], ['$two', 2], ['$three', 3]])" save "$work/$year/courses.pdf"
+done
+for format in fdf xfdf; do
+    expect 0 '' "$work/last/courses.pdf" choose course Sailing export "$work/last/data.$format"
+    expect 0 '^course	dropdown	2$' "$work/this/courses.pdf" import "$work/last/data.$format" fields
+done
+
 [ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||
     fail 'a temporary file is left'
 
