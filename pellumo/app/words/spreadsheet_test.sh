@@ -211,6 +211,10 @@ tr '\r' '\n' <"$work/more.csv" | grep -q 'more.xml,.*"2","3","6",.*,"6",' || fai
     <field name='count[0]'><value>2</value></field></field></field>" | sed "s,</xfdf>,<f href='german.pdf'/>&,"; } >"$work/german.xfdf"
 merge 0 "$work/german.csv" "$work"/{bill.pdf,german.pdf,german.xfdf}
 grep -q 'german.xfdf,.*"1000","2","2000"' "$work/german.csv" || fail "another form than the named one calculates: $(cat "$work/german.csv")"
+# Without a name, nobody knows in which language an amount was written.
+sed "s,<f href='german.pdf'/>,,; s,1\.000,1.250," "$work/german.xfdf" >"$work/untold.xfdf"
+merge 0 "$work/untold.csv" "$work"/{bill.pdf,untold.xfdf}
+tells "untold.xfdf: .*another language.*price.0. (1.250)"
 # So it does where another viewer has changed the data, and no script has run.
 qpdf --qdf --object-streams=disable "$work/kept.pdf" - | LC_ALL=C sed 's,>2.5</price,>5</price,' >"$work/changed.pdf"
 merge 0 "$work/changed.csv" "$work/changed.pdf"
