@@ -1,6 +1,5 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
-#include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/document/workflow/manager/data_set_place.h"
@@ -165,6 +164,17 @@ void attachWorkflow(const CAS::Text& workflowId)
                 attachSubmission(workflowId, file);
 }
 
+// Also of those that were archived, as the table of people has them.
+std::int32_t countOfAll(const CAS::Cab& record)
+{
+    std::int32_t count = 0;
+    CWorkflowInfo{record}.enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& person) {
+        count += person.numTotalResponses;
+        return true;
+    });
+    return count;
+}
+
 void updateDataSet(DocFormState& dataSet)
 {
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
@@ -211,8 +221,7 @@ void updateDataSet(DocFormState& dataSet)
         if (!record.handle())
             return;
         record.putInt("numNewResponses", 0);
-        record.putInt(
-            "numResponses", static_cast<std::int32_t>(ListResponses(dataSet.getPDDoc()).size()));
+        record.putInt("numResponses", countOfAll(record));
         record.putText("lastUpdateDate", CurrentDateText());
         workflows.commitStore();
     }

@@ -162,6 +162,7 @@ TEST_F(ServersTest, AnswersComeInOnceAllAreFetched)
 {
     const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
     CAsyncWFStore& connected = *FindServerStore(workflowId);
+    store().recordResponses(workflowId, {{.id = text("archived.pdf")}});
     connected.isImporting = true; // the data set waits
     bringResponse("first.pdf");
     EXPECT_TRUE(RefreshWorkflow(workflowId));
@@ -176,6 +177,7 @@ TEST_F(ServersTest, AnswersComeInOnceAllAreFetched)
         EXPECT_EQ(responsesIn(dataSet), expected);
         SOAP.removeTrackerNode(folder, coming);
     }
+    EXPECT_EQ(record().getInt("numResponses", 0), 2);
 }
 
 TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
