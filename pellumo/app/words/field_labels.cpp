@@ -259,6 +259,8 @@ private:
         if (found[left].line && found[left].distance < 4 * heightOf(found[left].line->place)
             && isFieldNext(place, below))
             found[above].cost += 0.2;
+        if (found[left].line && found[above].line && isOverNext(found[above].line->place, stop))
+            found[above].cost += 0.1;
         if (isFieldNext(place, above)) {
             found[below].cost += 0.1;
             if (isRightBelowField(place)) // a cell, whose row says what it is for
@@ -303,6 +305,15 @@ private:
         for (const PageLine& line : lines_)
             toText = std::min(toText, gapTo(line.place));
         return toField < toText;
+    }
+
+    // Whether a text above a field reaches over the next one in its row, as headings do.
+    bool isOverNext(const FixedRect& text, const TabStop& stop) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& next) {
+            return missOf(next.place, stop.place) == 0 && next.place.left > stop.place.right
+                && next.place.left < text.right;
+        });
     }
 
     bool isRightBelowField(const FixedRect& place) const
