@@ -217,6 +217,7 @@ TEST_F(LaidOutContent, ACaptionBelowALongTextGoesOnWithTheLastLines)
         "f 10,10 70x240 / f 10,10 70x54 ");
 }
 
+// In older forms it is as large as its choices, which still keep to the width that it states.
 TEST_F(LaidOutContent, AGroupOfChoicesHasTheSizeThatItStates)
 {
     const std::string box = cell("x", "w='25pt' h='10pt'"), next = cell("n", "w='9pt' h='9pt'");
@@ -226,15 +227,17 @@ TEST_F(LaidOutContent, AGroupOfChoicesHasTheSizeThatItStates)
     };
     const std::string inLines = subform("lr-tb", group("w='70pt'") + next),
                       inCell
-        = subform("table", row(subform("tb", group("w='70pt'") + next)), "columnWidths='90pt'");
-    for (const char* version : {"3.2", "3.6"})
-        for (const auto& [form, expected] : {
-                 std::pair{inLines, "x 10,10 25x10 x 35,10 25x10 x 10,20 25x10 n 80,10 9x9 "},
-                 {inCell, "x 10,10 25x10 x 35,10 25x10 x 10,20 25x10 n 10,30 9x9 "},
-                 {group("h='15pt'") + next,
-                     "x 10,10 25x10 x 35,10 25x10 x 60,10 25x10 n 10,25 9x9 "},
-             })
-            EXPECT_EQ(leavesOf(form, version), expected) << version << form;
+        = subform("table", row(subform("tb", group("w='70pt'") + next)), "columnWidths='90pt'"),
+                      low = group("h='15pt'") + next;
+    const std::string twoLines = "x 10,10 25x10 x 35,10 25x10 x 10,20 25x10 ";
+    const std::string oneLine = "x 10,10 25x10 x 35,10 25x10 x 60,10 25x10 ";
+    for (const char* version : {"3.2", "3.6"}) {
+        const bool isOlder = version == std::string_view{"3.2"};
+        EXPECT_EQ(
+            leavesOf(inLines, version), twoLines + (isOlder ? "n 60,10 9x9 " : "n 80,10 9x9 "));
+        EXPECT_EQ(leavesOf(inCell, version), twoLines + "n 10,30 9x9 ") << version;
+        EXPECT_EQ(leavesOf(low, version), oneLine + (isOlder ? "n 10,20 9x9 " : "n 10,25 9x9 "));
+    }
 }
 
 TEST_F(LaidOutContent, AGroupHasRoomForItsCaptionAndChoices)

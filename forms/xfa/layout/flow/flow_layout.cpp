@@ -209,7 +209,8 @@ void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
     container.alignsRuns = !isOlder;
 
     const xqMeasureRect content = node.getContentExtent();
-    if (formNode->isHeightGrowable())
+    // Groups of choices in older forms have no size yet, whatever they state.
+    if (formNode->isHeightGrowable() || content.getHeight().getValue() <= 0)
         container.setHeightRange({}, unlimited);
     else
         container.setHeightRange(content.getHeight(), content.getHeight());

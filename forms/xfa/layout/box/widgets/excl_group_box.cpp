@@ -1,5 +1,8 @@
 #include "forms/xfa/layout/box/widgets/excl_group_box.h"
 
+#include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/template/model/template_model.h"
+
 // A side that grows is as long as the caption needs, until the members are laid out.
 void XFABoxModelExclGroupImpl::place()
 {
@@ -7,10 +10,17 @@ void XFABoxModelExclGroupImpl::place()
         placeInFrame();
         return;
     }
+    bool shrinksBoth = false;
+    if (!hasCaption_) {
+        const XFAAppModelImpl* appModel = getFormNode()->getAppModel();
+        shrinksBoth = !appModel
+            || (getFormNode()->hasCompatibilityFlag(XFACompatibilityFlag::v32Layout)
+                && !appModel->testCompatibilityFlags(XFALayoutOverride::containedExclGroup));
+    }
     const TextSize caption = measureSide(widthRange_);
-    if (widthRange_.isGrowable)
+    if (shrinksBoth || widthRange_.isGrowable)
         width_ = settings().margin.getWidth() + caption.width;
-    if (heightRange_.isGrowable)
+    if (shrinksBoth || heightRange_.isGrowable)
         height_ = settings().margin.getHeight() + caption.height;
     placeInFrame(caption);
 }
