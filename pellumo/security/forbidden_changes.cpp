@@ -138,8 +138,11 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             return " is on another layer now";
         if (!hasSameValue)
             continue;
-        // Where nobody has drawn the field, its readers do, from its value.
+        // Where nobody has drawn the field, its readers do, from its value, but not where it has a
+        // look for a pressed mouse only, or one that isn't there.
         if (!isDrawn(are[i])) {
+            if (!isNull(entryOf(are[i], "AP"_atom)) && isDrawn(were[i]) && saysSomething(were[i]))
+                return " looks different now";
             if (!valueOf(now).empty()
                 && signedForm.looks.ofDesign(were[i]) != presentForm.looks.ofDesign(are[i]))
                 return " looks different now";
@@ -250,6 +253,32 @@ std::string describeNewFields(CosObj before, CosObj now, const RevisionForm& sig
     return changes;
 }
 
+std::unordered_set<std::int32_t> annotationsOf(const std::vector<CosObj>& pages)
+{
+    std::unordered_set<std::int32_t> numbers;
+    for (const CosObj page : pages) {
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
+            numbers.insert(cos::getObjectNumber(itemOf(annotations, i)));
+    }
+    return numbers;
+}
+
+// A form may still have fields that no page shows any more.
+std::string describeFieldsOffPage(
+    CosObj before, const RevisionForm& presentForm, const std::unordered_set<std::int32_t>& shown)
+{
+    std::string changes;
+    const CosObj were = entryOf(before, "Annots"_atom);
+    for (std::int32_t i = 0; i < lengthOf(were); ++i)
+        if (const CosObj each = itemOf(were, i);
+            nameOf(entryOf(each, "Subtype"_atom)) == "Widget"_atom
+            && !shown.contains(cos::getObjectNumber(each)) && saysSomething(each))
+            if (const std::string name = fullNameOf(each); !isNull(presentForm.findField(name)))
+                changes += quoted(name) + " is not on its page any more\n";
+    return changes;
+}
+
 // Where a link of the page leads elsewhere, or is new.
 bool hasOtherLinks(CosObj before, CosObj now)
 {
@@ -338,6 +367,7 @@ std::string describePageChanges(RevisionForm& signedForm, RevisionForm& presentF
     for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
         present.emplace(cos::getObjectNumber(presentForm.pages[i]), i);
     std::unordered_set<std::int32_t> known;
+    const std::unordered_set<std::int32_t> shown = annotationsOf(presentForm.pages);
     std::size_t last = 0;
     std::string changes;
     if (signedForm.hiddenLayers() != presentForm.hiddenLayers()
@@ -366,6 +396,7 @@ std::string describePageChanges(RevisionForm& signedForm, RevisionForm& presentF
         if (!(actionsOf(before) == actionsOf(now)))
             changes += name + " works differently now\n";
         changes += describeNewFields(before, now, signedForm, certification, signedEnd);
+        changes += describeFieldsOffPage(before, presentForm, shown);
     }
     for (std::size_t i = 0; i < presentForm.pages.size(); ++i)
         if (const CosObj page = presentForm.pages[i]; !known.contains(cos::getObjectNumber(page))

@@ -14,6 +14,8 @@
 #include <algorithm>
 #include <functional>
 #include <string_view>
+#include <unordered_set>
+#include <vector>
 
 namespace pellumo::security {
 namespace {
@@ -25,13 +27,14 @@ template <class Value> void write(std::string& look, const Value& value)
     look.append(reinterpret_cast<const char*>(&value), sizeof value);
 }
 
-// How a stream is packed doesn't show, and forms leave their pages for what is no drawing.
-bool isAside(Atom key)
+// Forms leave their pages for what is no drawing. Only in a stream do these keys mean that: a
+// dictionary may call a letter of its font so, or the rule by which its layers are shown.
+bool isAside(Atom keyOfStream, bool isDecoded)
 {
-    static const Atom keys[]
-        = {"DecodeParms"_atom, "Filter"_atom, "FormType"_atom, "Length"_atom, "Name"_atom, "P"_atom,
-            "Parent"_atom, "ProcSet"_atom, "StructParent"_atom, "StructParents"_atom, "Type"_atom};
-    return std::ranges::find(keys, key) != std::end(keys);
+    static const Atom keys[] = {"FormType"_atom, "Length"_atom, "Name"_atom, "StructParent"_atom,
+        "StructParents"_atom, "Type"_atom};
+    return std::ranges::find(keys, keyOfStream) != std::end(keys)
+        || (isDecoded && (keyOfStream == "Filter"_atom || keyOfStream == "DecodeParms"_atom));
 }
 
 // Whoever writes them has an order of his own.
@@ -42,17 +45,29 @@ std::map<Atom, CosObj> sortedEntries(CosObj dictionary)
     return entries;
 }
 
-// Pictures have filters that nothing here undoes.
+struct StreamData {
+    std::string bytes;
+    bool isDecoded = false; // pictures have filters that nothing here undoes
+};
+
+StreamData readData(CosObj stream)
+{
+    StreamData data;
+    static_cast<void>(catchError([&] {
+        if (const ByteStream decoded = cos::openStreamData(stream, CosData::decoded)) {
+            data.bytes = readToEnd(decoded);
+            support::closeStream(decoded);
+            data.isDecoded = true;
+        }
+    }));
+    if (!data.isDecoded)
+        data.bytes = cos::storedBytes(stream);
+    return data;
+}
+
 std::string dataOf(CosObj stream)
 {
-    std::string data;
-    const std::int32_t error = catchError([&] {
-        if (const ByteStream decoded = cos::openStreamData(stream, CosData::decoded)) {
-            data = readToEnd(decoded);
-            support::closeStream(decoded);
-        }
-    });
-    return error ? cos::storedBytes(stream) : data;
+    return readData(stream).bytes;
 }
 
 std::string contentsOf(CosObj page)
@@ -91,6 +106,37 @@ std::string withoutFont(std::string_view defaultAppearance)
         else
             rest += defaultAppearance[i];
     return rest;
+}
+
+// Layers are told apart by their objects alone: one that is off may look like one that is on.
+void addLayers(std::string& look, CosObj rule)
+{
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> waiting{rule};
+    while (!waiting.empty()) {
+        const CosObj each = waiting.back();
+        waiting.pop_back();
+        const CosObj layers = model::entryOf(each, "OCGs"_atom),
+                     expression = model::entryOf(each, "VE"_atom);
+        if (model::isDictionary(each) && model::isNull(layers) && model::isNull(expression)) {
+            write(look, cos::getObjectNumber(each));
+        } else if (seen.insert(each).second) {
+            for (std::int32_t i = 0; i < model::lengthOf(each); ++i)
+                waiting.push_back(model::itemOf(each, i));
+            waiting.insert(waiting.end(), {layers, expression});
+        }
+    }
+}
+
+// However the text writes it.
+bool isNamedIn(std::string_view text, Atom name)
+{
+    const std::string written = '/' + std::string{atomName(name)};
+    for (std::size_t i = text.find(written); i != text.npos; i = text.find(written, i + 1))
+        if (const std::size_t end = i + written.size();
+            end == text.size() || cos::isSpace(text[end]) || cos::isDelimiter(text[end]))
+            return true;
+    return false;
 }
 
 std::string_view withoutSubsetTag(std::string_view fontName)
@@ -138,15 +184,19 @@ void ShownLooks::add(std::string& look, CosObj object)
     for (std::int32_t i = 0; i < model::lengthOf(object); ++i)
         add(own, model::itemOf(object, i));
     std::map<Atom, CosObj> entries = sortedEntries(object);
-    std::erase_if(entries, [](const auto& entry) { return isAside(entry.first); });
     if (kind == CosKind::stream) {
-        own += dataOf(object);
+        const StreamData data = readData(object);
+        std::erase_if(
+            entries, [&](const auto& entry) { return isAside(entry.first, data.isDecoded); });
+        own += data.bytes;
         addUsedResources(own, entries["Resources"_atom]);
         entries.erase("Resources"_atom);
     }
     for (const auto& [key, value] : entries) {
         write(own, key);
         add(own, value);
+        if (key == "OC"_atom)
+            addLayers(own, value);
     }
     --depth_;
     const std::size_t hash = std::hash<std::string>{}(own);
@@ -158,16 +208,15 @@ void ShownLooks::add(std::string& look, CosObj object)
 // A field that is drawn again may get fonts that it doesn't use.
 void ShownLooks::addUsedResources(std::string& look, CosObj resources)
 {
-    const std::string data = look;
+    const std::string data = cos::decodeName(look);
     for (const auto& [key, kind] : sortedEntries(resources))
-        for (const auto& [name, resource] : sortedEntries(kind)) {
-            const std::string text = '/' + std::string{atomName(name)};
-            if (std::ranges::any_of(std::string_view{" \r\n"},
-                    [&](char end) { return data.find(text + end) != data.npos; })) {
+        for (const auto& [name, resource] : sortedEntries(kind))
+            if (isNamedIn(data, name)) {
                 write(look, name);
                 add(look, resource);
+                if (key == "Properties"_atom)
+                    addLayers(look, resource);
             }
-        }
 }
 
 std::size_t ShownLooks::ofAnnotation(CosObj annotation)
@@ -179,8 +228,15 @@ std::size_t ShownLooks::ofAnnotation(CosObj annotation)
         return 0;
     std::string look;
     write(look, flags);
+    const Atom kind = model::nameOf(model::entryOf(annotation, "Subtype"_atom));
+    write(look, kind);
     for (const CosObj part : {model::entryOf(annotation, "Rect"_atom), drawingOf(annotation)})
         add(look, part);
+    if (kind != "Widget"_atom && !isDrawn(annotation)) // its readers draw it from these
+        for (const Atom key :
+            {"Name"_atom, "Contents"_atom, "C"_atom, "IC"_atom, "L"_atom, "Vertices"_atom,
+                "InkList"_atom, "QuadPoints"_atom, "DA"_atom, "BS"_atom, "Border"_atom})
+            add(look, model::entryOf(annotation, key));
     return std::hash<std::string>{}(look);
 }
 
