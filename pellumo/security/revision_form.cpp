@@ -190,20 +190,24 @@ std::string RevisionForm::layerRules() const
     return describeAction(entryOf(shown, internAtom("AS")));
 }
 
-std::set<std::int32_t> RevisionForm::hiddenLayers() const
+std::map<std::int32_t, bool> RevisionForm::hiddenLayers() const
 {
     const CosObj layers = entryOf(catalog_, internAtom("OCProperties")),
                  shown = entryOf(layers, "D"_atom);
-    std::set<std::int32_t> hidden;
+    std::map<std::int32_t, bool> hidden;
     const auto visit = [](CosObj list, const auto& take) {
         for (std::int32_t i = 0; i < lengthOf(list); ++i)
             take(cos::getObjectNumber(itemOf(list, i)));
     };
+    const CosObj all = entryOf(layers, internAtom("OCGs"));
     if (nameOf(entryOf(shown, internAtom("BaseState"))) == "OFF"_atom)
-        visit(
-            entryOf(layers, internAtom("OCGs")), [&](std::int32_t layer) { hidden.insert(layer); });
-    visit(entryOf(shown, "OFF"_atom), [&](std::int32_t layer) { hidden.insert(layer); });
+        visit(all, [&](std::int32_t layer) { hidden[layer]; });
+    visit(entryOf(shown, "OFF"_atom), [&](std::int32_t layer) { hidden[layer]; });
     visit(entryOf(shown, "ON"_atom), [&](std::int32_t layer) { hidden.erase(layer); });
+    visit(all, [&](std::int32_t layer) {
+        if (const auto found = hidden.find(layer); found != hidden.end())
+            found->second = true;
+    });
     return hidden;
 }
 

@@ -8,7 +8,6 @@
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -32,7 +31,9 @@ public:
     bool isFixed(const std::string& name);
     // Whether a page says what a template says, of which everybody may make pages.
     bool isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage);
-    std::set<std::int32_t> hiddenLayers() const; // the numbers of their objects
+    // By the numbers of their objects, with whether the catalog lists them: most readers show one
+    // that it doesn't.
+    std::map<std::int32_t, bool> hiddenLayers() const;
     std::string layerRules() const; // which others are hidden on paper, or on the screen
     std::map<std::string, std::size_t>
     attachments() const; // by name, with a hash of what they hold

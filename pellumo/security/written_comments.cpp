@@ -59,7 +59,8 @@ public:
             const CosObj annotations = entryOf(form.pages[i], "Annots"_atom);
             for (std::int32_t j = 0; j < lengthOf(annotations); ++j)
                 if (const CosObj each = itemOf(annotations, j);
-                    nameOf(entryOf(each, "Subtype"_atom)) != "Widget"_atom
+                    (nameOf(entryOf(each, "Subtype"_atom)) != "Widget"_atom
+                        && nameOf(entryOf(each, "Subtype"_atom)) != "Popup"_atom)
                     || (before && isNamelessSignature(each, *before)))
                     if (const std::size_t look = lookOf(form, each)) {
                         looks_.insert(look);

@@ -96,6 +96,61 @@ expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]
     getField("notes").setAction("Calculate", "event.value = 3"); getField("agree").setAction("MouseUp", "app.beep()")' save "$work/counting.pdf"
 expect 0 '' "$work/named.pdf" script 'getField("name").readonly = true; 1' save "$work/fixed.pdf"
 qpdf "$work/named.pdf" --add-attachment README.md --filename=terms -- "$work/attached.pdf"
+# Whose page has a look that depends on layers and on how a fax is unpacked.
+cat >"$work/layered.pdf" <<'END'
+%PDF-1.7
+1 0 obj
+<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [ 4 0 R 11 0 R ] >> /OCProperties << /OCGs [ 7 0 R 8 0 R ] /D << /OFF [ 8 0 R ] >> >> >>
+endobj
+2 0 obj
+<< /Type /Pages /Count 1 /Kids [ 3 0 R ] >>
+endobj
+3 0 obj
+<< /Type /Page /Parent 2 0 R /MediaBox [ 0 0 600 800 ] /Contents 5 0 R /Annots [ 4 0 R 11 0 R 12 0 R ]
+/Resources << /XObject << /Fax 6 0 R >> /Properties << /Both 9 0 R /One 10 0 R >> >> >>
+endobj
+4 0 obj
+<< /Type /Annot /Subtype /Widget /F 4 /FT /Sig /T (seal) /Rect [ 72 100 300 150 ] >>
+endobj
+5 0 obj
+<< /Length 73 >>
+stream
+/OC /Both BDC 0 0 9 9 re f EMC /OC/One BDC 9 9 9 9 re f EMC /F#61x	Do   
+endstream
+endobj
+6 0 obj
+<< /Type /XObject /Subtype /Image /ImageMask true /Width 8 /Height 8 /Filter /CCITTFaxDecode /DecodeParms << /K -1 /Columns 8 /BlackIs1 false >> /Length 4 >>
+stream
+0000
+endstream
+endobj
+7 0 obj
+<< /Type /OCG /Name (layer) >>
+endobj
+8 0 obj
+<< /Type /OCG /Name (layer) >>
+endobj
+9 0 obj
+<< /Type /OCMD /OCGs [ 7 0 R 8 0 R ] /P /AllOn >>
+endobj
+10 0 obj
+<< /Type /OCMD /OCGs 8 0 R >>
+endobj
+11 0 obj
+<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 1 /T (paid) /V (900) /Rect [ 72 700 300 720 ] /AP << /N 13 0 R >> >>
+endobj
+12 0 obj
+<< /Type /Annot /Subtype /Stamp /F 4 /Rect [ 72 600 300 650 ] /Name /NotApproved >>
+endobj
+13 0 obj
+<< /Type /XObject /Subtype /Form /BBox [ 0 0 228 20 ] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> /Length 36 >>
+stream
+BT /F 12 Tf 2 5 Td (900) Tj ET      
+endstream
+endobj
+trailer
+<< /Root 1 0 R /Size 14 >>
+END
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
     sign "$work/theirs.pdf" seal "$kind"
@@ -127,6 +182,13 @@ attached::/UF (terms):/UF (more):the attachment "terms" is gone
 counting::value = 3:value = 4:"notes" is calculated differently now
 counting:default:app.beep:app.exit:"agree" works differently now
 counting::rate = 2:rate = 3:the form works differently now
+layered::/P /AllOn:/P /AnyOn:page 1 looks different now
+layered::/OCGs 8 0 R:/OCGs 7 0 R:page 1 looks different now
+layered::/OCGs [7 0 R 8 0 R]/D:/OCGs []/D:other layers of the pages are shown now
+layered::/BlackIs1 false:/BlackIs1 true:page 1 looks different now
+layered::/N 13 0 R:/D 13 0 R:"paid" looks different now
+layered::4 0 R 11 0 R 12 0 R:4 0 R 12 0 R:"paid" is not on its page any more
+layered:allowNone:/NotApproved:/Approved:page 1 has other comments
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
 # Comments are welcome, but nobody has signed what they say on the page, or hide there.
