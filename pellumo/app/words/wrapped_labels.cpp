@@ -136,45 +136,84 @@ private:
         return isInRow ? label : Label{};
     }
 
-    // In the middle of a row that goes on behind it, as with a price.
+    // In a row that goes on behind it, as with a price or other boxes.
     Label findLabelBehind(const FixedRect& box) const
     {
         Label label;
-        double right = box.right;
         for (const PageLine& line : lines_) {
             const FixedRect& place = line.place;
             const double height = heightOf(place);
             const bool isNext = label.empty()
-                ? std::abs(double(place.left) - box.right) < 2 * height
-                : place.left == label.back()->place.left
-                    && std::abs(double(label.back()->place.bottom) - place.top) < height / 2;
-            if (!isNext || place.bottom > box.top + height || place.top < box.bottom - height)
-                continue;
-            const bool isOfOtherBox = std::ranges::any_of(stops_, [&](const TabStop& stop) {
-                return reachesInto(stop.place, place) && stop.place.bottom != box.bottom
-                    && stop.place.left < place.left;
-            });
-            if (isOfOtherBox)
-                return {};
-            label.push_back(&line);
-            right = std::max(right, double(place.right));
+                ? place.left > centerOf(box) && place.left - double(box.right) < 2 * height
+                    && place.bottom < box.top + height && place.top > box.bottom
+                : std::abs(gapBetween(*label.back(), line)) < height / 2
+                    && (std::abs(double(place.left) - label[0]->place.left) < height / 4
+                        || (line.beginsInSentence
+                            && std::abs(double(place.left) - box.left) < height / 4))
+                    && !areApart(*label.back(), line);
+            if (isNext && isBesideOtherBox(line, box))
+                break;
+            if (isNext)
+                label.push_back(&line);
         }
-        if (label.size() < 2)
+        if (label.size() < 2 || !reachesInto(label[0]->place, box))
             return {};
-        const double top = label.front()->place.top, bottom = label.back()->place.bottom;
-        const double height = heightOf(label.front()->place);
-        const bool goesOn = std::ranges::any_of(lines_, [&](const PageLine& line) {
-            return line.place.left > right && reachesInto(line.place, box)
-                && std::abs(middleOf(line.place) - middleOf(box)) < height / 3;
+        double limit = std::numeric_limits<double>::max();
+        const auto narrow = [&](const FixedRect& next) {
+            if (next.left > label[0]->place.right && reachesInto(next, box))
+                limit = std::min(limit, double(next.left));
+        };
+        for (const PageLine& line : lines_)
+            narrow(line.place);
+        for (const TabStop& stop : stops_)
+            narrow(stop.place);
+        if (limit == std::numeric_limits<double>::max())
+            return {};
+        const auto isFull = [&](const PageLine* upper, const PageLine* lower) {
+            return upper->place.right + 1.8 * heightOf(upper->place) + lower->firstWord > limit;
+        };
+        return std::ranges::adjacent_find(label, std::not_fn(isFull)) == label.end() ? label
+                                                                                     : Label{};
+    }
+
+    bool isBesideOtherBox(const PageLine& line, const FixedRect& box) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return reachesInto(stop.place, line.place) && !reachesInto(stop.place, box)
+                && stop.place.left < line.place.left;
         });
-        return goesOn && std::abs((top + bottom) / 2 - middleOf(box)) < height / 3 ? label
-                                                                                   : Label{};
     }
 
     static bool isBefore(const PageLine& line, const FixedRect& field, double start)
     {
         const double height = heightOf(line.place);
         return line.place.right < field.left + height / 2 && line.place.left > start - height / 2;
+    }
+
+    static double gapBetween(const PageLine& upper, const PageLine& lower)
+    {
+        return double(upper.place.bottom) - lower.place.top;
+    }
+
+    static bool isRightAbove(const PageLine& upper, const PageLine& lower)
+    {
+        const double reach = heightOf(upper.place) / 2;
+        const auto isInLine
+            = [&](double one, double other) { return std::abs(one - other) < reach; };
+        return std::abs(gapBetween(upper, lower)) < reach
+            && (isInLine(upper.place.left, lower.place.left)
+                || isInLine(upper.place.right, lower.place.right)
+                || isInLine(centerOf(upper.place), centerOf(lower.place)));
+    }
+
+    // The lines of a text are closer to each other than to those of the rows around it.
+    bool areApart(const PageLine& upper, const PageLine& lower) const
+    {
+        const double most = gapBetween(upper, lower) - 0.15 * heightOf(upper.place);
+        return std::ranges::any_of(lines_, [&](const PageLine& other) {
+            return (isRightAbove(other, upper) && gapBetween(other, upper) < most)
+                || (isRightAbove(lower, other) && gapBetween(lower, other) < most);
+        });
     }
 
     // The line of the same label that is above or below another one.
@@ -184,17 +223,15 @@ private:
         const double height = heightOf(line.place);
         for (const PageLine& next : lines_) {
             const PageLine &upper = isBelow ? line : next, &lower = isBelow ? next : line;
-            const double gap = double(upper.place.bottom) - lower.place.top;
-            const bool isInLine = std::abs(double(upper.place.left) - lower.place.left) < height / 2
-                || std::abs(double(upper.place.right) - lower.place.right) < height / 2
-                || std::abs(centerOf(upper.place) - centerOf(lower.place)) < height / 2;
-            if (&next == &line || std::abs(gap) > height / 2 || !isInLine
+            if (&next == &line || !isRightAbove(upper, lower)
                 || std::abs(heightOf(next.place) - height) > 0.2 * height
                 || !isBefore(next, field, start) || isOfOther(next, field))
                 continue;
             // The next word had no room there, less what cells have around their texts.
             const bool isFull = upper.place.right + 1.8 * height + lower.firstWord > field.left;
-            return isFull && upper.last != ':' && upper.last != '?' ? &next : nullptr;
+            return isFull && upper.last != ':' && upper.last != '?' && !areApart(upper, lower)
+                ? &next
+                : nullptr;
         }
         return nullptr;
     }
@@ -218,7 +255,6 @@ private:
             = heightOf(field) > 2.5 * height ? middleOf(label.front()->place) : middleOf(field);
         double left = label.front()->place.left, right = 0, width = 0;
         for (const PageLine* line : label) {
-            left = std::min(left, double(line->place.left));
             right = std::max(right, double(line->place.right));
             width += double(line->place.right) - line->place.left;
         }
