@@ -3,6 +3,7 @@
 #include "forms/document/actions/form_actions.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
+#include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/widget_texts.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/open_documents.h"
@@ -12,6 +13,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
@@ -78,6 +80,9 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         WatchSignedForm(document);
         NameCopiesApart(document);
         CompleteCalcOrder(document);
+        // Who fills in a signed form with another program may leave it to viewers to draw that.
+        if (FormNeedsAppearances(PDModel.getCosDoc(document)) && IsSignedPlainForm(document))
+            MakeMissingAppearances(document);
     });
 }
 

@@ -66,6 +66,23 @@ bool isLocked(CWidget& widget)
     return field && field->getType() != "Sig"_atom && IsLockedBySignature(*field);
 }
 
+// Whether a text or a choice still shows what it said before another program has filled it in. One
+// whose look can't be read counts, too: drawn anew, it says the same.
+bool showsOlderValue(CWidget& widget)
+{
+    const CPDField& field = *widget.getField();
+    const Atom type = field.getType();
+    if ((type != "Tx"_atom && type != "ComboBox"_atom && type != "ListBox"_atom)
+        || (widget.getAnnotFlags() & annotHidden) || isLocked(widget))
+        return false;
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    const std::string content = GetDrawnContent(widget.getAnnotDict());
+    if (isBlank(value))
+        return content.find("Tj") != content.npos || content.find("TJ") != content.npos;
+    return Cos.getObjectType(value) != CosKind::string
+        || !DrawsText(content, FormString::fromCosObj(value));
+}
+
 // Widgets that a signature locks, and that have a look for the screen and for paper alone.
 std::set<std::uint32_t>& lentLooks()
 {
@@ -117,12 +134,16 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     if (locked == LockedWidgets::leftOut)
         takeLooksBack(document);
     const bool isSigned = HasSignedField(document); // and what was signed stays
+    // Any other form has been completed as it was opened.
+    const bool areLeftToViewers
+        = isSigned && !HasXFAForm(document) && FormNeedsAppearances(PDModel.getCosDoc(document));
     std::vector<std::uint32_t> found; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
             if (isSigned && locked == LockedWidgets::leftOut && isLocked(widget))
                 return;
-            if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget)))
+            if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget))
+                || (areLeftToViewers && showsOlderValue(widget)))
                 found.push_back(widget.getWidgetId());
         });
     for (const std::uint32_t id : found) {
