@@ -108,6 +108,34 @@ bool hasOtherChoices(RevisionForm& signedForm, RevisionForm& presentForm, const 
     return false;
 }
 
+// What viewers draw where the file leaves that to them: the caption of a button, or the value.
+std::string textForViewers(CosObj field, CosObj widget)
+{
+    if (typeOf(field) == "Btn"_atom
+        && integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPushbutton)
+        return toText(entryOf(entryOf(widget, "MK"_atom), "CA"_atom));
+    const std::string value = valueOf(field);
+    const CosObj items = inheritedEntry(field, internAtom("Opt"));
+    for (std::int32_t i = 0; i < lengthOf(items); ++i)
+        if (const CosObj item = itemOf(items, i);
+            lengthOf(item) == 2 && toText(itemOf(item, 0)) == value)
+            return toText(itemOf(item, 1));
+    return value;
+}
+
+// Whether a program has only drawn what the signed file had left to it.
+bool isDrawnAsAsked(
+    const RevisionForm& signedForm, CosObj field, CosObj widget, const DrawnWords& says)
+{
+    if (isDrawn(widget) && !signedForm.needsAppearances())
+        return false;
+    DrawnWords asked = says;
+    asked.hasPicture = false;
+    asked.text = textForViewers(field, widget);
+    std::erase_if(asked.text, [](unsigned char letter) { return letter <= ' '; });
+    return says.isSame(asked);
+}
+
 // What has become of a field but for its value, if it had to stay so or has the same value.
 std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     const std::string& name, bool isLocked, bool hasSameValue)
@@ -155,8 +183,10 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         const DrawnWords said{were[i]}, says{are[i]};
         if ((isLocked && isDrawn(were[i])
                 && signedForm.looks.ofAnnotation(were[i]) != presentForm.looks.ofAnnotation(are[i]))
-            || (!says.isSame(said) && !signedForm.may(Effect::givesCaption, name))
-            || (says.isPale && !said.isPale && !signedForm.may(Effect::colours, name)))
+            || (!says.isSame(said) && !isDrawnAsAsked(signedForm, before, were[i], says)
+                && !signedForm.may(Effect::givesCaption, name))
+            || (says.isPale && !said.isPale && isDrawn(were[i])
+                && !signedForm.may(Effect::colours, name)))
             return " looks different now";
     }
     const std::string was = toText(inheritedEntry(before, "TU"_atom)),

@@ -67,6 +67,13 @@ CosObj RevisionForm::findField(const std::string& name) const
     return found == fields.end() ? cos::getNullObject() : found->second;
 }
 
+bool RevisionForm::needsAppearances() const
+{
+    const CosObj entry
+        = entryOf(entryOf(catalog_, internAtom("AcroForm")), internAtom("NeedAppearances"));
+    return isKind(entry, CosKind::boolean) && cos::getBoolean(entry);
+}
+
 bool RevisionForm::may(Effect effect, const std::string& name)
 {
     if (!scripts_)

@@ -22,6 +22,7 @@ public:
 
     CosObj findField(const std::string& name) const; // null for none
     bool isXFA() const;
+    bool needsAppearances() const; // viewers are to draw all fields, whatever looks they have
     bool may(Effect effect, const std::string& name); // some script or action to that field
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;

@@ -217,6 +217,7 @@ grep -q 'signatures forbid' "$work/err" || fail 'data open a changed form withou
 # Fields that other programs have filled in and not drawn are drawn as it is signed, which changes nothing of what they say.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/undrawn.pdf"
 qpdf --qdf --object-streams=disable "$work/undrawn.pdf" - | LC_ALL=C sed 's|^  /AP <<|  /XX <<|' | fix-qdf >"$work/plain.pdf"
+cp "$work/plain.pdf" "$work/plain-form.pdf"
 sign "$work/plain.pdf" seal ''
 
 # What was cleared before doesn't stay under the signature.
@@ -231,6 +232,16 @@ qpdf --qdf --object-streams=disable "$work/default.pdf" - | LC_ALL=C sed 's|^ *"
     fix-qdf >"$work/unfinished.pdf"
 expect 0 '' "$work/unfinished.pdf" type name Ann save "$work/filled.pdf"
 qpdf --json "$work/filled.pdf" | grep -q NeedAppearances || fail 'a signed form is finished as an unsigned one'
+# But what they leave to viewers is drawn.
+overwrite "$work/filled.pdf" '/V (Ann)' '/V (Bob)'
+expect 0 '' "$work/filled.pdf" print "$work/paper.pdf"
+pdftotext "$work/paper.pdf" - | grep -q Bob || fail 'paper has an older value than the signed form'
+# Nor is that a change, once somebody fills in the rest.
+object=$(mutool show "$work/plain-form.pdf" form 2>"$work/err" | awk '/^ *field/ {number = $2} /(seal)/ {print number}')
+mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/undrawn.pdf" "$work/plain-form.pdf" "$object" >"$work/out" 2>&1
+expect 0 '' "$work/undrawn.pdf" type member more save "$work/filled.pdf"
+expect 0 '^member	text	more$' "$work/filled.pdf" fields
+! grep -q 'signatures forbid' "$work/err" || fail 'what was left to viewers is a change once it is drawn'
 
 # A file with a damaged table is written anew before it is signed, and only appended to from then on.
 qpdf --qdf --object-streams=disable "$work/form.pdf" - | LC_ALL=C sed '/^xref$/{n;s/^0 /1 /}' >"$work/damaged.pdf"
