@@ -13,6 +13,7 @@
 #include <vector>
 
 #include <sched.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -156,6 +157,16 @@ namespace {
 std::mutex mutex;
 std::vector<std::unique_ptr<Shelf>>& shelves = *new std::vector<std::unique_ptr<Shelf>>;
 
+// Without a shelf, as many as the process may ask for.
+void allowMoreFiles()
+{
+    rlimit limit{};
+    if (::getrlimit(RLIMIT_NOFILE, &limit) == 0) {
+        limit.rlim_cur = limit.rlim_max;
+        ::setrlimit(RLIMIT_NOFILE, &limit);
+    }
+}
+
 }
 
 ShelvedFile::ShelvedFile(int descriptor)
@@ -175,8 +186,11 @@ ShelvedFile::ShelvedFile(int descriptor)
     };
     if (std::ranges::any_of(shelves, [&](const auto& shelf) { return putOn(*shelf); }))
         return;
-    if (std::unique_ptr<Shelf> another = Shelf::make())
+    static bool canMake = true;
+    if (std::unique_ptr<Shelf> another = canMake ? Shelf::make() : nullptr)
         putOn(*shelves.emplace_back(std::move(another)));
+    else if (std::exchange(canMake, false))
+        allowMoreFiles();
 }
 
 ShelvedFile::~ShelvedFile()

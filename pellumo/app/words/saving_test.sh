@@ -112,7 +112,7 @@ wait $! 2>/dev/null
 words=()
 for number in {1..40}; do words+=(save "$work/member$number.pdf"); done
 for round in new replaced; do
-    (ulimit -n 30 && "$program" "$sample" type name $round "${words[@]}") || fail 'a session saves no more files than it may have open'
+    (ulimit -S -n 30 && "$program" "$sample" type name $round "${words[@]}") || fail 'a session saves no more files than it may have open'
 done
 holds "$work/member40.pdf" 'name	text	replaced'
 
