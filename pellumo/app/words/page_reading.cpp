@@ -58,12 +58,9 @@ private:
         straightenLabels(texts, stops);
         std::vector<PageLine> lines = readLines(texts.places, texts.drawn, stops);
         for (PageLine& line : lines) {
-            std::string words;
-            for (std::size_t& text : line.texts) {
+            noteWords(line, texts.words);
+            for (std::size_t& text : line.texts)
                 text = numbers[text];
-                words += text < texts_.words.size() ? texts_.words[text] : "";
-            }
-            noteWords(line, words);
         }
         const std::vector<TextPlace> places = arrangePage(stops, lines);
         const std::size_t firstRow = nextRow_;

@@ -597,8 +597,11 @@ bool isUnit(const PageLine& line, const TabStop& stop)
 
 }
 
-void noteWords(PageLine& line, const std::string& words)
+void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
 {
+    std::string words;
+    for (const std::size_t text : line.texts)
+        words += wordsOfTexts[text];
     const auto size = static_cast<std::int32_t>(words.size());
     std::int32_t end = 0;
     UChar32 character = 0;

@@ -27,8 +27,8 @@ struct TextPlace {
     }
 };
 
-// To be called for each line before they are arranged.
-void noteWords(PageLine& line, const std::string& words);
+// To be called for each line before they are arranged, with the words of all texts of the page.
+void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts);
 
 // Puts the lines and the stops of a page, which are numbered from 0, in the order in which people
 // read them: row by row, each from its left, within the columns that the lines are in. Only what

@@ -506,12 +506,12 @@ for items in Rowing,Sailing Sailing,Rowing; do
     expect 0 '' "$year.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 done
 expect 0 '' "$work/Rowing_distributed.pdf" choose course Rowing save "$work/rower.pdf"
-qpdf --qdf --object-streams=disable "$work/rower.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,; s,(10),(),' >"$work/lost.pdf"
+qpdf --deterministic-id --qdf --object-streams=disable "$work/rower.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,; s,(10),(),' >"$work/lost.pdf"
 expect 0 '	Rowing	20$' "$year"_responses.pdf menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf answer Yes answer Yes click OK rows
 expect 0 '	Sailing	10$' "$year"_responses.pdf cell 1 course Sailing rows
 # One that never went out for a collection keeps its total: this year's form has another price for the same course.
 expect 0 '' "$work/Rowing.pdf" choose course Sailing save "$work/sailor.pdf"
-qpdf --qdf --object-streams=disable "$work/sailor.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,' >"$work/lost.pdf"
+qpdf --deterministic-id --qdf --object-streams=disable "$work/sailor.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,' >"$work/lost.pdf"
 expect 0 '	Sailing	20$' "$year"_responses.pdf menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf click OK rows
 grep -q "'lost.pdf', and its own form.*: price (20)" "$work/err" || fail "nobody hears of last year's total"
 expect 0 '' "$year.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/lost.pdf" click btn1 answer "$work/lost.csv" click OK click btn2

@@ -7,7 +7,6 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
-#include <string>
 
 namespace pellumo {
 namespace {
@@ -19,12 +18,8 @@ public:
         , stops_{stops}
         , lines_{joinTexts(texts.places, stops)}
     {
-        for (PageLine& line : lines_) {
-            std::string words;
-            for (const std::size_t text : line.texts)
-                words += text < texts.words.size() ? texts.words[text] : "";
-            noteWords(line, words);
-        }
+        for (PageLine& line : lines_)
+            noteWords(line, texts.words);
         std::ranges::stable_sort(
             lines_, std::greater{}, [](const PageLine& line) { return middleOf(line.place); });
     }

@@ -275,10 +275,6 @@ TotalsAre asSigned(PDDoc answer, TotalsAre totalsAre)
     return HasSignedField(answer) && !AreSignatureLocksLifted(answer) ? TotalsAre::told : totalsAre;
 }
 
-}
-
-namespace {
-
 // Amounts that the answer has, and not from the blank form, where the form calculates others.
 std::vector<XFAOwnValue> listOtherAmounts(
     BlankForm& whole, PDDoc answer, const std::map<CAS::Text, CAS::Text, TextOrder>& ofBlank)
