@@ -48,13 +48,22 @@ public:
         std::vector<FieldTable> found;
         for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
             end = first + 1;
-            while (end < rows.size() && areAlike(rows[first], rows[end]))
-                ++end;
-            if (rows[first].size() < 2)
+            if (hasLabelsBelow(rows[first]))
                 continue;
-            std::optional<FieldTable> table = read(std::span{rows}.subspan(first, end - first));
-            if (table && (found.empty() || found.back().bottom >= table->top))
-                found.push_back(std::move(*table));
+            while (
+                end < rows.size() && areAlike(rows[first], rows[end]) && !hasLabelsBelow(rows[end]))
+                ++end;
+            const bool isOneRow = end == first + 1;
+            for (std::size_t next = first; first < end && rows[first].size() > 1; first = next) {
+                while (++next < end && !hasHeadsBetween(rows[next - 1], rows[next])) { }
+                // A label may be above or below each field of several rows.
+                if (next == first + 1 && !isOneRow)
+                    continue;
+                std::optional<FieldTable> table
+                    = read(std::span{rows}.subspan(first, next - first));
+                if (table && (found.empty() || found.back().bottom >= table->top))
+                    found.push_back(std::move(*table));
+            }
         }
         return found;
     }
@@ -89,6 +98,36 @@ private:
             return stops_[i].kind == stops_[k].kind && stops_[i].kind != TabStop::Kind::button
                 && std::abs(double(one.left) - two.left) < miss
                 && std::abs(double(one.right) - two.right) < miss;
+        });
+    }
+
+    // Tables of the same columns may stand below each other, as in questionnaires.
+    bool hasHeadsBetween(const StopRow& row, const StopRow& next) const
+    {
+        const double top = middleOf(stops_[row.front()].place);
+        const double bottom = middleOf(stops_[next.front()].place);
+        return std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
+            const double middle = middleOf(text);
+            return middle < top && middle > bottom && std::ranges::any_of(next, [&](std::size_t i) {
+                return isAboveOrBelow(text, stops_[i].place);
+            });
+        });
+    }
+
+    // And not those of the next fields.
+    bool hasLabelsBelow(const StopRow& row) const
+    {
+        return std::ranges::all_of(row, [&](std::size_t i) {
+            const FixedRect& field = stops_[i].place;
+            return std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
+                const double height = heightOf(text), gap = double(field.bottom) - text.top;
+                return gap > -height / 2 && gap < height
+                    && std::abs(double(text.left) - field.left) < height
+                    && std::ranges::none_of(stops_, [&](const TabStop& next) {
+                           return isAboveOrBelow(next.place, text) && next.place.top < text.top
+                               && double(text.bottom) - next.place.top < std::max(gap, height / 2);
+                       });
+            });
         });
     }
 
@@ -178,8 +217,10 @@ private:
             return &*stops;
         const auto nearest = std::ranges::min_element(
             columns_, {}, [&](const Column& column) { return missOf(text, column); });
-        return isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text) ? &*nearest
-                                                                                : nullptr;
+        const bool isOverNames = isName(*nearest) && text.right < columns_[1].left;
+        return isOverNames || isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text)
+            ? &*nearest
+            : nullptr;
     }
 
     bool findHeads()
@@ -201,7 +242,6 @@ private:
         }
         headTop_ = std::numeric_limits<double>::lowest();
         double headBottom = std::numeric_limits<double>::max();
-        // A question may stand right above the first column.
         for (Column& column : columns_) {
             if (isName(column))
                 continue;
@@ -211,9 +251,8 @@ private:
                 headTop_ = std::max(headTop_, double(texts_.places[column.head.back()].top));
             headBottom = std::min(headBottom, double(texts_.places[column.head.front()].bottom));
         }
-        const auto isAbove = [&](std::size_t i) { return middleOf(texts_.places[i]) > headTop_; };
-        std::erase_if(columns_.front().head, isAbove);
-        std::erase_if(ofName, isAbove);
+        std::vector<std::size_t>& first = isName(columns_.front()) ? ofName : columns_.front().head;
+        cutHead(first);
         double firstTop = top_;
         for (const std::size_t i : ofName) {
             const bool isHead = middleOf(texts_.places[i]) > headBottom;
@@ -221,14 +260,55 @@ private:
             if (!isHead)
                 firstTop = std::max(firstTop, double(texts_.places[i].top));
         }
+        double highestBottom = std::numeric_limits<double>::lowest(), lowestTop = -highestBottom;
         for (Column& column : columns_) {
             sortFromTop(column.head);
             sortFromTop(column.texts);
+            if (column.head.empty())
+                continue;
+            const FixedRect& last = texts_.places[column.head.back()];
+            highestBottom = std::max(highestBottom, double(last.bottom));
+            lowestTop = std::min(lowestTop, double(texts_.places[column.head.front()].top));
         }
+        lengthenHead(columns_.front());
         const double height = heightOf(texts_.places[columns_.back().head.back()]);
-        return headBottom < firstTop + 2 * height
+        return headBottom < firstTop + 2 * height && highestBottom < lowestTop
             && std::ranges::all_of(columns_,
                 [&](const Column& column) { return !column.head.empty() || isName(column); });
+    }
+
+    // A question may stand right above the first column. Else its head reaches as far above the
+    // others as it does below them. All texts are from the bottom.
+    void cutHead(std::vector<std::size_t>& texts)
+    {
+        const auto placeOf = [&](std::size_t i) -> const FixedRect& { return texts_.places[i]; };
+        const auto isAbove
+            = [&](std::size_t i) { return placeOf(i).top > headTop_ + heightOf(placeOf(i)) / 4; };
+        auto last = std::ranges::find_if(texts, isAbove);
+        if (last != texts.end()) {
+            double bottom = std::numeric_limits<double>::max();
+            for (auto column = columns_.begin() + 1; column != columns_.end(); ++column)
+                bottom = std::min(bottom, double(placeOf(column->head.front()).bottom));
+            while (last != texts.begin()
+                && distanceBetween(*last, *std::prev(last)) < 1.5 * heightOf(placeOf(*last)))
+                --last;
+            headTop_ += std::max(bottom - placeOf(*last).bottom, 0.0);
+            std::erase_if(texts, isAbove);
+        }
+        if (!texts.empty())
+            headTop_ = std::max(headTop_, double(placeOf(texts.back()).top));
+    }
+
+    // It may have more lines than the others. The first row begins behind a wider gap.
+    void lengthenHead(Column& column) const
+    {
+        std::vector<std::size_t>&head = column.head, &texts = column.texts;
+        while (isName(column) && !head.empty() && texts.size() > 1
+            && distanceBetween(head.back(), texts[0]) < 1.5 * heightOf(texts_.places[texts[0]])
+            && distanceBetween(head.back(), texts[0]) < 0.9 * distanceBetween(texts[0], texts[1])) {
+            head.push_back(texts.front());
+            texts.erase(texts.begin());
+        }
     }
 
     // Whether a text is the line before one of the same head.
@@ -370,7 +450,8 @@ private:
     }
 
     // Whether all on its left, or all on its right, was drawn before or behind what is above and
-    // below it, as the columns of a page are. These are read one after the other.
+    // below it, as the columns of a page are. These are read one after the other. Those that begin
+    // below the table come behind it anyway.
     bool isInPageColumn() const
     {
         struct Part {
@@ -395,7 +476,8 @@ private:
             part.first = std::min(part.first, texts_.drawn[i]);
             part.last = std::max(part.last, texts_.drawn[i]);
         }
-        return onLeft.isApartFrom(here) || onRight.isApartFrom(here);
+        return (onLeft.top > bottom_ && onLeft.isApartFrom(here))
+            || (onRight.top > bottom_ && onRight.isApartFrom(here));
     }
 
     const PageTexts& texts_;

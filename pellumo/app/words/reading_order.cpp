@@ -528,6 +528,8 @@ private:
             std::size_t i = cells.size() - 1;
             while (i > 0 && cells[i].items.front().place.left > item.place.left + height)
                 --i;
+            if (i + 1 < cells.size() && item.place.right > cells[i + 1].items.front().place.left)
+                return false;
             const Cell& cell = cells[i];
             const auto isHere
                 = [&](Fixed place) { return std::abs(double(place) - item.place.left) < height; };

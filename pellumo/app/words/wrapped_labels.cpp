@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
+#include <optional>
 
 namespace pellumo {
 namespace {
@@ -64,10 +65,12 @@ private:
         for (const PageLine& line : lines_) {
             if (!reachesInto(line.place, field))
                 continue;
-            // A sentence may go on behind its field, and in the next line.
+            // A sentence may go on behind its field, and in the next line. But the next column may
+            // have a label of several lines, too.
             const double behind = double(line.place.left) - field.right;
+            const auto isAbove = [&](const PageLine& other) { return isRightAbove(other, line); };
             if (behind > -heightOf(line.place) / 2 && behind < 1.5 * heightOf(line.place)
-                && line.beginsInSentence)
+                && line.beginsInSentence && std::ranges::none_of(lines_, isAbove))
                 return {};
             if (isBefore(line, field, start)
                 && (!nearest || nearest->place.right < line.place.right))
@@ -109,7 +112,7 @@ private:
             return {};
         Label label;
         FixedRect next = field;
-        double limit = field.right;
+        std::optional<double> nextField;
         bool isInRow = false;
         for (auto line = lines_.rbegin(); line != lines_.rend(); ++line) {
             const FixedRect& place = line->place;
@@ -117,6 +120,7 @@ private:
             if (std::abs(double(place.bottom) - next.top) > (label.empty() ? 1 : 0.5) * height
                 || std::abs(double(place.left) - next.left) > height / 2)
                 continue;
+            const double limit = std::max(double(field.right), nextField.value_or(field.right));
             if (!label.empty() && place.right + 1.8 * height + label.front()->firstWord < limit)
                 break;
             label.insert(label.begin(), &*line);
@@ -125,7 +129,8 @@ private:
                 if (label.size() == 1 && reachesInto(stop.place, place)) {
                     isInRow = true;
                     if (stop.place.left > place.right)
-                        limit = std::max(limit, double(stop.place.left));
+                        nextField = std::min(
+                            nextField.value_or(stop.place.left), double(stop.place.left));
                 }
         }
         return isInRow ? label : Label{};
@@ -231,7 +236,8 @@ private:
         return nullptr;
     }
 
-    // Whether a field of another row is beside or right below it.
+    // Whether a field of another row is beside or right below it. Those of other columns have rows
+    // of their own.
     bool isOfOther(const PageLine& line, const FixedRect& field) const
     {
         const FixedRect& text = line.place;
@@ -239,7 +245,9 @@ private:
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
             const bool isBelow = std::abs(double(text.bottom) - stop.place.top) < height
                 && std::abs(double(text.left) - stop.place.left) < height / 2;
-            return (isBelow || reachesInto(stop.place, text)) && !reachesInto(stop.place, field);
+            const bool isBeside = reachesInto(stop.place, text) && stop.place.left < field.right
+                && text.left - double(stop.place.right) < 1.5 * height;
+            return (isBelow || isBeside) && !reachesInto(stop.place, field);
         });
     }
 
