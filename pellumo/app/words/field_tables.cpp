@@ -5,6 +5,7 @@
 #include <functional>
 #include <limits>
 #include <numeric>
+#include <set>
 #include <span>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
@@ -18,7 +19,7 @@ using StopRow = std::vector<std::size_t>; // from the left
 
 struct Column {
     double left = 0, right = 0;
-    bool hasStops = false;
+    std::optional<TabStop::Kind> stops = std::nullopt; // which all are of this kind
     std::vector<std::size_t> head = {}, texts = {}; // from the top
 };
 
@@ -48,13 +49,14 @@ public:
         std::vector<FieldTable> found;
         for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
             end = first + 1;
-            if (hasLabelsBelow(rows[first]))
+            std::vector<Column> columns;
+            if (hasLabelsBelow(rows[first]) || !joinColumns(columns, rows[first]))
                 continue;
             while (
-                end < rows.size() && areAlike(rows[first], rows[end]) && !hasLabelsBelow(rows[end]))
+                end < rows.size() && !hasLabelsBelow(rows[end]) && joinColumns(columns, rows[end]))
                 ++end;
             const bool isOneRow = end == first + 1;
-            for (std::size_t next = first; first < end && rows[first].size() > 1; first = next) {
+            for (std::size_t next = first; first < end && columns.size() > 1; first = next) {
                 while (++next < end && !hasHeadsBetween(rows[next - 1], rows[next])) { }
                 // A label may be above or below each field of several rows.
                 if (next == first + 1 && !isOneRow)
@@ -90,15 +92,30 @@ private:
         return rows;
     }
 
-    bool areAlike(const StopRow& row, const StopRow& other) const
+    // Whether a row has its stops in these columns, or in all of them and more, as where another
+    // row has a hole.
+    bool joinColumns(std::vector<Column>& columns, const StopRow& row) const
     {
-        return std::ranges::equal(row, other, [&](std::size_t i, std::size_t k) {
-            const FixedRect &one = stops_[i].place, &two = stops_[k].place;
-            constexpr double miss = 3.0 * fixedOne;
-            return stops_[i].kind == stops_[k].kind && stops_[i].kind != TabStop::Kind::button
-                && std::abs(double(one.left) - two.left) < miss
-                && std::abs(double(one.right) - two.right) < miss;
-        });
+        std::vector<Column> more;
+        for (const std::size_t i : row) {
+            const FixedRect& place = stops_[i].place;
+            const auto isHere = [&](const Column& column) {
+                constexpr double miss = 3.0 * fixedOne;
+                return stops_[i].kind == column.stops && std::abs(place.left - column.left) < miss
+                    && std::abs(place.right - column.right) < miss;
+            };
+            if (std::ranges::any_of(columns, isHere))
+                continue;
+            if (stops_[i].kind == TabStop::Kind::button
+                || std::ranges::any_of(
+                    columns, [&](const Column& column) { return isOver(place, column); }))
+                return false;
+            more.push_back({double(place.left), double(place.right), stops_[i].kind});
+        }
+        if (!more.empty() && row.size() != columns.size() + more.size())
+            return false;
+        columns.insert(columns.end(), more.begin(), more.end());
+        return true;
     }
 
     // Tables of the same columns may stand below each other, as in questionnaires.
@@ -149,34 +166,42 @@ private:
         if (isOneRow && !hasLongLabels())
             return std::nullopt;
         for (const Column& column : columns_)
-            if (!column.head.empty() && !(isOneRow && column.hasStops))
+            if (!column.head.empty() && !(isOneRow && column.stops))
                 table.cells.push_back({column.head});
         std::vector<std::vector<std::vector<std::size_t>>> texts; // of each column, in its rows
         for (const Column& column : columns_)
             texts.push_back(splitIntoRows(column.texts));
         // What stands beside some rows only belongs to the rest of the page.
         for (std::size_t i = 1; i < columns_.size(); ++i)
-            if (!columns_[i].hasStops
+            if (!columns_[i].stops
                 && std::ranges::any_of(texts[i], [](const auto& cell) { return cell.empty(); }))
                 return std::nullopt;
-        for (std::size_t row = 0; row < rows.size(); ++row)
-            for (std::size_t i = 0, stop = 0; i < columns_.size(); ++i)
-                if (columns_[i].hasStops) {
-                    if (isOneRow)
+        const auto count = std::ranges::count_if(
+            columns_, [](const Column& column) { return column.stops.has_value(); });
+        for (std::size_t row = 0; row < rows.size(); ++row) {
+            // Nobody can count to a column where others have no field.
+            const bool hasHoles = std::cmp_less(rows[row].size(), count);
+            std::size_t next = 0;
+            for (std::size_t i = 0; i < columns_.size(); ++i)
+                if (!columns_[i].stops) {
+                    if (!texts[i][row].empty())
+                        table.cells.push_back({std::move(texts[i][row])});
+                } else if (next < rows[row].size()
+                    && isOver(stops_[rows[row][next]].place, columns_[i])) {
+                    if (isOneRow || hasHoles)
                         table.cells.push_back({columns_[i].head});
-                    table.cells.push_back({{}, rows[row][stop++]});
-                } else if (!texts[i][row].empty())
-                    table.cells.push_back({std::move(texts[i][row])});
+                    table.cells.push_back({{}, rows[row][next++]});
+                }
+        }
         return isAlone(table) && !isInPageColumn() ? std::optional{std::move(table)} : std::nullopt;
     }
 
     // Texts on the rows are in columns of their own.
     bool findColumns()
     {
-        for (std::size_t i = 0; i < rows_.front().size(); ++i) {
-            const FixedRect& first = stops_[rows_.front()[i]].place;
-            columns_.push_back({double(first.left), double(first.right), true});
-        }
+        for (const StopRow& row : rows_)
+            if (!joinColumns(columns_, row))
+                return false;
         std::vector<std::size_t> texts;
         for (std::size_t i = 0; i < texts_.places.size(); ++i)
             if (const double middle = middleOf(texts_.places[i]); middle < top_ && middle > bottom_)
@@ -201,7 +226,7 @@ private:
 
     bool isName(const Column& column) const
     {
-        return &column == &columns_.front() && !column.hasStops;
+        return &column == &columns_.front() && !column.stops;
     }
 
     // The column that a text above the rows is the head of.
@@ -209,7 +234,7 @@ private:
     {
         const auto isBelow = [&](const Column& column) { return isOver(text, column); };
         const auto isStopBelow
-            = [&](const Column& column) { return column.hasStops && isBelow(column); };
+            = [&](const Column& column) { return column.stops && isBelow(column); };
         if (std::ranges::count_if(columns_, isStopBelow) > 1)
             return nullptr;
         const auto stops = std::ranges::find_if(columns_, isStopBelow);
@@ -327,7 +352,7 @@ private:
     {
         bool areLong = false;
         for (const Column& column : columns_)
-            for (std::size_t i = 0; column.hasStops && i < column.head.size(); ++i) {
+            for (std::size_t i = 0; column.stops && i < column.head.size(); ++i) {
                 const std::size_t text = column.head[i];
                 if (missOf(texts_.places[text], column) > heightOf(texts_.places[text]) / 2
                     || (i > 0 && texts_.drawn[column.head[i - 1]] + 1 != texts_.drawn[text]))
@@ -440,12 +465,13 @@ private:
         const auto isHere = [&](const FixedRect& place) {
             return middleOf(place) < table.top && middleOf(place) >= table.bottom;
         };
-        std::size_t texts = 0, stops = 0;
+        std::set<std::size_t> texts; // heads may be heard again
+        std::size_t stops = 0;
         for (const Cell& cell : table.cells) {
-            texts += cell.texts.size();
+            texts.insert(cell.texts.begin(), cell.texts.end());
             stops += cell.stop ? 1 : 0;
         }
-        return std::cmp_equal(texts, std::ranges::count_if(texts_.places, isHere))
+        return std::cmp_equal(texts.size(), std::ranges::count_if(texts_.places, isHere))
             && std::cmp_equal(stops, std::ranges::count_if(stops_, isHere, &TabStop::place));
     }
 
