@@ -143,7 +143,8 @@ private:
             return gap > -height / 2 && gap < (isUnit ? 0.8 : 1.5) * height;
         }
         const double below = double(text.bottom) - place.top;
-        return stop.kind == Kind::box && below > -height / 2 && below < height
+        return stop.kind == Kind::box && below > -height / 2
+            && below < std::max(height, 1.4 * heightOf(place))
             && std::abs(double(text.left) - place.left) < 2 * height;
     }
 
@@ -230,7 +231,8 @@ private:
                             + ofOther);
                 else if (stop.kind == Kind::box && toRight < reach * height)
                     offer(right, line, toRight + 10 * miss,
-                        0.05 + 0.02 * std::max(toRight, 0.0) / height);
+                        0.05 + 0.02 * std::max(toRight, 0.0) / height
+                            + (toRight > height && isRightAboveField(text) ? 0.6 : 0));
                 continue;
             }
             if (stop.kind == Kind::box || !isAboveOrBelow(text, place) || isHeldByOther(text, stop))
@@ -249,7 +251,9 @@ private:
             const double toBelow = double(place.bottom) - text.top;
             if (beginsSentence && middleOf(text) < place.bottom)
                 continue;
-            if (middleOf(text) > place.top && toAbove < 2 * unit)
+            // Cells have small labels at their top.
+            const double mostAbove = std::max(2 * unit, std::min(heightOf(place), 3 * height));
+            if (middleOf(text) > place.top && toAbove < mostAbove)
                 offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more,
                     isLoose);
             else if (middleOf(text) < place.bottom && toBelow < 2 * unit)
@@ -316,6 +320,16 @@ private:
         });
     }
 
+    // As a label in the next column.
+    bool isRightAboveField(const FixedRect& text) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;
+            return stop.kind == Kind::field && gap > -height / 2 && gap < height
+                && std::abs(double(text.left) - stop.place.left) < height / 4;
+        });
+    }
+
     bool isRightBelowField(const FixedRect& place) const
     {
         const auto isNear = [&](Fixed one, Fixed other) {
@@ -369,8 +383,26 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
     const bool areMostBelow
         = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled)
             + std::ranges::count(stops, true, &TabStop::hasLabel);
-    const auto isSurelyBelow = [&](std::size_t stop) {
-        if (areMostBelow)
+    // Small labels, each nearer to the field above it, have more such among them.
+    std::vector<double> heights; // of these
+    const auto isNearer = [&](const FixedRect& text, const TabStop& stop) {
+        const double gap = double(stop.place.bottom) - text.top;
+        return std::ranges::none_of(stops, [&](const TabStop& next) {
+            return isAboveOrBelow(text, next.place) && next.place.top < middleOf(text)
+                && text.bottom - double(next.place.top) < gap + heightOf(text) / 2;
+        });
+    };
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (found[i] && found[i]->second == below
+            && isNearer(lines[i].place, stops[found[i]->first]))
+            heights.push_back(heightOf(lines[i].place));
+    const auto isSurelyBelow = [&](std::size_t stop, const PageLine& line) {
+        const double height = heightOf(line.place);
+        if (areMostBelow
+            || (isNearer(line.place, stops[stop])
+                && std::ranges::count_if(
+                       heights, [&](double one) { return std::abs(one - height) < height / 10; })
+                    > 1))
             return true;
         std::size_t count = 0;
         for (std::size_t i = 0; i < stops.size(); ++i)
@@ -385,7 +417,8 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
         if (found[i]) {
             const auto [stop, side] = *found[i];
             lines[i].labelled = stop;
-            lines[i].isBehindLabelled = side == right || (side == below && !isSurelyBelow(stop));
+            lines[i].isBehindLabelled
+                = side == right || (side == below && !isSurelyBelow(stop, lines[i]));
         }
 }
 

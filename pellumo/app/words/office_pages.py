@@ -37,9 +37,9 @@ class Page:
     def text(self, x, y, words, size=10):
         self.texts.append(f"BT /F {size} Tf {x:.1f} {y - 0.8 * size:.1f} Td ({words}) Tj ET")
 
-    def lines(self, x, y, lines, room=None):
+    def lines(self, x, y, lines, room=None, size=10):
         for i, words in enumerate(lines):
-            self.text(x + (max(room - width(words), 0) / 2 if room else 0), y - i * self.line, words)
+            self.text(x + (max(room - width(words), 0) / 2 if room else 0), y - i * self.line, words, size)
         self.told += lines
 
     def field(self, x, y, room, height=14):
@@ -317,17 +317,99 @@ def numbered(page):
     page.y -= 6
 
 
-blocks = [gaps, with_units, consent, remarks, choices, question_pair, date_parts, numbered, paragraph, labels_beside,
+def cells(page):
+    """A grid whose cells have their small labels at the top, and their fields or boxes at the bottom."""
+    gap = page.random.choice([10, 13, 16])
+    for _ in range(page.random.randint(2, 4)):
+        count = page.random.choice([1, 2, 3])
+        room = 490 / count
+        for i, words in enumerate(page.some(count, short)):
+            x = 50 + i * room
+            page.lines(x, page.y, [words], size=7)
+            if page.random.random() < 0.2:
+                for k, option in enumerate(page.some(2, answers)):
+                    page.box(x + k * 80, page.y - gap - 4)
+                    page.lines(x + k * 80 + 14, page.y - gap - 5, [option], size=8)
+            else:
+                page.field(x, page.y - gap, room - 10)
+        page.y -= gap + 14 + 6
+    page.y -= 10
+
+
+def small_below(page):
+    """Each field has a line of its own, and its small label below it."""
+    for words in page.some(page.random.randint(2, 4), short):
+        page.text(50, page.y - 18, words, 6)
+        page.told.append(words)
+        page.field(50, page.y, 230, 16)
+        page.y -= 32
+    page.y -= 8
+
+
+def equal_blocks(page):
+    """Sender and recipient, drawn row by row."""
+    room, top = 235, page.y
+    rows = [page.some(page.random.choice([3, 4]), short) for _ in range(2)]
+    texts, told, fields = page.texts, page.told, page.fields
+    parts = []
+    for i, words in enumerate(["Sender", "Recipient"]):
+        page.texts, page.told = [], []
+        page.lines(50 + 260 * i, top, [words])
+        for k, label in enumerate(rows[i]):
+            page.lines(50 + 260 * i, top - 22 - 20 * k, [label])
+            page.field(50 + 260 * i + 80, top - 21 - 20 * k, room - 80)
+        parts.append(page.texts)
+        told += page.told
+    page.texts, page.told = texts, told
+    for k in range(5):
+        page.texts += [part[k] for part in parts if k < len(part)]
+    page.y = top - 22 - 20 * 4 - 10
+
+
+def columns_and_box(page):
+    """Two columns, drawn one after the other, and below them a box whose text ends with a field."""
+    top = page.y
+    for i in range(2):
+        page.y = top
+        for words in page.some(2, short):
+            page.lines(50 + 250 * i, page.y, [words])
+            page.field(50 + 250 * i, page.y - 14, 200, 16)
+            page.y -= 40
+    page.box(50, page.y - 1)
+    page.lines(66, page.y, ["I play in another club, namely"])
+    page.field(220, page.y + 3, 140, 16)
+    page.y -= 18
+    page.box(50, page.y - 1)
+    page.lines(66, page.y, ["I want to play in a team."])
+    page.y -= 30
+
+
+def running(page):
+    """Running text, which may end in a short line."""
+    page.lines(50, page.y, ["The tenant cleans"])
+    page.field(140, page.y + 2, 60, 13)
+    page.lines(205, page.y, ["and the landlord"])
+    page.field(290, page.y + 2, 60, 13)
+    page.lines(50, page.y - page.line - 1, ["each month."])
+    page.y -= 40
+
+
+blocks = [cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent, remarks, choices, question_pair, date_parts, numbered, paragraph, labels_beside,
           labels_above, labels_below, table, question, question, scale, prices, beside_text, side_by_side]
 
 
 def make(seed, kinds):
     page = Page(seed)
+    margin = page.random.random() < 0.1 and "Form 4711-E, edition of January"
+    if margin:
+        page.texts.append(f"BT /F 7 Tf 0 1 -1 0 40 {page.random.randint(50, 650)} Tm ({margin}) Tj ET")
     heading(page)
     for kind in kinds or page.random.choices(blocks, k=4):
         if page.y > 200:
             kind(page)
             page.y -= page.random.choice([0, 8])
+    if margin:
+        page.told.append(margin)
     return page
 
 

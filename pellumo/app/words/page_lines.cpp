@@ -142,6 +142,8 @@ private:
     // of its own is none.
     Group findHeadedColumns(Bands bands) const
     {
+        if (Group blocks = findBlocks(bands); blocks.count > 0)
+            return blocks;
         Group found = findColumns(bands);
         if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2
             || std::ranges::any_of(
@@ -160,6 +162,46 @@ private:
         const bool areLong = std::ranges::all_of(
             below.columns, [](const Column& column) { return column.drawn.count > 1; });
         return isOverEach && areLong ? Group{below.count + 1, std::move(headed)} : found;
+    }
+
+    // Blocks beside each other, as of a sender and a recipient, have a heading each and below it
+    // labels with their fields, which begin where it does. They may be drawn row by row.
+    Group findBlocks(Bands bands) const
+    {
+        const Part& headings = bands[0];
+        const auto isOther = [&](std::size_t line) { return lines_[line].labelled.has_value(); };
+        if (headings.size() < 2 || std::ranges::any_of(headings, isOther))
+            return {};
+        std::vector<Column> columns;
+        for (const std::size_t line : headings)
+            columns.push_back({lines_[line].place.left, lines_[line].place.right, drawn_[line]});
+        std::ranges::sort(columns, {}, &Column::left);
+        std::vector<std::vector<Fixed>> fields(columns.size()); // where they begin
+        std::size_t count = 1;
+        for (; count < bands.size(); ++count) {
+            const auto isInBlock = [&](std::size_t line) {
+                const std::size_t column = columnOf(line, columns);
+                const FixedRect place = withField(lines_[line]);
+                return isQuestion(line) && !lines_[line].isBehindLabelled
+                    && std::abs(double(place.left) - columns[column].left) < heightOf(place) / 2
+                    && (column + 1 == columns.size() || place.right < columns[column + 1].left);
+            };
+            const auto isBelowOthers = [&](std::size_t line) {
+                const FixedRect& field = stops_[*lines_[line].labelled].place;
+                const std::vector<Fixed>& above = fields[columnOf(line, columns)];
+                return above.empty()
+                    || std::abs(double(above[0]) - field.left) < heightOf(field) / 4;
+            };
+            if (!std::ranges::all_of(bands[count], isInBlock)
+                || !std::ranges::all_of(bands[count], isBelowOthers))
+                break;
+            for (const std::size_t line : bands[count])
+                fields[columnOf(line, columns)].push_back(
+                    stops_[*lines_[line].labelled].place.left);
+        }
+        const bool areBlocks
+            = std::ranges::all_of(fields, [](const auto& column) { return column.size() > 1; });
+        return areBlocks ? Group{count, std::move(columns), true} : Group{};
     }
 
     // With its field on the same line.
@@ -440,6 +482,7 @@ std::vector<PageLine> joinTexts(
     const auto isOverField = [&](const FixedRect& text) {
         return std::ranges::any_of(stops, [&](const TabStop& stop) {
             return stop.kind == TabStop::Kind::field && stop.place.top < middleOf(text)
+                && double(text.bottom) - stop.place.top < 3 * heightOf(text)
                 && std::abs(double(text.left) - stop.place.left) < fixedOne;
         });
     };

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <string>
 #include <utility>
 
 namespace pellumo {
@@ -105,9 +106,34 @@ private:
 
 ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
 {
-    Parts reader{texts, stops};
+    // A number that stands sideways in the margin is between no label and its field.
+    PageTexts upright;
+    std::vector<std::size_t> numbers, sideways;
+    for (std::size_t i = 0; i < texts.places.size(); ++i) {
+        const FixedRect& place = texts.places[i];
+        const std::string words = i < texts.words.size() ? texts.words[i] : "";
+        if (words.size() > 3 && heightOf(place) > 2 * (double(place.right) - place.left)) {
+            sideways.push_back(i);
+            continue;
+        }
+        numbers.push_back(i);
+        upright.places.push_back(place);
+        upright.drawn.push_back(texts.drawn[i]);
+        upright.words.push_back(words);
+    }
+    Parts reader{upright, stops};
     ReadPage read = reader.run();
     stops = reader.arrangedStops();
+    std::size_t lastRow = 0;
+    for (PageLine& line : read.lines) {
+        lastRow = std::max(lastRow, line.row);
+        for (std::size_t& text : line.texts)
+            text = numbers[text];
+    }
+    for (const std::size_t i : sideways) {
+        read.lines.push_back({texts.places[i], {i}, ++lastRow});
+        read.places.push_back({stops.size()});
+    }
     return read;
 }
 

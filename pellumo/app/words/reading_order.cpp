@@ -127,12 +127,26 @@ private:
         std::ranges::stable_sort(
             unlabelled, std::greater{}, [&](std::size_t i) { return middleOf(stops_[i].place); });
         for (const std::size_t i : unlabelled) {
-            const auto region = std::ranges::min_element(regions, {},
-                [&](const Region& one) { return one.place ? one.distanceTo(stops_[i].place) : 0; });
+            const auto region = std::ranges::min_element(regions, {}, [&](const Region& one) {
+                return !one.place || isInLineOf(one, stops_[i].place)
+                    ? 0
+                    : one.distanceTo(stops_[i].place);
+            });
             region->stops.push_back(i);
             region->include(stops_[i].place);
         }
         return regions;
+    }
+
+    // Whether a text of the region is right beside it.
+    bool isInLineOf(const Region& region, const FixedRect& stop) const
+    {
+        return std::ranges::any_of(region.lines, [&](std::size_t i) {
+            const FixedRect& text = lines_[i].place;
+            const double gap
+                = std::max(double(stop.left) - text.right, double(text.left) - stop.right);
+            return isBeside(text, stop) && gap < 4 * heightOf(text);
+        });
     }
 
     void formRows(const Region& region)
@@ -293,8 +307,8 @@ private:
             row, [&](const Item& item) { return !item.isStop && item.index == line; });
         // Right behind a field is the next column, or what goes on there.
         const bool isLabel = isLabelBeside(own) && !own.isBehindLabelled;
-        if (here != row.begin() && std::prev(here)->isStop && !isLabel
-            && own.place.left - std::prev(here)->place.right < 1.5 * height)
+        if (here != row.begin() && std::prev(here)->isStop
+            && own.place.left - std::prev(here)->place.right < (isLabel ? 0.6 : 1.5) * height)
             return std::nullopt;
         const Item* const following = std::next(here) == row.end() ? nullptr : &*std::next(here);
         for (std::size_t i = rowOf_[line];
@@ -359,7 +373,13 @@ private:
                 && std::string_view{".?!:"}.find(first.last) == std::string_view::npos
                 && std::ranges::any_of(between, &Item::isStop);
         }
-        // Or a sentence does so around its field.
+        // Or a sentence does so around its field, and behind it.
+        const auto isInSentence = [&](const Item& item) {
+            return !item.isStop && lines_[item.index].beginsInSentence && lines_[item.index].isLong;
+        };
+        if (std::ranges::any_of(between, isInSentence)
+            && std::ranges::any_of(between, &Item::isStop))
+            return false;
         if (goesOn && !between.empty() && region.place) {
             const auto next = std::ranges::min_element(
                 between, {}, [](const Item& item) { return item.place.left; });
@@ -507,7 +527,7 @@ private:
         const double height = rows_[first].height;
         std::size_t end = first + 1;
         while (cells.size() > 1 && end < rows_.size()
-            && rows_[end - 1].middle - rows_[end].middle < 3 * height
+            && rows_[end - 1].middle - rows_[end].middle < 3.5 * std::max(height, rows_[end].height)
             && addAnswers(cells, rows_[end].items, height))
             ++end;
         if (end == first + 1)
