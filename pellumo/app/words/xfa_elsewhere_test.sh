@@ -77,6 +77,10 @@ shows "$work/edited.pdf" one one
 edit "$work/saved.pdf" "$work/edited.pdf" '0,/\/V ()/s,/V (),/V (one),; s,/V (),/V (two),'
 expect 0 '^f\[0\].b\[0\]	text	one$' "$work/edited.pdf" fields
 grep -q 'type it again: f\[0\].b\[0\] (two)\.' "$work/err" || fail 'nobody hears of the other text'
+expect 0 '' "$work/shared.pdf" type 'f[0].a[0]' one save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" '0,/\/V (one)/s,/V (one),/V (),'
+expect 0 '^f\[0\].a\[0\]	text	one$' "$work/edited.pdf" fields
+grep -q 'type it again: f\[0\].a\[0\] (empty)\.' "$work/err" || fail 'nobody hears of a text that was deleted in one place'
 
 # They may write both in their own ways, or leave out the second. So does who writes all fields when one has changed.
 form shared "<field name='a'><ui><dateTimeEdit/></ui><value><date/></value></field>
@@ -89,9 +93,11 @@ shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
 # Data that have another name than their field they don't find. What somebody has deleted there is named, too.
 form schema "<field name='phone'><bind match='dataRef' ref='\$record.tel'/></field><field name='town'/>" ''
 expect 0 '' "$work/schema.pdf" type 'f[0].phone[0]' 555 type 'f[0].town[0]' Graz save "$work/saved.pdf"
-edit "$work/saved.pdf" "$work/edited.pdf" 's,Graz,Linz,; s,/V (555),/V (),'
-expect 0 '^f\[0\].town\[0\]	text	Linz$' "$work/edited.pdf" fields
-grep -q 'type it again: f\[0\].phone\[0\] (empty)\.' "$work/err" || fail 'nobody hears of the deleted number'
+for emptied in 's,/V (555),/V (),' '/V (555)/d'; do
+    edit "$work/saved.pdf" "$work/edited.pdf" "s,Graz,Linz,; $emptied"
+    expect 0 '^f\[0\].town\[0\]	text	Linz$' "$work/edited.pdf" fields
+    grep -q 'type it again: f\[0\].phone\[0\] (empty)\.' "$work/err" || fail 'nobody hears of the deleted number'
+done
 
 # A server puts other data into a form that somebody has filled in. What they lack is empty, unless another program has
 # typed it since.

@@ -12,6 +12,9 @@
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/form/nodes/field_data.h"
 
+#include <algorithm>
+#include <ranges>
+#include <string_view>
 #include <zlib.h>
 
 namespace {
@@ -19,6 +22,14 @@ namespace {
 constinit CachedAtom savedValueKey{"ZRVK_SavedValue"};
 
 // Sixteen bits: too few to find a value by that somebody has taken out of the document.
+std::int32_t digestOf(std::string_view text, std::int32_t digest = 0)
+{
+    return static_cast<std::int32_t>(
+        crc32(static_cast<uLong>(digest), reinterpret_cast<const Bytef*>(text.data()),
+            static_cast<uInt>(text.size()))
+        & 0xFFFF);
+}
+
 std::int32_t digestOf(CosObj value, std::int32_t digest = 0)
 {
     if (IsArray(value)) {
@@ -26,11 +37,7 @@ std::int32_t digestOf(CosObj value, std::int32_t digest = 0)
             digest = digestOf(Cos.getArrayItem(value, i), digest + 1);
         return digest;
     }
-    const std::string text = CAS::Text::fromCosObject(value).utf8();
-    return static_cast<std::int32_t>(
-        crc32(static_cast<uLong>(digest), reinterpret_cast<const Bytef*>(text.data()),
-            static_cast<uInt>(text.size()))
-        & 0xFFFF);
+    return digestOf(CAS::Text::fromCosObject(value).utf8(), digest);
 }
 
 bool isFilled(CosObj value)
@@ -88,4 +95,14 @@ bool HoldsSavedXFAValue(CPDField& field)
 bool HasSavedXFAValue(CPDField& field)
 {
     return Cos.getObjectType(Cos.getDictEntry(field.getDict(), savedValueKey)) == CosKind::integer;
+}
+
+bool WasSavedWithXFAText(CPDField& field, std::string text)
+{
+    std::int32_t ofItems = 0;
+    for (const auto& item : std::views::split(text, '\n'))
+        ofItems = digestOf(std::string_view(item.begin(), item.end()), ofItems + 1);
+    std::ranges::replace(text, '\n', '\r'); // as documents break lines
+    const std::int32_t noted = Cos.getInteger(Cos.getDictEntry(field.getDict(), savedValueKey));
+    return HasSavedXFAValue(field) && (noted == digestOf(text) || noted == ofItems);
 }

@@ -2,6 +2,8 @@
 
 #include "pellumo/api/types.h"
 
+#include <string>
+
 class CPDField;
 
 // Others know the fields of a saved form, or its data, and change one of them alone. So a field
@@ -15,3 +17,5 @@ void NoteSavedXFAValues(PDDoc document);
 bool HoldsSavedXFAValue(CPDField& field);
 // Whether that is noted at all. It is for empty fields only where the form calculates them.
 bool HasSavedXFAValue(CPDField& field);
+// It was saved with this text, or with these items, a line each, whatever it holds now.
+bool WasSavedWithXFAText(CPDField& field, std::string text);

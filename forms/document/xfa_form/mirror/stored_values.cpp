@@ -132,12 +132,11 @@ bool isFromMaker(XFANodeImpl& node, const std::string& own)
 bool isCorrected(XFANodeImpl& node, CPDField& field, const XFAFormModelImpl& form)
 {
     const XFAOverride mode = calculationMode(node);
-    if (mode == XFAOverride::ignore || field.getFlags() & flagReadOnly
-        || IsNull(field.CPDField::getEntry("V"_atom)))
+    if (mode == XFAOverride::ignore || field.getFlags() & flagReadOnly)
         return false;
     if (HasSavedXFAValue(field))
         return !HoldsSavedXFAValue(field);
-    if (mode == XFAOverride::error)
+    if (mode == XFAOverride::error || IsNull(field.CPDField::getEntry("V"_atom)))
         return false;
     if (const std::optional<bool> isAsSaved = form.state().isAsSaved())
         return *isAsSaved;
@@ -229,6 +228,20 @@ bool isShownElsewhere(XFANodeImpl& node, PDDoc document, XFAFormModelImpl& form)
     });
 }
 
+// The data still say what the field was saved with, whatever others have changed beside that.
+bool hasSavedData(XFANodeImpl& node, CPDField& field)
+{
+    if (!HasSavedXFAValue(field))
+        return false;
+    const auto wasSavedWith = [&](const xqString& text) {
+        return WasSavedWithXFAText(field, std::string(text.view()));
+    };
+    auto* const shown = castObject<XFAFieldImpl>(&node);
+    return wasSavedWith(GetXFARawValueText(node))
+        || (shown
+            && (wasSavedWith(shown->getFormattedValue()) || wasSavedWith(shown->getEditValue())));
+}
+
 void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
     XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned)
 {
@@ -253,10 +266,12 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (own && own->isEmpty() && !corrects && !HasSavedXFAValue(field)
         && (isBound ? isAsSaved == false : isAsSaved != true))
         own.reset();
-    if (!own && isAsSaved == true && (isBound || !IsXFAFieldUnfilled(node)))
+    if (!own
+        && (isAsSaved == true ? isBound || !IsXFAFieldUnfilled(node) : hasSavedData(node, field)))
         own.emplace();
     if (own && !saysTheSame(node, field, *own)
-        && !(own->isEmpty() && isShownElsewhere(node, field.getDocument(), form)))
+        && !(own->isEmpty() && !HasSavedXFAValue(field)
+            && isShownElsewhere(node, field.getDocument(), form)))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
             !isBound || corrects || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned});
