@@ -283,6 +283,11 @@ grep -q 'no numbers.*: c (many)' "$work/err" || fail 'nobody hears of a text in 
 expect 0 '' "$work/saved.pdf" fields
 [ -s "$work/err" ] && fail 'what the form was saved with is told again'
 
+# They damage the font of a field. It has its value all the same, and the form reckons with that.
+form undrawn "<field name='a'/><field name='b'><calculate><script>a * 2</script></calculate></field>" '<a>3</a>'
+sed -i 's,/Helv 10 Tf,/Helv 10 xx,' "$work/undrawn.pdf"
+shows "$work/undrawn.pdf" 3 6
+
 # They know fields alone, and take amounts in any notation there, or words. Those count as in plain forms.
 for kind in '' --needs-rendering; do
     form noted "$(for name in a b c; do echo "<field name='$name' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='2'/></value></field>"; done)

@@ -10,6 +10,7 @@
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/push_button/button_field.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -30,6 +31,9 @@
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/known_name.h"
 #include "forms/xfa/template/queries/rich_values.h"
+#include "pellumo/api/errors.h"
+
+#include <new>
 
 namespace {
 
@@ -338,10 +342,16 @@ void piFieldValueBridge::setZazoFormValue(const xqString& value)
     }
     if (!guard)
         return;
-    if (auto* buttons = dynamic_cast<CChkBxBasedField*>(&field_))
-        buttons->refreshAppearanceStates();
-    else
-        field_.regenerateAppearances({}, false);
+    // A field that can't be drawn, since its font is damaged, say, has its value all the same, and
+    // doesn't stop the form.
+    const std::int32_t error = tryHost([this] {
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(&field_))
+            buttons->refreshAppearanceStates();
+        else
+            field_.regenerateAppearances({}, false);
+    });
+    if (error == errOutOfMemory)
+        throw std::bad_alloc();
 }
 
 bool piFieldValueBridge::pushToXFA(const xqString& value, bool isTyped)
