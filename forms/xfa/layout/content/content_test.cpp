@@ -92,6 +92,9 @@ TEST_F(LaidOutContent, CellsGetTheWidthsOfTheirColumns)
                  "a 30,10 40x20 c 10,10 20x20 "},
              {"columnWidths='40pt 20pt'", subform("row", a, "h='30pt'") + row(c),
                  "a 10,10 40x30 c 10,40 40x5 "},
+             {"columnWidths='40pt 20pt 30pt'",
+                 "<exclGroup layout='row'>" + a + wide("2") + "</exclGroup>",
+                 "a 10,10 40x20 s 50,10 50x20 "},
              // Unknown ones are as wide as their widest cell.
              {"columnWidths='40pt -1 30pt'", row(a + a + a) + row(a + b),
                  "a 10,10 40x20 a 50,10 50x20 a 100,10 30x20 a 10,30 40x35 b 50,30 50x35 "},

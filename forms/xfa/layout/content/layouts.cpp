@@ -11,9 +11,9 @@ std::optional<XFALayoutStrategy> GetXFALayoutStrategy(XFANodeImpl& node)
     if (!node.isValidAttribute(XFATag::layout))
         return std::nullopt;
     const auto strategy = node.getEnum<XFALayoutStrategy>(XFATag::layout);
-    if (node.getTag() != XFATag::exclGroup)
+    if (node.getTag() != XFATag::exclGroup || IsXFARow(node))
         return strategy;
-    // The buttons of a group stand beside each other, and no table has them as its cells.
+    // Outside a table, the buttons of a group stand beside each other.
     return strategy == XFALayoutStrategy::row  ? XFALayoutStrategy::lrTb
         : strategy == XFALayoutStrategy::rlRow ? XFALayoutStrategy::rlTb
                                                : strategy;

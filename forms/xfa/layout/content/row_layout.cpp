@@ -58,8 +58,6 @@ bool XFARowLayout::layoutRow(
     XFALayoutPageState& state, XFANodeImpl& row, const XFAColumnWidths& columns)
 {
     bind(&row);
-    if (row.getTag() != XFATag::subform)
-        return true;
     prepare();
     layoutContainer(state);
     const XFALayoutNode node = getLastPiece();

@@ -7,9 +7,10 @@
 
 namespace {
 
-bool isLaidOutAs(const XFANodeImpl& formNode, std::initializer_list<XFALayoutStrategy> strategies)
+bool isLaidOutAs(const XFANodeImpl& formNode, std::initializer_list<XFALayoutStrategy> strategies,
+    XFATag tag = XFATag::subform)
 {
-    return formNode.getTag() == XFATag::subform
+    return formNode.getTag() == tag
         && std::ranges::count(strategies,
                const_cast<XFANodeImpl&>(formNode).getEnum<XFALayoutStrategy>(XFATag::layout))
         > 0;
@@ -242,7 +243,11 @@ bool XFALayoutNodeImpl::isPageAreaContent() const
 
 bool IsXFARow(const XFANodeImpl& formNode)
 {
-    return isLaidOutAs(formNode, {XFALayoutStrategy::row, XFALayoutStrategy::rlRow});
+    using enum XFALayoutStrategy;
+    const XFANodeImpl* const parent = formNode.getParent();
+    return isLaidOutAs(formNode, {row, rlRow})
+        || (isLaidOutAs(formNode, {row, rlRow}, XFATag::exclGroup) && parent
+            && isLaidOutAs(*parent, {table}));
 }
 
 bool XFALayoutNodeImpl::isPositionedSubform() const

@@ -4,7 +4,7 @@
 
 class XFALayout;
 
-// A subform that lays out its children as a table's row.
+// A subform that lays out its children as a table's row, or a group of choices that is one.
 bool IsXFARow(const XFANodeImpl& formNode);
 
 // A laid-out piece of an object of an XFA form. Its parent and its children are such pieces too.

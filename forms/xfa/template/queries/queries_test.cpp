@@ -138,13 +138,23 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {text("Yes") + text("No"), "Married?", "No"},
              {text("Answer", "colSpan='2'"), "Married? Answer", "x"},
          }) {
-        const Design design("<subform name='t' layout='table'>" + row(text("Question") + answers)
-            + row(text("Married?") + "<exclGroup name='g' layout='row' colSpan='2'>" + y + x
-                    + "</exclGroup>",
-                "r")
-            + "</subform>");
-        EXPECT_EQ(GetSpokenFieldName(&design.at("t.r.g")).view(), group);
-        EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.g.x")).view(), button);
+        const auto choicesIn = [&](const std::string& layout, const std::string& span = "2") {
+            return "<exclGroup name='g' colSpan='" + span + "' layout='" + layout
+                + "'><field name='y'/>" + "<field name='x' x='9pt'/></exclGroup>";
+        };
+        const std::string choices = choicesIn("row");
+        const std::string box = "<subform name='b' layout='tb' colSpan='2'>" + choices;
+        const Design design("<subform name='t' layout='table' columnWidths='9pt 9pt 9pt'>"
+            + row(text("Question") + answers) + row(text("Married?") + choices, "r")
+            + row(text("Married?") + box + "</subform>", "r")
+            + row(text("Both?") + box + choices + "</subform>", "r")
+            + row(text("Married?") + choicesIn("lr-tb", "-1"), "r")
+            + row(text("Married?") + choicesIn("position"), "r") + "</subform>");
+        for (const std::string place : {"t.r.g", "t.r[1].b.g", "t.r[3].g", "t.r[4].g"}) {
+            EXPECT_EQ(GetSpokenFieldName(&design.at(place)).view(), group);
+            EXPECT_EQ(GetSpokenFieldName(&design.field(place + ".x")).view(), button);
+        }
+        EXPECT_EQ(GetSpokenFieldName(&design.at("t.r[2].b.g[1]")).view(), "");
     }
 }
 

@@ -1,11 +1,13 @@
 #include "forms/xfa/template/queries/table_names.h"
 
+#include "forms/engine/base/words.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/draw.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 namespace {
@@ -29,7 +31,9 @@ bool isLaidOutAsRow(XFANodeImpl& node)
 
 bool isRow(XFANodeImpl& node)
 {
-    return node.getTag() == XFATag::subform && isLaidOutAsRow(node);
+    const bool isGroupInTable = node.getTag() == XFATag::exclGroup && node.getParent()
+        && isSubformWith(*node.getParent(), XFALayoutStrategy::table);
+    return (node.getTag() == XFATag::subform || isGroupInTable) && isLaidOutAsRow(node);
 }
 
 bool takesRoom(XFANodeImpl& cell)
@@ -68,14 +72,20 @@ bool isHeader(XFANodeImpl& row, const std::vector<Cell>& cells)
             cells, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
 }
 
-// What stands above all columns from the first up to the end. A group of rows may be a table in the
-// table, and stands below the same headers.
-xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
+XFANodeImpl* getTableOf(XFANodeImpl& row)
 {
     XFANodeImpl* table = row.getParent();
     while (table && table->getTag() == XFATag::subformSet)
         table = table->getParent();
-    if (!table || !isSubformWith(*table, XFALayoutStrategy::table))
+    return table && isSubformWith(*table, XFALayoutStrategy::table) ? table : nullptr;
+}
+
+// What stands above all columns from the first up to the end. A group of rows may be a table in the
+// table, and stands below the same headers.
+xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
+{
+    XFANodeImpl* const table = getTableOf(row);
+    if (!table)
         return {};
     xqString header;
     for (XFANodeImpl* above : table->children()) {
@@ -95,16 +105,52 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
     return header.isEmpty() ? getColumnHeader(*table, first, end) : header;
 }
 
+// The node or, where boxes begin with it, the outermost of them that is no row or table.
+XFANodeImpl& getBoxAround(XFANodeImpl& node)
+{
+    XFANodeImpl* box = &node;
+    for (XFANodeImpl* around = node.getParent(); around && around->getTag() == XFATag::subform
+         && !isRow(*around) && !isSubformWith(*around, XFALayoutStrategy::table);
+         around = around->getParent()) {
+        for (XFANodeImpl* before = box->getPreviousSibling(); before;
+             before = before->getPreviousSibling())
+            if (before->isKindOf(classContainer) && takesRoom(*before))
+                return *box;
+        box = around;
+    }
+    return *box;
+}
+
+// Many authors make a row of buttons by giving each the width of a column.
+bool areInColumns(XFANodeImpl& group, const std::vector<Cell>& buttons, const Cell& place)
+{
+    if (isLaidOutAsRow(group))
+        return true;
+    XFANodeImpl* const table = getTableOf(*place.node->getParent());
+    const std::size_t end = place.end == toEndOfRow && table
+        ? SplitIntoWords(table->getText(XFATag::columnWidths)).size()
+        : place.end;
+    const auto layout = group.getEnum<XFALayoutStrategy>(XFATag::layout);
+    const auto isBeside = [](const Cell& left, const Cell& right) {
+        return left.node->getMeasurement(XFATag::x) < right.node->getMeasurement(XFATag::x);
+    };
+    return place.column + buttons.size() == end
+        && (layout == XFALayoutStrategy::lrTb
+            || (layout == XFALayoutStrategy::position
+                && std::ranges::adjacent_find(buttons, std::not_fn(isBeside)) == buttons.end()));
+}
+
 // The buttons of a group may stand in a column each, below their answers.
 xqString getNameOfButton(XFANodeImpl& group, XFANodeImpl& button)
 {
-    XFANodeImpl* const row = group.getParent();
-    if (!row || !isRow(*row) || !isLaidOutAsRow(group))
+    XFANodeImpl& box = getBoxAround(group);
+    XFANodeImpl* const row = box.getParent();
+    if (!row || !isRow(*row))
         return {};
     const std::vector<Cell> cells = getCells(*row), buttons = getCells(group);
-    const auto place = std::ranges::find(cells, &group, &Cell::node);
+    const auto place = std::ranges::find(cells, &box, &Cell::node);
     const auto own = std::ranges::find(buttons, &button, &Cell::node);
-    if (place == cells.end() || own == buttons.end())
+    if (place == cells.end() || own == buttons.end() || !areInColumns(group, buttons, *place))
         return {};
     const std::size_t column = place->column + own->column;
     const xqString header = getColumnHeader(*row, column, column + 1);
@@ -128,16 +174,18 @@ bool hasOwnWords(const XFANode& field)
 
 xqString GetXFANameInTable(const XFANode& field)
 {
-    XFANodeImpl* const row = field ? field->getParent() : nullptr;
     const bool isGroup = GetXFATag(field) == XFATag::exclGroup;
-    if (!row || (!isGroup && GetXFATag(field) != XFATag::field) || hasOwnWords(field))
+    if ((!isGroup && GetXFATag(field) != XFATag::field) || !field->getParent()
+        || hasOwnWords(field))
         return {};
-    if (row->getTag() == XFATag::exclGroup)
-        return getNameOfButton(*row, *field);
-    if (!isRow(*row))
+    if (field->getParent()->getTag() == XFATag::exclGroup && !isRow(*field->getParent()))
+        return getNameOfButton(*field->getParent(), *field);
+    XFANodeImpl& box = getBoxAround(*field);
+    XFANodeImpl* const row = box.getParent();
+    if (!row || !isRow(*row))
         return {};
     const std::vector<Cell> cells = getCells(*row);
-    const auto own = std::ranges::find(cells, field.get(), &Cell::node);
+    const auto own = std::ranges::find(cells, &box, &Cell::node);
     if (own == cells.end())
         return {};
     const xqString header

@@ -101,7 +101,7 @@ void PDFTagger::beginContainerStructElement(XFALayoutNodeImpl& container)
         return;
     currentElement = elements_.make("Sect"_atom);
     XFANodeImpl& formNode = *container.getFormNode();
-    if (formNode.getTag() == XFATag::subform) {
+    if (formNode.getTag() == XFATag::subform || container.isRow()) {
         elements_.setStructLang(currentElement, formNode);
         applyContainerRole(container);
     }

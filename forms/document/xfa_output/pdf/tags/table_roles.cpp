@@ -63,7 +63,7 @@ void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
 void PDFTagger::applyCellRole(CosObj cell, XFALayoutNodeImpl& node)
 {
     XFALayoutNodeImpl* parent = node.getParent();
-    if (!parent || parent->getFormNode()->getTag() != XFATag::subform)
+    if (!parent || (parent->getFormNode()->getTag() != XFATag::subform && !parent->isRow()))
         return;
     XFANodeImpl& subform = *parent->getFormNode();
     if (!GetStatedXFALayout(subform))

@@ -296,12 +296,12 @@ Document
 
 TEST_F(TagsTest, TheCaptionOfAGroupStandsBeforeItsButtons)
 {
+    const std::string button = field("checkButton",
+        "<caption reserve='40pt'><value><text>Small</text></value></caption><items>"
+        "<text>1</text></items>");
     const std::string content = "<exclGroup name='g' w='180pt' layout='tb'><caption placement='top'"
                                 " reserve='16pt'><value><text>Size</text></value></caption>"
-        + field("checkButton",
-            "<caption reserve='40pt'><value><text>Small</text></value></caption><items>"
-            "<text>1</text></items>")
-        + "</exclGroup>";
+        + button + "</exclGroup>";
     const auto setLive = [](RenderOptions& options) { options.isInteractive = true; };
     const auto setDynamic = [](RenderOptions& options) {
         options.isInteractive = options.isDynamic = true; // each object is a form of its own
@@ -328,6 +328,18 @@ Document
       Div
         P (block)
           "Small"
+)");
+    EXPECT_EQ(readAloud("<subform layout='table' columnWidths='90pt'><exclGroup layout='row'>"
+                      + button + "</exclGroup></subform>",
+                  pdf17, setLive),
+        R"(
+Document
+  Part "Page 1"
+    Table (block)
+      TR
+        TD
+          P (block)
+            "Small"
 )");
 }
 
