@@ -95,8 +95,12 @@ TEST(XFAPictureCache, HasRoomForWhatTheFormStillShows)
     EXPECT_EQ(listAfter('d'), "cd") << "drawn longest ago";
 }
 
-TEST_F(XFADrawing, AHighlightLeavesTheLineUnderAField)
+TEST_F(XFADrawing, AHighlightShowsAFieldWithoutABorderAndLeavesTheLineUnderOne)
 {
+    DrawnForm cell("<field name='f'" + place("5")
+        + "><ui><textEdit><border presence='hidden'/></textEdit></ui></field>");
+    cell.driver.setFieldHighlight(true);
+    EXPECT_EQ(cell.draw(), "page 1 of 1\nsubform form 10,10\nfield f 15,15\nfill 15,15 100x20\n");
     const std::string none = "<edge presence='hidden'/>";
     DrawnForm form("<field name='f'" + place("5") + "><ui><textEdit><border>" + none + none
         + "<edge thickness='1pt'/>" + none + "</border></textEdit></ui></field>");

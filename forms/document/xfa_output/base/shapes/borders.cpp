@@ -51,10 +51,11 @@ void DeviceDriver::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoin
     const bool isTinted = takesHighlights && highlightsFields_;
     const bool isOutlined
         = takesHighlights && highlightsRequired_ && isRequired(*node.getFormNode());
-    if ((border && !isNodeRendered(*border)) || (!border && !isTinted && !isOutlined))
+    const bool hasBorder = border && isNodeRendered(*border);
+    if (!hasBorder && !isTinted && !isOutlined)
         return;
 
-    XFABorderLook look = border ? ReadXFABorderLook(*border) : XFABorderLook();
+    XFABorderLook look = hasBorder ? ReadXFABorderLook(*border) : XFABorderLook();
     if (isTinted) {
         if (look.edges.empty())
             look.edges = {{.presence = XFAPresence::hidden}};
