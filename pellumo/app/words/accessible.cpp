@@ -485,22 +485,6 @@ FixedRect turn(const FixedRect& rect, std::int32_t rotation, bool isFromRight)
     return isFromRight ? FixedRect{-seen.right, seen.top, -seen.left, seen.bottom} : seen;
 }
 
-// How many letters of a text are read from the right, less those that are read from the left.
-std::int32_t lettersFromRight(const std::string& text)
-{
-    std::int32_t count = 0;
-    for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
-        UChar32 character = 0;
-        U8_NEXT_OR_FFFD(text.data(), i, -1, character);
-        const UCharDirection direction = u_charDirection(character);
-        if (direction == U_LEFT_TO_RIGHT)
-            --count;
-        else if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
-            ++count;
-    }
-    return count;
-}
-
 // Whether a page is read from its right side. Some have their texts in Arabic and their labels on
 // the left still.
 bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)

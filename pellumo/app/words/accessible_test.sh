@@ -140,6 +140,21 @@ for option in --dynamic --written --needs-rendering; do
     expect 0 '^    link	our rules	http://x.org/	focused$' "$work/link.pdf" key Tab accessible
 done
 
+# People who read from the right hear the answer on the right first.
+answer()
+{
+    echo "<field name='$1' w='90pt' h='20pt'><ui><checkButton/></ui><caption placement='left' reserve='60pt'><value>\
+<text>$2</text></value></caption><items><text>$1</text></items></field>"
+}
+cat >"$work/right.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <exclGroup name="g" w="200pt" layout="rl-tb">$(answer y כן)$(answer n לא)</exclGroup></subform></template></xfa>
+END
+resources/test-forms/xfa/to_pdf.py "$work/right.xdp" "$work/right.pdf" --dynamic
+expect 0 '^      radio button	כן		$' "$work/right.pdf" accessible
+tr '\n' ' ' <"$work/out" | grep -q 'button	כן.*button	לא' || fail 'the answers are told from the left'
+
 # What the page shows is told: formatted values, what stands on buttons, and the text of links. From a place that a
 # link has led to, Tab goes on.
 cat >"$work/shown.pdf" <<'END'

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <iterator>
 #include <limits>
 #include <optional>
@@ -17,13 +18,16 @@ namespace {
 using Desc = AccessibleObjectDesc;
 using view::AccessibleItem;
 
-FixedRect placeOf(const AccessibleItem& item)
+// Turned round where people read from the right.
+FixedRect placeOf(const AccessibleItem& item, bool isFromRight)
 {
     static constexpr int most = std::numeric_limits<Fixed>::max() / fixedOne;
     const auto toFixed
         = [](std::int32_t pixels) { return fixedFromInt(std::clamp(pixels, -most, most)); };
     const DeviceRect& place = item.location;
-    return {toFixed(place.left), -toFixed(place.top), toFixed(place.right), -toFixed(place.bottom)};
+    const Fixed left = toFixed(place.left), right = toFixed(place.right);
+    return {isFromRight ? -right : left, -toFixed(place.top), isFromRight ? -left : right,
+        -toFixed(place.bottom)};
 }
 
 struct Part {
@@ -34,14 +38,14 @@ struct Part {
 };
 
 // The caption that a form gives a field of its own comes right before it, and has its place.
-std::vector<Part> joinPieces(std::vector<AccessibleItem>& items)
+std::vector<Part> joinPieces(std::vector<AccessibleItem>& items, bool isFromRight)
 {
     std::vector<Part> parts;
     for (AccessibleItem& item : items) {
         const bool goesOn = !parts.empty() && !parts.back().kind && item.location != DeviceRect()
             && parts.back().items.back().location == item.location;
         if (!goesOn)
-            parts.push_back({{}, placeOf(item)});
+            parts.push_back({{}, placeOf(item, isFromRight)});
         const bool isBox = item.role == Desc::checkButton || item.role == Desc::radioButton;
         if (item.role != Desc::staticText) {
             parts.back().kind = isBox ? TabStop::Kind::box : TabStop::Kind::field;
@@ -138,9 +142,9 @@ void placeAnswers(std::vector<Part>& parts)
     }
 }
 
-void placeAmong(std::vector<AccessibleItem>& items)
+void placeAmong(std::vector<AccessibleItem>& items, bool isFromRight)
 {
-    std::vector<Part> parts = joinPieces(items);
+    std::vector<Part> parts = joinPieces(items, isFromRight);
     placeLabels(parts);
     placeRows(parts);
     placeAnswers(parts);
@@ -149,14 +153,27 @@ void placeAmong(std::vector<AccessibleItem>& items)
         std::ranges::move(part.items, std::back_inserter(items));
 }
 
+void placeIn(AccessibleItem& item, bool isFromRight)
+{
+    for (AccessibleItem& child : item.children)
+        placeIn(child, isFromRight);
+    if (item.role == Desc::page || item.role == Desc::group)
+        placeAmong(item.children, isFromRight);
+}
+
+std::int32_t countFromRight(const AccessibleItem& item)
+{
+    std::int32_t count = item.role == Desc::staticText ? lettersFromRight(item.value) : 0;
+    for (const AccessibleItem& child : item.children)
+        count += countFromRight(child);
+    return count;
+}
+
 }
 
 void placeCaptions(AccessibleItem& document)
 {
-    for (AccessibleItem& item : document.children)
-        placeCaptions(item);
-    if (document.role == Desc::page || document.role == Desc::group)
-        placeAmong(document.children);
+    placeIn(document, countFromRight(document) > 0);
 }
 
 }

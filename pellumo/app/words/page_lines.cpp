@@ -8,6 +8,8 @@
 #include <limits>
 #include <numeric>
 #include <span>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
 #include <utility>
 
 namespace pellumo {
@@ -463,6 +465,21 @@ private:
     std::vector<std::size_t> around_; // what is being read: its columns
 };
 
+}
+
+std::int32_t lettersFromRight(const std::string& text)
+{
+    std::int32_t count = 0;
+    for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(text.data(), i, -1, character);
+        const UCharDirection direction = u_charDirection(character);
+        if (direction == U_LEFT_TO_RIGHT)
+            --count;
+        else if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
+            ++count;
+    }
+    return count;
 }
 
 double missOf(const FixedRect& text, const FixedRect& stop)

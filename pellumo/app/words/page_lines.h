@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 namespace pellumo {
@@ -41,6 +42,9 @@ struct TabStop {
 // How far a text is above or below the line of a stop.
 double missOf(const FixedRect& text, const FixedRect& stop);
 bool isBeside(const FixedRect& text, const FixedRect& stop);
+
+// How many letters of a text are read from the right, less those that are read from the left.
+std::int32_t lettersFromRight(const std::string& text);
 
 // Texts of a page that stand on one line without a gap, and links between them.
 struct PageLine {
