@@ -1,5 +1,6 @@
 #include "pellumo/app/words/tagged_reading.h"
 
+#include "pellumo/app/words/page_lines.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/graphics/marked_texts.h"
@@ -8,6 +9,8 @@
 #include "pellumo/model/reading.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstddef>
 #include <deque>
 #include <iterator>
 #include <limits>
@@ -236,25 +239,30 @@ private:
             return last->parent->insert(std::next(last->place), std::move(item));
         }
         Node* const cell = findCellBefore(parts[part].place);
+        Node* const row = cell ? cell->parent : findEmptyRow(part);
+        Node* const own = row ? findOwnCell(parts[part].place, *row, cell) : nullptr;
         if (const auto found = labels.find(parts[part].source); found != labels.end()) {
             Node& label = *nodes[found->second];
             // The heading of its column is in another row.
-            if (!cell || !hasEmptyCellBehind(*cell)
-                || (!isInside(label, *cell)
-                    && (isInside(label, *cell->parent)
-                        || !isInside(label, *cell->parent->parent)))) {
+            if (!own
+                || !((cell && isInside(label, *cell))
+                    || (!isInside(label, *row) && isInside(label, *row->parent)))) {
                 const bool isBefore = parts[found->second].isBehindLabelled;
                 return label.parent->insert(
                     isBefore ? label.place : std::next(label.place), std::move(item));
             }
         }
+        if (own) {
+            Node& added = row->insert(own->place, std::move(item));
+            row->children.erase(own->place);
+            return added;
+        }
         if (cell) {
-            std::list<Node>& cells = cell->parent->children;
-            Node& added = cell->parent->insert(std::next(cell->place), std::move(item));
-            // For the tags, its own cell is empty.
-            const auto own = std::find_if(std::next(added.place), cells.end(), isEmptyCell);
-            if (own != cells.end())
-                cells.erase(own);
+            Node& added = row->insert(std::next(cell->place), std::move(item));
+            const auto next
+                = std::find_if(std::next(added.place), row->children.end(), isEmptyCell);
+            if (next != row->children.end())
+                row->children.erase(next);
             return added;
         }
         if (part == 0)
@@ -266,6 +274,45 @@ private:
         while (!around.contains(inside->parent))
             inside = inside->parent;
         return inside->parent->insert(std::next(inside->place), std::move(item));
+    }
+
+    // A row that holds nothing but fields is the next one for the first of them.
+    Node* findEmptyRow(std::size_t part) const
+    {
+        Node* row = part > 0 ? nodes[part - 1] : nullptr;
+        while (row && row->parent && row->item.role != Desc::row)
+            row = row->parent;
+        if (!row || !row->parent || parts[part].place.top > parts[part - 1].place.bottom)
+            return nullptr;
+        const auto next = std::next(row->place);
+        return next != row->parent->children.end() && next->item.role == Desc::row
+                && std::ranges::all_of(next->children, isEmptyCell)
+            ? &*next
+            : nullptr;
+    }
+
+    // For the tags, it is empty. It is below or above what stands in its column in another row, or
+    // the first one behind the cell before.
+    Node* findOwnCell(const FixedRect& place, Node& row, const Node* before) const
+    {
+        std::optional<std::ptrdiff_t> column;
+        double least = std::numeric_limits<double>::max();
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const double miss = std::abs(centerOf(parts[i].place) - centerOf(place));
+            if (!nodes[i] || !isAboveOrBelow(parts[i].place, place) || miss >= least)
+                continue;
+            Node* cell = nodes[i];
+            while (cell->parent && cell->parent->parent != row.parent)
+                cell = cell->parent;
+            if (cell->parent && cell->parent != &row) {
+                column = std::distance(cell->parent->children.begin(), cell->place);
+                least = miss;
+            }
+        }
+        if (column && *column < std::ssize(row.children))
+            if (const auto own = std::next(row.children.begin(), *column); isEmptyCell(*own))
+                return &*own;
+        return before && hasEmptyCellBehind(*before) ? &*std::next(before->place) : nullptr;
     }
 
     // In a row of a table, the nearest on the left of a place.

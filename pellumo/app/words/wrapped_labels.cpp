@@ -145,7 +145,7 @@ private:
             const double height = heightOf(place);
             const bool isNext = label.empty()
                 ? place.left > centerOf(box) && place.left - double(box.right) < 2 * height
-                    && place.bottom < box.top + height && place.top > box.bottom
+                    && reachesInto(place, box)
                 : std::abs(gapBetween(*label.back(), line)) < height / 2
                     && (std::abs(double(place.left) - label[0]->place.left) < height / 4
                         || (line.beginsInSentence
@@ -156,24 +156,14 @@ private:
             if (isNext)
                 label.push_back(&line);
         }
-        if (label.size() < 2 || !reachesInto(label[0]->place, box))
+        if (label.size() < 2)
             return {};
-        double limit = std::numeric_limits<double>::max();
-        const auto narrow = [&](const FixedRect& next) {
-            if (next.left > label[0]->place.right && reachesInto(next, box))
-                limit = std::min(limit, double(next.left));
+        const auto isBehind = [&](const FixedRect& next) {
+            return next.left > label[0]->place.right && reachesInto(next, box);
         };
-        for (const PageLine& line : lines_)
-            narrow(line.place);
-        for (const TabStop& stop : stops_)
-            narrow(stop.place);
-        if (limit == std::numeric_limits<double>::max())
-            return {};
-        const auto isFull = [&](const PageLine* upper, const PageLine* lower) {
-            return upper->place.right + 1.8 * heightOf(upper->place) + lower->firstWord > limit;
-        };
-        return std::ranges::adjacent_find(label, std::not_fn(isFull)) == label.end() ? label
-                                                                                     : Label{};
+        const bool goesOn = std::ranges::any_of(lines_, isBehind, &PageLine::place)
+            || std::ranges::any_of(stops_, isBehind, &TabStop::place);
+        return goesOn ? label : Label{};
     }
 
     bool isBesideOtherBox(const PageLine& line, const FixedRect& box) const
