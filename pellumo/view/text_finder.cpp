@@ -268,10 +268,13 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             ++end;
         const FixedRect left = placeOf(*first, crop, rotation);
         const FixedRect right = placeOf(*(end - 1), crop, rotation);
+        const double farthest = 6 * (double(left.top) - left.bottom);
         return std::ranges::any_of(fields, [&](const FixedRect& field) {
-            return std::abs(double(left.left) - field.left) < miss
-                || std::abs((double(left.left) + right.right - field.left - field.right) / 2)
-                < miss;
+            const bool isNear = rotation != 0 || std::abs(double(left.top) - field.top) < farthest;
+            return isNear
+                && (std::abs(double(left.left) - field.left) < miss
+                    || std::abs((double(left.left) + right.right - field.left - field.right) / 2)
+                        < miss);
         });
     };
     const auto areHeads = [&](const PageText::Box& box, double gap) {

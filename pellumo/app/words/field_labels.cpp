@@ -258,7 +258,9 @@ private:
                     isLoose);
             else if (middleOf(text) < place.bottom && toBelow < 2 * unit)
                 offer(below, line, toBelow + aside,
-                    0.03 + 0.1 * std::max(toBelow, 0.0) / unit + more, isLoose);
+                    0.03 + 0.1 * std::max(toBelow, 0.0) / unit + more
+                        + (isRightAboveField(text) ? 0.1 : 0),
+                    isLoose);
         }
         if (found[left].line && found[left].distance < 4 * heightOf(found[left].line->place)
             && isFieldNext(place, below))
@@ -325,7 +327,7 @@ private:
     {
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
             const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;
-            return stop.kind == Kind::field && gap > -height / 2 && gap < height
+            return stop.kind == Kind::field && gap > -height / 2 && gap < 1.3 * height
                 && std::abs(double(text.left) - stop.place.left) < height / 4;
         });
     }
