@@ -336,6 +336,24 @@ def cells(page):
     page.y -= 10
 
 
+def merged_cells(page):
+    """A name or question in the middle beside its rows."""
+    is_question = page.random.choice([True, False])
+    for words in page.some(2, questions if is_question else ["Father", "Mother", "Guardian"]):
+        count = page.random.choice([2, 3, 4])
+        page.lines(50, page.y - (count - 1) * 9, [words])
+        for one in page.some(count, answers if is_question else short):
+            if is_question:
+                page.box(200, page.y)
+                page.lines(216, page.y, [one])
+            else:
+                page.lines(120, page.y, [one])
+                page.field(180, page.y + 2, 200)
+            page.y -= 18
+        page.y -= page.random.choice([2, 10])
+    page.y -= 12
+
+
 def small_below(page):
     """Each field has a line of its own, and its small label below it."""
     for words in page.some(page.random.randint(2, 4), short):
@@ -394,8 +412,9 @@ def running(page):
     page.y -= 40
 
 
-blocks = [cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent, remarks, choices, question_pair, date_parts, numbered, paragraph, labels_beside,
-          labels_above, labels_below, table, question, question, scale, prices, beside_text, side_by_side]
+blocks = [cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent, remarks,
+          choices, question_pair, date_parts, numbered, paragraph, labels_beside, labels_above, labels_below, table,
+          question, question, scale, prices, beside_text, side_by_side]
 
 
 def make(seed, kinds):

@@ -8,6 +8,7 @@
 #include <functional>
 #include <limits>
 #include <optional>
+#include <utility>
 
 namespace pellumo {
 namespace {
@@ -27,6 +28,7 @@ public:
 
     void run()
     {
+        raiseHeads();
         for (TabStop& stop : stops_) {
             if (stop.kind == TabStop::Kind::box)
                 if (const Label behind = findLabelBehind(stop.place); behind.size() > 1)
@@ -46,6 +48,107 @@ public:
 
 private:
     using Label = std::vector<const PageLine*>; // from the top
+
+    struct Row {
+        double middle = 0, left = 0; // where its first text, or field, begins
+    };
+
+    std::vector<Row> findRows() const
+    {
+        std::vector<FixedRect> fromTop;
+        for (const TabStop& stop : stops_)
+            fromTop.push_back(stop.place);
+        std::ranges::stable_sort(fromTop, std::greater{}, middleOf);
+        std::vector<Row> rows;
+        for (const FixedRect& place : fromTop) {
+            if (rows.empty() || rows.back().middle - middleOf(place) > heightOf(place) / 2)
+                rows.push_back({middleOf(place), double(place.left)});
+            rows.back().left = std::min(rows.back().left, double(place.left));
+        }
+        for (Row& row : rows)
+            for (const PageLine& line : lines_)
+                if (std::abs(middleOf(line.place) - row.middle) < heightOf(line.place) / 2)
+                    row.left = std::min(row.left, double(line.place.left));
+        return rows;
+    }
+
+    // As a label is, without another text between them.
+    bool isBesideField(const FixedRect& text) const
+    {
+        const TabStop* next = nullptr;
+        for (const TabStop& stop : stops_)
+            if (stop.place.left > text.right - heightOf(text) && reachesInto(stop.place, text)
+                && (!next || stop.place.left < next->place.left))
+                next = &stop;
+        return next && next->kind == TabStop::Kind::field
+            && std::ranges::none_of(lines_, [&](const PageLine& line) {
+                   return line.place.left > text.right && line.place.left < next->place.left
+                       && reachesInto(line.place, text);
+               });
+    }
+
+    // What several rows are for, or ask, may stand beside their middle. It is heard before them.
+    void raiseHeads()
+    {
+        const std::vector<Row> rows = findRows();
+        std::vector<std::pair<Fixed, std::size_t>> columns; // with the rows that their heads took
+        for (const PageLine& line : lines_) {
+            const FixedRect& head = line.place;
+            const double middle = middleOf(head), height = heightOf(head);
+            auto column = std::ranges::find_if(columns, [&](const auto& one) {
+                return std::abs(double(one.first) - head.left) < height / 2;
+            });
+            if (column == columns.end())
+                column = columns.insert(column, {head.left, 0});
+            std::size_t& taken = column->second;
+            const auto isOfHead = [&](const Row& row) {
+                return row.left > head.right
+                    || (std::abs(row.middle - middle) < height / 2 && row.left == head.left);
+            };
+            const auto isNextText = [&](const PageLine& other) {
+                return isRightAbove(other, line) || isRightAbove(line, other);
+            };
+            std::size_t own = taken; // the first row that isn't above it
+            while (own < rows.size() && rows[own].middle > middle + height / 2)
+                ++own;
+            std::size_t first = own;
+            while (first > taken && isOfHead(rows[first - 1])
+                && rows[first - 1].middle - (first < own ? rows[first].middle : middle)
+                    < 3 * height)
+                --first;
+            if (own < rows.size() && std::abs(rows[own].middle - middle) < height / 2
+                && isBesideField(head)) {
+                taken = own + 1;
+                continue;
+            }
+            if (own == rows.size() || !isOfHead(rows[own])
+                || std::ranges::any_of(lines_, isNextText))
+                continue;
+            if (first == own) { // it stands beside their first one, or above them all
+                if (middle - rows[own].middle > height / 2)
+                    continue;
+                taken = own + 1;
+                while (taken < rows.size() && isOfHead(rows[taken])
+                    && (taken + 1 == rows.size()
+                        || rows[taken - 1].middle - rows[taken].middle
+                            < 1.2 * (rows[taken].middle - rows[taken + 1].middle)))
+                    ++taken;
+                continue;
+            }
+            std::size_t last = own;
+            while (last + 1 < rows.size() && isOfHead(rows[last + 1])
+                && (rows[first].middle + rows[last].middle) / 2 > middle + height / 4)
+                ++last;
+            if (std::abs((rows[first].middle + rows[last].middle) / 2 - middle) > height / 4)
+                continue;
+            taken = last + 1;
+            const auto up = static_cast<Fixed>(rows[first].middle - middle);
+            for (const std::size_t text : line.texts) {
+                texts_.places[text].top += up;
+                texts_.places[text].bottom += up;
+            }
+        }
+    }
 
     static bool reachesInto(const FixedRect& one, const FixedRect& other)
     {
