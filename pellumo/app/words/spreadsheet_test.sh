@@ -246,6 +246,7 @@ for way in written needs-rendering; do
         merge 0 "$work/lost.csv" "$work"/{$form,lost}.pdf
         tr '\r' '\n' <"$work/lost.csv" | grep -q 'lost.pdf,.*"2.50*","5","12.50*",,*"12.50*"' ||
             fail "the form $form.pdf calculates otherwise: $(cat "$work/lost.csv")"
+        tells "'lost.pdf' lacks its totals.*total.0. ("
     done
 done
 # A row that no form among the files has is of the same kind as the first one.
@@ -454,15 +455,15 @@ TMPDIR=$work pdftk "$work/english.pdf" fill_form "$work/fee.xfdf" output "$work/
 merge 0 "$work/fee.csv" "$work"/{fee,copy}.pdf
 tells 'copy.pdf.*another language.*: .*fee.0. (1,250)'
 grep -q 'copy.pdf,"1,250","10/11/2029"' "$work/fee.csv" || fail "a German form reads an English copy: $(cat "$work/fee.csv")"
-# Data that name an XFA form are read by that one, also beside such a copy, and with the person's decimal mark.
+# Data for an XFA form have the person's decimal mark. A copy of another version may be theirs, though they name the form.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"
 sed 's/>bar/>Karte/' "$work/fee.xdp" >"$work/card.xdp"
 "$forms/xfa/to_pdf.py" "$work/card.xdp" "$work/card.pdf"
 TMPDIR=$work pdftk "$work/card.pdf" output "$work/copy.pdf" drop_xfa
-for inputs in '1 ' "bar $work/copy.pdf"; do
-    { LC_ALL=de_DE.UTF-8 merge 0 "$work/fee.csv" "$work/fee.xfdf" ${inputs#* }; } 2>/dev/null
-    grep -q "fee.xfdf;\"2,5\";.*\"${inputs% *}\"" "$work/fee.csv" || fail "data are not read by the XFA form that they name: $(cat "$work/fee.csv")"
+for copy in '' "$work/copy.pdf"; do
+    { LC_ALL=de_DE.UTF-8 merge 0 "$work/fee.csv" "$work/fee.xfdf" $copy; } 2>/dev/null
+    grep -q 'fee.xfdf;"2,5";.*"1"' "$work/fee.csv" || fail "data are not read by the XFA form that they name: $(cat "$work/fee.csv")"
 done
 open=$work/fee.pdf merge 0 "$work/fee.xml" "$work/fields.pdf"
 grep -q '>2026-06-05<.*>1200<' "$work/fee.xml" || fail "the XML of fields alone has what people typed: $(cat "$work/fee.xml")"
@@ -578,6 +579,10 @@ done
     sed "s,</xfdf>,<f href='fee40.pdf'/>&,"; } >"$work/fees.xfdf"
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 grep -q 'fees.xfdf,"Ludo"' "$work/days.csv" || fail "a form reads data with another price: $(tr '\r' ' ' <"$work/days.csv")"
+sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, nothing does
+merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
+tells 'fees.xfdf: .*versions.*: day (1)'
+grep -q 'fees.xfdf,"1"' "$work/days.csv" || fail "the name of a file chooses an item: $(tr '\r' ' ' <"$work/days.csv")"
 # A format doesn't make a form the one of data that name none, and a total that last year's has not is not theirs.
 answer plain '["Monday", "1"], ["Friday", "2"]' Friday 'addField("on", "text", 0, [20, 300, 200, 280])'
 answer dated '["Sunday", "1"], ["Monday", "2"]' Monday 'const on = addField("on", "text", 0, [20, 300, 200, 280])

@@ -48,9 +48,8 @@ template <class Form> bool AreOfMissingVersion(const ExportRow& row, const Known
 }
 
 // The forms from which data may come, of those that have their fields: the one whose identifier
-// they name, or else the one that fits them best. The name of its file tells only such apart that
-// fit equally well, since this year's form may have that of last year's. There are several where
-// nothing decides.
+// they name, or else the one that fits them best. The name of its file only tells languages apart,
+// since this year's form may have that of last year's. There are several where nothing decides.
 template <class Form, class Measure>
 std::vector<const Form*> FindFormsOfData(
     KnownForms<Form> known, const std::vector<const ExportRow*>& rows, const Measure& measure)
@@ -73,10 +72,13 @@ std::vector<const Form*> FindFormsOfData(
     if (known.size() > 1)
         for (const auto& [form, likeness] : known)
             misfits.emplace(form, measure(*form));
-    if (isVersionThere) {
+    if (isVersionThere)
         keepBest([&](const auto& each) { return misfits[each.first].values; });
-        keepBest([](const auto& each) { return !each.second.hasSameFile; });
-    }
+    std::erase_if(known, [all = known](const auto& each) {
+        return !each.second.hasSameFile && std::ranges::any_of(all, [&](const auto& other) {
+            return other.second.hasSameFile && !each.first->lists.hasLanguageOf(other.first->lists);
+        });
+    });
     if (std::ranges::all_of(
             known, [&](const auto& each) { return misfits[each.first].formats.has_value(); }))
         keepBest([&](const auto& each) { return *misfits[each.first].formats; });

@@ -106,12 +106,21 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
     }
     if (!results.empty() && std::ranges::any_of(readers, hasNoTotals))
         results.try_emplace({}); // these data may have none
-    if (results.empty())
+    if (results.empty()) {
+        for (const auto& form : forms) // nobody knows which of them would have the same items
+            collected.items.add(row.key, form->lists);
         return tellTotals("OtherTotals", row, ofOtherVersion, collected);
+    }
     if (results.size() == 1) {
         auto& [form, totals] = results.begin()->second;
         if (!totals.values.empty())
             putTotals(*form, row, totals, collected);
+        std::vector<XFAOwnValue> missing;
+        for (const auto& [column, total] : totals.values)
+            if (IsAmount(total) && sentValue(row, column).isEmpty())
+                missing.push_back({column, total});
+        if (!Likeness{row.form, form->files, true}.isSameCopy)
+            collected.reports.addTotals("ThisVersion", GetRowName(row.key), missing);
         row.note = std::move(totals.note);
         return;
     }
@@ -160,14 +169,15 @@ void CompleteDataRows(CollectedFiles& collected)
         tryHost([&] { readers = FindReaders({start, end}, forms); });
         tryHost([&] { own = FindCalculatingForms({start, end}, forms); });
         // A plain copy has the same fields as the XFA form that the data may name.
-        const int ofXFAForm = Likeness{start->form, ofXFAForms, true}.identity;
-        const auto isFarther = [&](const DataForm* form) {
-            return Likeness{start->form, form->files, true}.identity < ofXFAForm;
-        };
-        std::erase_if(readers, isFarther);
-        std::erase_if(own, isFarther);
-        if (ofXFAForm > 0 && readers.empty() && own.empty())
-            continue;
+        if (Likeness{start->form, ofXFAForms, true}.hasSameId) {
+            const auto isOther = [&](const DataForm* form) {
+                return !Likeness{start->form, form->files, true}.hasSameId;
+            };
+            std::erase_if(readers, isOther);
+            std::erase_if(own, isOther);
+            if (readers.empty() && own.empty())
+                continue;
+        }
         for (DataRow& row : std::span{start, end}) {
             tryHost([&] { ReadDataRow(row, readers, collected); });
             tryHost([&] { completeRow(row, readers, own, forms, collected); });

@@ -21,6 +21,7 @@
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/layout_time.h"
 #include "pellumo/api/pd_model.h"
@@ -146,11 +147,28 @@ std::map<std::u16string, std::u16string> readBegun(PDDoc blank)
     return begun;
 }
 
+// What the copy has where the form calculates.
+std::vector<XFAOwnValue> listTotals(PDDoc form, PDDoc copy)
+{
+    std::vector<XFAOwnValue> totals;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        const XFANode node = field->getXFANode(true);
+        CPDField* const own = (node ? IsXFACalculated(*node) : HasCalculation(field->getDict()))
+            ? FindFieldByName(GetAllFields(copy, true), field->getFullName())
+            : nullptr;
+        if (own)
+            totals.push_back(
+                {field->getFullName().toText(), own->getValueKey(FormString::utf16).toText()});
+        return true;
+    });
+    return totals;
+}
+
 // What the copy says where one of the forms has calculated something else.
-std::vector<XFAOwnValue> valuesIn(PDDoc copy, const std::set<CopyTotals>& totals)
+std::vector<XFAOwnValue> valuesIn(PDDoc copy, const std::map<CopyTotals, WholeForm*>& totals)
 {
     std::map<std::u16string, XFAOwnValue> values;
-    for (const CopyTotals& each : totals)
+    for (const auto& [each, form] : totals)
         for (const auto& [name, total] : each) {
             CAS::Text field;
             field.setFromUnicode(name);
@@ -308,25 +326,25 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     for (WholeForm& form : listForms())
         if (!id.empty() && form.id == id)
             candidates.push_back(&form);
-    const auto hasSameFields = [&](const WholeForm& form) { return form.fields == fields; };
+    const auto hasSameFields = [&](const WholeForm* form) { return form->fields == fields; };
     // Programs that save many files in a row may give all of them one identifier.
-    if (std::ranges::none_of(candidates, [&](WholeForm* form) { return hasSameFields(*form); })
-        && std::ranges::any_of(forms_, hasSameFields))
+    if (std::ranges::none_of(candidates, hasSameFields)
+        && std::ranges::any_of(forms_, [&](WholeForm& form) { return hasSameFields(&form); }))
         candidates.clear();
-    bool isSure = false;
     const auto prefer = [&](const auto& isLike) {
-        if (std::ranges::any_of(candidates, isLike)) {
+        const bool isAnyLike = std::ranges::any_of(candidates, isLike);
+        if (isAnyLike)
             std::erase_if(candidates, std::not_fn(isLike));
-            isSure = true;
-        }
+        return isAnyLike;
     };
-    prefer([&](const WholeForm* form) { return hasSameFields(*form); });
-    prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](const WholeForm* form) {
-        return std::ranges::find(form->files, id, &FormIdentity::copy) != form->files.end();
-    });
+    const bool haveSameFields = prefer(hasSameFields);
+    const bool isSameCopy
+        = prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](const WholeForm* form) {
+              return std::ranges::find(form->files, id, &FormIdentity::copy) != form->files.end();
+          });
     const bool isNamed = !candidates.empty();
     for (WholeForm& form : forms_)
-        if (!isNamed && hasSameFields(form))
+        if (!isNamed && hasSameFields(&form))
             candidates.push_back(&form);
     if (candidates.empty())
         return nullptr;
@@ -337,6 +355,7 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
             byWords[countOthers(words, form->getWords())].push_back(form);
         candidates = std::move(byWords.begin()->second);
     }
+    bool isOfOtherForm = !haveSameFields && !isSameCopy;
     if (!isNamed) {
         TotalsOfCopies& reader = candidates.front()->getTotals();
         const std::vector<XFAOwnValue> uncertain = FindUncertainValues(copy, reader.form());
@@ -348,33 +367,40 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
             return reader.form();
         }
         // Who saves a form that has no identifier gives it one, perhaps with both parts the same.
-        isSure = id == GetDocIdBytes(copy, DocIdPart::changing)
-            || !std::ranges::all_of(
+        isOfOtherForm = id != GetDocIdBytes(copy, DocIdPart::changing)
+            && std::ranges::all_of(
                 candidates, [](const WholeForm* form) { return hasIdentifier(*form); });
     }
     // Rows that a form has no place for don't count in its totals.
-    const auto hasPlaces
-        = [&](WholeForm* form) { return hasFieldsOf(form->getTotals().form(), copy); };
-    if (candidates.size() > 1 && std::ranges::any_of(candidates, hasPlaces))
-        std::erase_if(candidates, std::not_fn(hasPlaces));
+    if (candidates.size() > 1)
+        prefer([&](WholeForm* form) { return hasFieldsOf(form->getTotals().form(), copy); });
     std::vector<WholeForm*> kinds;
     for (WholeForm* const form : std::exchange(candidates, {}))
         if (std::ranges::none_of(kinds, [&](WholeForm* known) { return known->isLike(*form); }))
             kinds.push_back(form);
     candidates = std::move(kinds);
     TotalsOfCopies& first = candidates.front()->getTotals();
-    isSure = isSure && !HasListsOfOtherForm(copy, first.form());
-    if (!isSure || candidates.size() > 1) {
-        std::set<CopyTotals> totals;
-        for (WholeForm* const form : candidates)
-            totals.insert(form->getTotals().calculate(copy));
-        if (totals.size() > 1 || (!isSure && !totals.begin()->empty())) {
-            reports.addTotals(
-                "OtherForm", GetFileName(GetPathOfDocument(copy)), valuesIn(copy, totals));
-            return candidates.size() > 1 ? nullptr : first.form();
-        }
+    const CAS::Text file = GetFileName(GetPathOfDocument(copy));
+    if (isOfOtherForm || HasListsOfOtherForm(copy, first.form())) {
+        const std::vector<XFAOwnValue> sent = listTotals(first.form(), copy);
+        const auto isMissing = [](const XFAOwnValue& total) { return total.value.isEmpty(); };
+        if (std::ranges::any_of(sent, isMissing) || !first.calculate(copy).empty())
+            reports.addTotals("OtherForm", file, sent);
+        return candidates.size() > 1 ? nullptr : first.form();
     }
-    if (const CAS::Text note = first.complete(copy); !note.isEmpty())
+    if (candidates.size() > 1) {
+        std::map<CopyTotals, WholeForm*> totals;
+        for (WholeForm* const form : candidates)
+            totals.emplace(form->getTotals().calculate(copy), form);
+        if (totals.size() > 1 && !totals.begin()->first.empty()) {
+            reports.addTotals("OtherForm", file, valuesIn(copy, totals));
+            return nullptr;
+        }
+        // It is a copy of the version that has nothing else in the place of its totals.
+        candidates.front() = totals.begin()->second;
+    }
+    TotalsOfCopies& own = candidates.front()->getTotals();
+    if (const CAS::Text note = own.complete(copy); !note.isEmpty())
         reports.addNote(note);
-    return first.form();
+    return own.form();
 }

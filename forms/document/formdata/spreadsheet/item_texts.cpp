@@ -221,12 +221,14 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
     for (const XFANode& node : nodes.getFields()) {
         XFAFieldImpl* const field = AsXFAField(node);
         XFANodeImpl* const data = field ? GetXFABoundData(field) : nullptr;
-        if (!data || GetXFATag(PeekXFAWidget(*field)) != XFATag::choiceList)
+        if (!data)
+            continue;
+        lists.language = primaryLanguage(std::string{field->resolveLocaleName().view()});
+        if (GetXFATag(PeekXFAWidget(*field)) != XFATag::choiceList)
             continue;
         const std::u16string name{CAS::Text::fromUTF8(
             WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData))
                                       .units()};
-        lists.language = primaryLanguage(std::string{field->resolveLocaleName().view()});
         if (const xqString caption = GetNodeCaptionText(node); !caption.isEmpty())
             lists.captions.emplace(name, NewASTextFromXQString(caption).units());
         ListItems& items = lists.items[name];

@@ -44,6 +44,7 @@ struct XFADataForm {
     NumberColumns numbers;
     ExportRow constants; // that nobody can fill in
     ExportRow emptyTotals; // what it calculates of nothing, as viewers without scripts send it
+    FormLists lists;
 };
 
 Names columnsOf(const ExportRow& row)
@@ -132,6 +133,7 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
                     known.answers.insert(name);
             }
             known.constants = ReadXFAConstants(form);
+            known.lists = ReadFormLists(*model);
             CollectXFANumberColumns(*model, ColumnNames::ofData, known.numbers);
             OrderedTextSet totals;
             ReadXFATotals(form, known.emptyTotals, totals);
@@ -241,6 +243,7 @@ bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const 
 struct Readers {
     std::vector<const XFADataForm*> forms;
     bool haveCalculated = true;
+    bool haveSameTotals = false; // as the data, which tells whose these are
 };
 
 Readers completeTotals(
@@ -296,6 +299,9 @@ Readers completeTotals(
                             before = sentTotal(data, *form, row, total.first);
             if (!before.isEmpty())
                 asRead[total.first].setFromUnicode(QuoteCell(before.units()));
+            readers.haveSameTotals = readers.haveSameTotals
+                || (IsAmount(before) && isSameTotal(now, before)
+                    && !isSameTotal(textOf(form->emptyTotals, total.first), before));
             return now.isEmpty() || isSameTotal(now, before)
                 || (isOtherVersion && !before.isEmpty());
         });
@@ -334,8 +340,16 @@ Readers completeTotals(
     tell(isSure ? "OldTotals" : "OtherForm", sent, !isSure);
     if (isOtherVersion)
         return {};
-    if (isSure)
-        put(results.begin()->second);
+    if (isSure) {
+        const ExportRow& totals = results.begin()->second;
+        std::vector<XFAOwnValue> missing;
+        for (const auto& [column, cell] : totals)
+            if (sent.at(column).value.isEmpty() && IsAmount(cell))
+                missing.push_back({column, textOf(totals, column)});
+        if (!Likeness{data.form, readers.forms.front()->files, true}.isSameCopy)
+            collected.reports.addTotals("ThisVersion", GetRowName(data.key), missing);
+        put(totals);
+    }
     return readers;
 }
 
@@ -386,9 +400,22 @@ void readAnswers(const Readers& readers, const std::string& key, CollectedFiles&
     collected.reports.addValues("InputReports/Undecided", GetRowName(key), undecided);
 }
 
+// Copies that have lost their XFA part may be of another version, which may be that of the data.
+std::set<const FormLists*> findListsOfCopies(
+    const std::vector<XFADataForm>& forms, const CollectedFiles& collected)
+{
+    std::set<const FormLists*> ofCopies;
+    for (const auto& [key, lists] : collected.items.get())
+        ofCopies.insert(lists.begin(), lists.end());
+    std::erase_if(ofCopies, [&](const FormLists* lists) {
+        return std::ranges::find(forms, *lists, &XFADataForm::lists) != forms.end();
+    });
+    return ofCopies;
+}
+
 // Answers with the form that has read the data; null where several might.
-const XFADataForm* completeRow(
-    const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+const XFADataForm* completeRow(const XFADataRow& data, const std::vector<XFADataForm>& forms,
+    const std::set<const FormLists*>& ofCopies, CollectedFiles& collected)
 {
     const Readers readers = completeTotals(data, forms, collected);
     if (readers.forms.empty())
@@ -396,6 +423,12 @@ const XFADataForm* completeRow(
     for (const XFADataForm* const form : readers.forms) // which may be in no file of the export
         collected.numbers.columns.insert(form->numbers.begin(), form->numbers.end());
     readAnswers(readers, data.key, collected);
+    if (!readers.haveSameTotals)
+        for (const FormLists* const lists : ofCopies)
+            collected.items.add(data.key, *lists);
+    if (!readers.haveCalculated)
+        for (const XFADataForm& other : forms)
+            collected.items.add(data.key, other.lists);
     const XFADataForm& form = *readers.forms.front();
     std::vector<XFAOwnValue> words;
     const ExportRow& row = collected.rows[data.key];
@@ -500,8 +533,8 @@ std::vector<XFAOwnValue> openWithRows(
 }
 
 // FDF and XFDF, as other viewers write them.
-void completeFields(
-    const DataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+void completeFields(const DataRow& data, const std::vector<XFADataForm>& forms,
+    const std::set<const FormLists*>& ofCopies, CollectedFiles& collected)
 {
     const auto open = [&](TotalsOfCopies& form) {
         std::vector<XFAOwnValue> withoutRow;
@@ -517,7 +550,7 @@ void completeFields(
     };
     const XFADataForm* const form = completeRow(
         {data.key, true, data.form, columnsOf(data.asWritten), answersIn(data.asWritten, {}), open},
-        forms, collected);
+        forms, ofCopies, collected);
     if (form && !Likeness{data.form, form->files, true}.identity)
         collected.reports.addValues("ImportData/Uncertain", GetRowName(data.key),
             ReadDataCells(form->totals.form(), data.asWritten).foreign);
@@ -534,6 +567,7 @@ void CompleteXFADataRows(CollectedFiles& collected)
         NameAfterData(key, collected);
     for (const DataRow& row : collected.dataRows)
         NameAfterData(row.key, collected);
+    const std::set<const FormLists*> ofCopies = findListsOfCopies(forms, collected);
     for (const auto& [key, data] : collected.xfaData)
         StopErrors([&] {
             ExportRow& row = collected.rows[key];
@@ -544,10 +578,10 @@ void CompleteXFADataRows(CollectedFiles& collected)
             };
             completeRow({key, false, {}, withoutItems(columnsOf(row), forms),
                             withoutItems(answersIn(row, collected.attributes), forms), open},
-                forms, collected);
+                forms, ofCopies, collected);
         });
     for (const DataRow& row : collected.dataRows)
-        StopErrors([&] { completeFields(row, forms, collected); });
+        StopErrors([&] { completeFields(row, forms, ofCopies, collected); });
     if (!collected.fieldColumns.isEmpty())
         DropUnusedColumns(collected);
 }

@@ -259,9 +259,11 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
             return {.ofOtherForm = ListSentTotals(dataSet, copy)};
         ReturnedTotals totals = CalculateTotalsIn(wholeForms.getOwn(), copy);
         // Last year's form may have calculated otherwise.
-        if (isOfCollection && !IsSentOutFor(dataSet, copy))
+        if (isOfCollection && !IsSentOutFor(dataSet, copy)) {
+            totals.ofThisVersion.clear();
             for (const auto& [field, total] : totals.values)
                 totals.ofThisForm.push_back({field, total});
+        }
         return totals;
     }
     if (HasXFAForm(form.getPDDoc())) // which is calculated when it comes to life

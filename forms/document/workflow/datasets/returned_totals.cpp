@@ -25,7 +25,6 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/util/pdf/document_ids.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
@@ -35,6 +34,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 
 namespace {
@@ -275,13 +275,23 @@ TotalsAre asSigned(PDDoc answer, TotalsAre totalsAre)
     return HasSignedField(answer) && !AreSignatureLocksLifted(answer) ? TotalsAre::told : totalsAre;
 }
 
-// Amounts that the answer has, and not from the blank form, where the form calculates others.
-std::vector<XFAOwnValue> listOtherAmounts(
-    BlankForm& whole, PDDoc answer, const std::map<CAS::Text, CAS::Text, TextOrder>& ofBlank)
+using Totals = std::map<CAS::Text, CAS::Text, TextOrder>;
+
+std::vector<XFAOwnValue> listMissing(PDDoc whole, PDDoc answer, const Totals& calculated)
 {
-    ReturnedTotals totals;
-    TakeTotals(whole.get(), answer, totals, TotalsAre::told);
-    std::erase_if(totals.replaced, [&](const XFAOwnValue& sent) {
+    std::vector<XFAOwnValue> missing = ListSentTotals(whole, answer);
+    std::erase_if(missing, [&](const XFAOwnValue& total) {
+        const auto now = calculated.find(total.field);
+        return !total.value.isEmpty() || now == calculated.end() || IsSameTotal(now->second, {});
+    });
+    return missing;
+}
+
+// Amounts that the answer has, and not from the blank form, where the form calculates others.
+std::vector<XFAOwnValue> listOtherAmounts(const ReturnedTotals& totals, const Totals& ofBlank)
+{
+    std::vector<XFAOwnValue> others = totals.replaced;
+    std::erase_if(others, [&](const XFAOwnValue& sent) {
         const CAS::Text& now = totals.values.at(sent.field);
         const auto blank = ofBlank.find(sent.field);
         return sent.value.units().find_first_of(u"123456789") == std::u16string_view::npos
@@ -291,16 +301,14 @@ std::vector<XFAOwnValue> listOtherAmounts(
                     || MayBeSameAmount(FormString::fromText(blank->second.handle()),
                         FormString::fromText(sent.value.handle()))));
     });
-    return std::move(totals.replaced);
+    return others;
 }
 
 }
 
 ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre totalsAre)
 {
-    const auto idOf = [](PDDoc form) { return GetDocIdBytes(form, DocIdPart::permanent); };
-    const bool mayBeOfOther = totalsAre == TotalsAre::put && idOf(answer) != idOf(whole.get())
-        && !IsSentOutFor(whole.get(), answer);
+    const bool mayBeOfOther = totalsAre == TotalsAre::put && !IsSentOutFor(whole.get(), answer);
     if (mayBeOfOther)
         whole.getEmptyTotals(); // while nobody's answers are in it
     std::vector<XFAOwnValue> ofAddedRows = whole.fillInAs(answer);
@@ -309,9 +317,18 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre total
     ReturnedTotals totals = CalculateReturnedTotals(whole.get());
     totals.values.clear();
     totals.replaced.clear();
-    if (mayBeOfOther)
-        if (auto others = listOtherAmounts(whole, answer, whole.getEmptyTotals()); !others.empty())
+    if (mayBeOfOther) {
+        ReturnedTotals ofThis;
+        TakeTotals(whole.get(), answer, ofThis, TotalsAre::told);
+        std::vector<XFAOwnValue> others = listOtherAmounts(ofThis, whole.getEmptyTotals()),
+                                 missing = listMissing(whole.get(), answer, ofThis.values);
+        for (const XFAOwnValue& total : missing)
+            totals.ofThisVersion.push_back({total.field, ofThis.values.at(total.field)});
+        if (!others.empty()) {
+            std::ranges::move(missing, std::back_inserter(others));
             return {.others = std::move(others)};
+        }
+    }
     TakeTotals(whole.get(), answer, totals, asSigned(answer, totalsAre));
     return totals;
 }

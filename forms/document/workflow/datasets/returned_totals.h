@@ -17,7 +17,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> others; // that stay, since they may be of another version
     std::vector<XFAOwnValue> ofOtherVersion; // as that calculates them, and the data set's doesn't
     std::vector<XFAOwnValue> ofThisForm; // for an answer to another collection, without scripts
-    std::vector<XFAOwnValue> ofThisVersion; // for data of another one
+    std::vector<XFAOwnValue> ofThisVersion; // for an answer that may be of another one
     std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
     std::vector<XFAOwnValue> readTwoWays; // answers, too: amounts such as "1.250"
     std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
@@ -49,7 +49,7 @@ std::vector<XFAOwnValue> ListTotalsOfLostXFA(PDDoc answer);
 enum class TotalsAre { put, told };
 void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre);
 // Calculates there what such a form lacks, and puts it into the answer unless that is signed. An
-// amount that its sender has seen gives way only where the answer has the form's identifier: else
+// amount that its sender has seen gives way only where the form was sent out for the answer: else
 // it may be one of another version, with other prices, and all stay.
 ReturnedTotals CalculateTotalsIn(
     BlankForm& whole, PDDoc answer, TotalsAre totalsAre = TotalsAre::put);
