@@ -28,6 +28,7 @@
 #include <deque>
 #include <fstream>
 #include <functional>
+#include <map>
 #include <optional>
 #include <sstream>
 #include <thread>
@@ -37,6 +38,12 @@ namespace {
 
 namespace fs = std::filesystem;
 using net::WebItem;
+
+// How long a server may let the program wait: when the person has asked for something there, and
+// when the program goes on by itself with what an earlier run has left.
+constexpr std::chrono::milliseconds patienceOfPerson{20'000};
+constexpr std::chrono::milliseconds patienceByItself{5'000};
+constexpr std::chrono::milliseconds leastPatience{100};
 
 constexpr std::int32_t fetched = 200;
 
@@ -111,6 +118,7 @@ public:
         if (!node)
             return;
         setAside_.erase(id);
+        patience_[net::originOf(node->address)] = patienceOfPerson;
         if (isUnder(*node, WorkflowGroup::submit))
             sendCopy(id);
         else if (node->kind == TrackerNodeKind::remote && node->task == ServerNode::none
@@ -226,6 +234,8 @@ private:
         if (!net::isWebAddress(node.address))
             return finish(id, 400);
         const std::string address = net::resolveAddress({}, node.address).value_or(node.address);
+        if (patienceWith(address) < leastPatience)
+            return finish(id, trackerNoConnection);
         if (node.task == ServerNode::remove && !isUnchanged)
             return lookBeforeRemoval(id, address);
         const bool isFolder = address.ends_with('/');
@@ -240,17 +250,37 @@ private:
         if (isSent)
             request.body = readCopy(id);
         const std::size_t longest = isFolder ? net::longestListing : longestServerFile;
-        running_ = std::make_shared<net::Transfer>(std::move(request));
+        start(std::move(request));
         running_->whenThere(longest + 1, [this, id, longest] { takeAnswer(id, longest); });
+    }
+
+    std::chrono::milliseconds& patienceWith(const std::string& address)
+    {
+        return patience_.try_emplace(net::originOf(address), patienceByItself).first->second;
+    }
+
+    void start(net::HTTPRequest request)
+    {
+        request.timeout = static_cast<std::uint32_t>(patienceWith(request.address).count());
+        running_ = std::make_shared<net::Transfer>(std::move(request));
+    }
+
+    // A server that hangs would hold up the program for each file. One that can't send a single
+    // file still sends the others in the time that is left to it.
+    std::int32_t takeStatus(net::Transfer& transfer)
+    {
+        if (transfer.error() == networkTimeout)
+            patienceWith(transfer.addressChain()[0]) /= 4;
+        return statusOf(transfer);
     }
 
     // Somebody may have put another file there under that name.
     void lookBeforeRemoval(TrackerNode id, const std::string& address)
     {
-        running_ = std::make_shared<net::Transfer>(net::makeListingRequest(address, false));
+        start(net::makeListingRequest(address, false));
         running_->whenThere(net::longestListing + 1, [this, id, address] {
             const auto transfer = std::exchange(running_, nullptr);
-            const std::int32_t status = statusOf(*transfer);
+            const std::int32_t status = takeStatus(*transfer);
             const std::string body = transfer->take(net::longestListing + 1);
             transfer->close();
             const ServerNode* node = nodes.find(id);
@@ -318,7 +348,7 @@ private:
     {
         const auto transfer = std::exchange(running_, nullptr);
         const ServerNode* node = nodes.find(id);
-        std::int32_t status = statusOf(*transfer);
+        std::int32_t status = takeStatus(*transfer);
         const std::string body = transfer->take(longest + 1);
         transfer->close();
         if (!node)
@@ -506,6 +536,7 @@ public:
 private:
     std::deque<TrackerNode> wanted_; // folders and files that somebody here wants to see
     std::set<TrackerNode> setAside_; // whose servers can't be reached
+    std::map<std::string, std::chrono::milliseconds> patience_; // with each server, in this run
     TrackerNode unchanged_ = noTrackerNode; // it may be removed at once
     std::map<TrackerNode, std::int64_t> putTimes_; // of files, as far as folders were listed here
     std::optional<Turn> turn_;

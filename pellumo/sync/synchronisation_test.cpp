@@ -184,6 +184,61 @@ TEST_F(SynchronisationTest, WhatIsSentWaitsForItsServerAndLeavesOnce)
     EXPECT_TRUE(fs::exists(copyOf(half)));
 }
 
+// It takes what is asked of it, and never answers.
+class HangingServer {
+public:
+    HangingServer()
+    {
+        address_.sin_family = AF_INET;
+        address_.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t length = sizeof address_;
+        if (bind(socket_, reinterpret_cast<sockaddr*>(&address_), length) || listen(socket_, 20)
+            || getsockname(socket_, reinterpret_cast<sockaddr*>(&address_), &length))
+            throw std::runtime_error{"nobody can connect"};
+    }
+    ~HangingServer() { close(socket_); }
+
+    std::string url(const std::string& path) const
+    {
+        return "http://127.0.0.1:" + std::to_string(ntohs(address_.sin_port)) + path;
+    }
+    int countConnections() const
+    {
+        int count = 0;
+        for (int one; (one = accept(socket_, nullptr, nullptr)) >= 0; ++count)
+            close(one);
+        return count;
+    }
+
+private:
+    const int socket_ = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+    sockaddr_in address_{};
+};
+
+TEST_F(SynchronisationTest, AServerThatHangsIsSoonLeftAlone)
+{
+    const HangingServer hanging;
+    server.write("files/last", "here");
+    {
+        sync::NodeFile file{os::dataFolder() / "pellumo/nodes"};
+        sync::NodeFile::Change change{file};
+        for (int i = 0; i < 9; ++i)
+            change.add({.kind = TrackerNodeKind::remote,
+                .task = sync::ServerNode::fetch,
+                .address = hanging.url("/" + std::to_string(i))});
+        change.add({.kind = TrackerNodeKind::remote,
+            .task = sync::ServerNode::fetch,
+            .address = server.url("/last")});
+        change.commit();
+    }
+    SOAP.findTrackerNode(""); // which reads the list
+    const std::vector<std::string> told = takeHeard();
+    EXPECT_EQ(told.size(), 10U);
+    EXPECT_EQ(told.front(), "0 1500 0");
+    EXPECT_EQ(told.back(), "last 200 0") << "another server";
+    EXPECT_LT(hanging.countConnections(), 4);
+}
+
 TEST_F(SynchronisationTest, AFullDiskLeavesNoEmptyAnswer)
 {
     const TrackerNode group = addWorkflow(WorkflowGroup::submit, "w4_rcp");
