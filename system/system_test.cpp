@@ -138,9 +138,12 @@ TEST(WorkLimit, GrowsWithTheFilesThatWereRead)
         EXPECT_TRUE(inner.isPassed());
     }
     EXPECT_FALSE(outer.isPassed());
-    os::noteFileSize(10'000'000);
-    os::countAllocation(2 * gigabyte);
+    os::noteFileSize(25'000'000);
+    os::countAllocation(gigabyte * 3 / 2);
     EXPECT_FALSE(outer.isPassed());
+    EXPECT_THROW(os::countAllocation(2 * gigabyte), std::bad_alloc) << "most of it may be unused";
+    os::noteFileSize(1'000'000'000);
+    os::countAllocation(4 * gigabyte);
 }
 
 TEST(WorkLimit, EndsWhatTakesTooLong)
