@@ -20,7 +20,6 @@
 #include "pellumo/support/whole_file.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <ctime>
 #include <map>
 #include <optional>
@@ -62,14 +61,9 @@ std::int32_t visibilityOf(CosObj widget)
     return onScreen + 2 * onPaper;
 }
 
-// Other programs round what they write anew.
 bool areInOnePlace(CosObj one, CosObj other)
 {
-    const FixedRect first = rectOr(entryOf(one, "Rect"_atom), {}),
-                    second = rectOr(entryOf(other, "Rect"_atom), {});
-    const auto isNear = [](std::int64_t a, std::int64_t b) { return std::abs(a - b) <= fixedOne; };
-    return isNear(first.left, second.left) && isNear(first.top, second.top)
-        && isNear(first.right, second.right) && isNear(first.bottom, second.bottom);
+    return isNear(rectOr(entryOf(one, "Rect"_atom), {}), rectOr(entryOf(other, "Rect"_atom), {}));
 }
 
 std::int32_t layerOf(CosObj annotation)
@@ -417,7 +411,8 @@ std::string describePageChanges(RevisionForm& signedForm, RevisionForm& presentF
             changes += name + " is in another place now\n";
         if (hasOtherLinks(before, now))
             changes += name + " has links that lead elsewhere now\n";
-        if (signedForm.exactLooks.ofContents(before) != presentForm.exactLooks.ofContents(now))
+        if (!haveSamePaper(before, now)
+            || signedForm.exactLooks.ofContents(before) != presentForm.exactLooks.ofContents(now))
             changes += name + " looks different now\n";
         else if ((certification == Certification::forbidsChanges
                      || certification == Certification::permitsFillIn)

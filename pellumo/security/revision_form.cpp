@@ -140,7 +140,7 @@ bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)
     for (const Atom kind : {"Templates"_atom, "Pages"_atom})
         addNamed(entryOf(names, kind), templates);
     return std::ranges::any_of(templates, [&](CosObj each) {
-        return looks.ofContents(each) == looksOfPage.ofContents(page)
+        return (haveSamePaper(each, page) && looks.ofContents(each) == looksOfPage.ofContents(page))
             || looks.ofDrawing(each) == looksOfPage.ofOnlyDrawing(page);
     });
 }

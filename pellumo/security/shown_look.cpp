@@ -12,6 +12,7 @@
 #include "pellumo/support/support.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <string_view>
 #include <unordered_set>
@@ -152,6 +153,31 @@ bool isDrawn(CosObj annotation)
     return !model::isNull(model::entryOf(model::entryOf(annotation, "AP"_atom), "N"_atom));
 }
 
+bool isNear(const FixedRect& one, const FixedRect& other)
+{
+    const auto areNear = [](std::int64_t a, std::int64_t b) { return std::abs(a - b) <= fixedOne; };
+    return areNear(one.left, other.left) && areNear(one.top, other.top)
+        && areNear(one.right, other.right) && areNear(one.bottom, other.bottom);
+}
+
+bool haveSamePaper(CosObj page, CosObj other)
+{
+    const auto sheetOf = [](CosObj each) {
+        return model::rectOr(model::inheritedEntry(each, "MediaBox"_atom), {});
+    };
+    const auto seenOf = [&](CosObj each) {
+        return model::rectOr(model::inheritedEntry(each, "CropBox"_atom), sheetOf(each));
+    };
+    const auto turnOf = [](CosObj each) {
+        return model::integerOr(model::inheritedEntry(each, "Rotate"_atom), 0);
+    };
+    const auto unitOf = [](CosObj each) {
+        return model::fixedOr(model::entryOf(each, internAtom("UserUnit")), fixedOne);
+    };
+    return isNear(sheetOf(page), sheetOf(other)) && isNear(seenOf(page), seenOf(other))
+        && turnOf(page) == turnOf(other) && unitOf(page) == unitOf(other);
+}
+
 void ShownLooks::add(std::string& look, CosObj object)
 {
     const CosKind kind = cos::getObjectType(object);
@@ -266,8 +292,6 @@ std::size_t ShownLooks::ofContents(CosObj page)
 {
     std::string look = contentsOf(page);
     addUsedResources(look, model::inheritedEntry(page, "Resources"_atom));
-    for (const Atom key : {"MediaBox"_atom, "CropBox"_atom, "Rotate"_atom})
-        add(look, model::inheritedEntry(page, key));
     return std::hash<std::string>{}(look);
 }
 

@@ -9,6 +9,9 @@
 namespace pellumo::security {
 
 bool isDrawn(CosObj annotation);
+// Other programs round what they write anew.
+bool isNear(const FixedRect& one, const FixedRect& other);
+bool haveSamePaper(CosObj page, CosObj other); // its size, and what of it is seen
 
 // Tells looks apart by what is drawn, whatever it was drawn from. What many of them share, such as
 // fonts, is read once, so nobody may change the document as long as this lives.
@@ -26,7 +29,7 @@ public:
     // Of one that nobody has drawn yet, what it will be drawn from beside its value.
     std::size_t ofDesign(CosObj annotation);
     std::size_t ofPage(CosObj page); // with its annotations that are no fields
-    // What the page itself says, also in another revision of its document.
+    // What the page itself says, on whatever paper, also in another revision of its document.
     std::size_t ofContents(CosObj page);
     std::size_t ofComments(CosObj page); // its annotations that are no fields
     // What the page or the form XObject draws, wherever that is placed.

@@ -6,6 +6,7 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/graphics/covered_pages.h"
+#include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
@@ -95,7 +96,6 @@ public:
 
     bool contains(std::size_t look) const { return looks_.contains(look); }
 
-private:
     static std::string wordsOn(CosObj comment)
     {
         constexpr std::size_t longest = 100;
@@ -111,6 +111,7 @@ private:
         return words.find_first_not_of(u' ') == words.npos ? "" : script::toUTF8(words);
     }
 
+private:
     struct Comment {
         CosObj object;
         std::size_t page, look;
@@ -118,6 +119,67 @@ private:
     std::vector<Comment> comments_;
     std::unordered_set<std::size_t> looks_;
 };
+
+// What a comment says in its window, in whose name.
+struct Note {
+    explicit Note(CosObj comment)
+        : text{toText(entryOf(comment, "Contents"_atom))}
+        , author{toText(entryOf(comment, "T"_atom))}
+        , styled{toText(entryOf(comment, "RC"_atom))}
+    {
+    }
+    bool operator==(const Note&) const = default;
+
+    std::string text, author, styled;
+};
+
+// A line for each comment that the signer has read, and that says something else now or is gone.
+// What has left its page with it is told already.
+std::string describeOtherNotes(
+    RevisionForm& signedForm, const RevisionForm& presentForm, const WrittenComments& are)
+{
+    constexpr std::size_t mostTold = 10;
+    const auto visit = [](const std::vector<CosObj>& pages, const auto& take) {
+        for (std::size_t i = 0; i < pages.size(); ++i) {
+            const CosObj annotations = entryOf(pages[i], "Annots"_atom);
+            for (std::int32_t j = 0; j < lengthOf(annotations); ++j) {
+                const CosObj each = itemOf(annotations, j);
+                const Atom type = nameOf(entryOf(each, "Subtype"_atom));
+                if (type != "Widget"_atom && type != "Popup"_atom && type != "Link"_atom)
+                    take(each, i);
+            }
+        }
+    };
+    std::unordered_multimap<std::int32_t, Note> present;
+    visit(presentForm.pages, [&](CosObj comment, std::size_t) {
+        present.emplace(cos::getObjectNumber(comment), Note{comment});
+    });
+    std::string lines;
+    std::size_t count = 0;
+    visit(signedForm.pages, [&](CosObj comment, std::size_t page) {
+        const Note note{comment};
+        const std::size_t look = lookOf(signedForm, comment);
+        if (note.text.empty() || !look
+            || (!are.contains(look) && !WrittenComments::wordsOn(comment).empty()))
+            return;
+        const std::int32_t number = cos::getObjectNumber(comment); // 0 where it stands in the list
+        const auto now = number ? present.find(number) : present.end();
+        const bool isLeft = now == present.end()
+            ? std::ranges::any_of(present, [&](const auto& each) { return each.second == note; })
+            : now->second == note;
+        if (isLeft || ++count > mostTold)
+            return;
+        lines += "page " + std::to_string(page + 1) + ": the comment \""
+            + escapeDirectionMarks(note.text) + '"';
+        if (now == present.end())
+            lines += " is gone\n";
+        else if (now->second.text == note.text)
+            lines += " is another one now\n";
+        else
+            lines += " says \"" + escapeDirectionMarks(now->second.text) + "\" now\n";
+    });
+    return lines + (count > mostTold ? "and more\n" : "");
+}
 
 // A line for each page of the signed form where something new lies on what the page shows.
 std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
@@ -165,6 +227,7 @@ std::string describeOtherComments(
 {
     const WrittenComments were{signedForm}, are{presentForm, &signedForm};
     return were.describeMissingIn(are, " is gone") + are.describeMissingIn(were, " is new")
+        + describeOtherNotes(signedForm, presentForm, are)
         + describeCovers(signedForm, presentForm, were, present);
 }
 

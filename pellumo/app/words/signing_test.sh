@@ -140,7 +140,7 @@ endobj
 << /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 1 /T (paid) /V (900) /Rect [ 72 700 300 720 ] /AP << /N 13 0 R >> >>
 endobj
 12 0 obj
-<< /Type /Annot /Subtype /Stamp /F 4 /Rect [ 72 600 300 650 ] /Name /NotApproved >>
+<< /Type /Annot /Subtype /Stamp /F 4 /Rect [ 72 600 300 650 ] /Name /NotApproved /Contents (Not for 900) >>
 endobj
 13 0 obj
 << /Type /XObject /Subtype /Form /BBox [ 0 0 228 20 ] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> /Length 36 >>
@@ -157,7 +157,7 @@ while IFS=: read -r form kind old new told; do
     overwrite "$work/theirs.pdf" "$old" "$new"
     valid "$work/theirs.pdf"
     expect 0 '' "$work/theirs.pdf" fields
-    changes=$(sed -n '/signatures forbid, since "seal"/,$s/^ *//p' "$work/err" | tail -n +2)
+    changes=$(sed -n '/, since "seal" was signed/,$s/^ *//p' "$work/err" | tail -n +2)
     [ "$changes" = "$told" ] || fail "$form, $kind, $new: who opens it hears: $changes"
 done <<'END'
 named:allowNone:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
@@ -189,6 +189,8 @@ layered::/BlackIs1 false:/BlackIs1 true:page 1 looks different now
 layered::/N 13 0 R:/D 13 0 R:"paid" looks different now
 layered::4 0 R 11 0 R 12 0 R:4 0 R 12 0 R:"paid" is not on its page any more
 layered:allowNone:/NotApproved:/Approved:page 1 has other comments
+layered::(Not for 900):(For 900):page 1: the comment "Not for 900" says "For 900" now
+layered::/MediaBox [0 0 600 800]:/MediaBox [0 0 600.00004 800]:
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
 # Comments are welcome, but nobody has signed what they say on the page, or hide there.
