@@ -336,6 +336,48 @@ std::string describeOtherActions(const FormActions& before, const FormActions& n
     return before.others != now.others ? " works differently now\n" : "";
 }
 
+// Live pages, and the values in lists, follow from what an XFA form is. Some programs take it out
+// as they fill in the pages that it has in the file, which then lack its scripts alone.
+std::string describeDesignChanges(RevisionForm& signedForm, RevisionForm& presentForm)
+{
+    const XFADesign &before = signedForm.xfaDesign(), &now = presentForm.xfaDesign();
+    std::map<std::string, XFADesign::Part> present{now.parts.begin(), now.parts.end()};
+    std::string changes;
+    const auto compare
+        = [&](const std::string& path, const XFADesign::Part& was, const XFADesign::Part& is) {
+              if (const std::string change = describeOtherActions(was.actions, is.actions);
+                  !change.empty())
+                  changes += quoted(path) + change;
+              else if (presentForm.isXFA() && (was.choices != is.choices || was.look != is.look))
+                  changes += quoted(path)
+                      + (was.choices != is.choices ? " has other choices now\n"
+                                                   : " looks different now\n");
+          };
+    for (const auto& [path, part] : before.parts) {
+        compare(path, part, present[path]);
+        present.erase(path);
+    }
+    for (const auto& [path, part] : present)
+        compare(path, {}, part);
+    if (!presentForm.isXFA())
+        return changes;
+    std::string last;
+    for (const XFADesign::Kept& kept : now.kept) {
+        const Effect effect = kept.isList ? Effect::givesChoices : Effect::formats;
+        if (kept.path == last || before.kept.contains(kept)
+            || signedForm.may(effect, kept.path + "[0]"))
+            continue;
+        last = kept.path;
+        changes += quoted(kept.path)
+            + (kept.isList ? " has other choices now\n" : " looks different now\n");
+    }
+    if (before.locales != now.locales)
+        changes += "the form writes amounts and dates differently now\n";
+    if (before.settings != now.settings)
+        changes += "the form has other settings now\n";
+    return changes;
+}
+
 // What the form will do from now on, whatever it says yet.
 std::string describeActionChanges(RevisionForm& signedForm, RevisionForm& presentForm)
 {
@@ -346,21 +388,11 @@ std::string describeActionChanges(RevisionForm& signedForm, RevisionForm& presen
                     signedForm.actionsOfField(name), presentForm.actionsOfField(name));
                 !change.empty() && !signedForm.may(Effect::givesActions, name))
                 changes += quoted(name) + change;
-    const auto add
-        = [&](const std::string& who, const FormActions& before, const FormActions& now) {
-              if (const std::string change = describeOtherActions(before, now); !change.empty())
-                  changes += who + change;
-          };
-    std::map<std::string, FormActions> present;
-    for (const auto& [path, actions] : presentForm.actionsOfXFAForm())
-        present.emplace(path, actions);
-    for (const auto& [path, actions] : signedForm.actionsOfXFAForm()) {
-        add(quoted(path), actions, present[path]);
-        present.erase(path);
-    }
-    for (const auto& [path, actions] : present)
-        add(quoted(path), {}, actions);
-    add("the form", signedForm.actionsOfDocument(), presentForm.actionsOfDocument());
+    changes += describeDesignChanges(signedForm, presentForm);
+    if (const std::string change
+        = describeOtherActions(signedForm.actionsOfDocument(), presentForm.actionsOfDocument());
+        !change.empty())
+        changes += "the form" + change;
     return changes;
 }
 

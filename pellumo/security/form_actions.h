@@ -3,8 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <string>
-#include <utility>
-#include <vector>
+#include <string_view>
 
 namespace pellumo::security {
 
@@ -20,10 +19,8 @@ struct FormActions {
 FormActions actionsOf(CosObj object); // a field, a widget, a link, a page or the catalog
 std::string describeAction(CosObj action); // empty for none
 
-// The templates of an XFA form; none of another one.
-std::vector<std::string> xfaDesignsOf(CosObj catalog);
-// By the paths of what has any, such as "order.row.price", in the order of the template.
-using XFAActions = std::vector<std::pair<std::string, FormActions>>;
-XFAActions xfaActionsOf(CosObj catalog);
+// Programs have their own line ends and indentation. A line end itself may count, as behind a
+// comment, and so may a blank.
+std::string withoutLayout(std::string_view script);
 
 }

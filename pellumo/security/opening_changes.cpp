@@ -6,15 +6,14 @@
 #include "pellumo/api/xfa.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
-#include "pellumo/cos/filters.h"
 #include "pellumo/cos/objects.h"
-#include "pellumo/cos/stream_data.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_values.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/still_copy.h"
 #include "pellumo/security/todays_date.h"
+#include "pellumo/security/xfa_design.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/view.h"
 
@@ -48,24 +47,9 @@ std::optional<FieldValues>& printedForm()
     return form;
 }
 
-// The XML of an XFA form, as the file has it.
 std::string storedForm(PDDoc document)
 {
-    const CosObj form
-        = model::entryOf(cos::getDocRoot(model::getCosDoc(document)), internAtom("AcroForm"));
-    const CosObj packets = model::entryOf(form, internAtom("XFA"));
-    std::string xml;
-    const auto add = [&](CosObj packet) {
-        if (!model::isKind(packet, CosKind::stream))
-            return;
-        std::string data = cos::storedBytes(packet);
-        cos::decodeStreamData(packet, data);
-        xml += data;
-    };
-    add(packets);
-    for (std::int32_t i = 0; i < model::lengthOf(packets); ++i)
-        add(model::itemOf(packets, i));
-    return xml;
+    return xfaFormOf(cos::getDocRoot(model::getCosDoc(document)));
 }
 
 bool mayBeSigned(PDDoc document)

@@ -113,11 +113,11 @@ FormActions RevisionForm::actionsOfDocument() const
     return actions;
 }
 
-const XFAActions& RevisionForm::actionsOfXFAForm()
+const XFADesign& RevisionForm::xfaDesign()
 {
-    if (!xfaActions_)
-        xfaActions_ = xfaActionsOf(catalog_);
-    return *xfaActions_;
+    if (!xfaDesign_)
+        xfaDesign_.emplace(xfaFormOf(catalog_));
+    return *xfaDesign_;
 }
 
 bool RevisionForm::isFixed(const std::string& name)

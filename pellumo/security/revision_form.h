@@ -1,8 +1,8 @@
 #pragma once
 
-#include "pellumo/security/form_actions.h"
 #include "pellumo/security/script_effects.h"
 #include "pellumo/security/shown_look.h"
+#include "pellumo/security/xfa_design.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -26,7 +26,7 @@ public:
     bool may(Effect effect, const std::string& name); // some script or action to that field
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;
-    const XFAActions& actionsOfXFAForm();
+    const XFADesign& xfaDesign();
     // Whether nobody may fill in the field, neither people nor scripts, so that its value stays as
     // the texts of the pages do.
     bool isFixed(const std::string& name);
@@ -50,7 +50,7 @@ private:
     CosObj catalog_;
     std::unordered_set<std::string> calculated_; // in the form's order of calculation
     std::optional<ScriptEffects> scripts_; // once they are asked for
-    std::optional<XFAActions> xfaActions_;
+    std::optional<XFADesign> xfaDesign_;
 };
 
 }

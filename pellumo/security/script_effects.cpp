@@ -6,7 +6,7 @@
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_locks.h"
-#include "pellumo/security/form_actions.h"
+#include "pellumo/security/xfa_design.h"
 
 #include <algorithm>
 #include <iterator>
@@ -121,9 +121,15 @@ bool describes(const std::string& part)
 
 bool setsChoices(const std::string& part)
 {
-    return std::ranges::any_of(std::initializer_list<std::string_view>{"setItems", "insertItemAt",
-                                   "deleteItemAt", "clearItems", "exportValues"},
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"setItems", "insertItemAt", "deleteItemAt",
+            "clearItems", "exportValues", "addItem", "deleteItem"},
         [&](std::string_view word) { return hasWord(part, word); });
+}
+
+bool formats(const std::string& part)
+{
+    return hasWord(part, "picture") || hasWord(part, "locale");
 }
 
 bool colours(const std::string& part)
@@ -210,8 +216,7 @@ bool hasName(std::string_view text, std::string_view name)
 ScriptEffects::ScriptEffects(CosObj catalog)
 {
     visitAll(catalog, [&](CosObj object) { addActionsOf(object); });
-    for (const std::string& design : xfaDesignsOf(catalog))
-        addXFAScripts(design);
+    addXFAScripts(xfaFormOf(catalog));
     for (const auto& [effect, acts] :
         std::initializer_list<std::pair<Effect, bool (*)(const std::string&)>>{
             {Effect::hides, hides},
@@ -222,6 +227,7 @@ ScriptEffects::ScriptEffects(CosObj catalog)
             {Effect::describes, describes},
             {Effect::colours, colours},
             {Effect::givesChoices, setsChoices},
+            {Effect::formats, formats},
         })
         acting_.emplace(effect, findActing(all_, acts));
 }
@@ -290,7 +296,8 @@ bool ScriptEffects::may(Effect effect, const std::string& fieldName) const
     return std::ranges::any_of(acting_.at(effect), [&](const std::string& part) {
         // One may ask for all fields, or for the part of an XFA form that it stands in.
         return hasWord(part, "getNthFieldName")
-            || (hasWord(part, "presence") && (usesItself(part) || hasWord(part, "nodes")))
+            || ((isOfXFAForm || hasWord(part, "presence"))
+                && (usesItself(part) || hasWord(part, "nodes")))
             || std::ranges::any_of(
                 wanted, [&](const std::string& name) { return hasName(part, name); });
     });

@@ -19,6 +19,7 @@ enum class Effect : std::uint8_t {
     moves,
     describes, // to screen readers
     givesChoices,
+    formats, // values of an XFA form
     colours,
 };
 

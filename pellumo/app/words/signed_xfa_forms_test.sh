@@ -467,4 +467,30 @@ sed 's/title.value/debt.value/' "$work/changed.xdp" >"$work/raised.xdp"
 signing "$work/raised.pdf" 'f[0].seal[0]' ''
 grep -q 'debt\[0\]" was "I owe 100" and is "Contract 4711"' "$work/err" || fail 'another amount is signed than a browser shows'
 
+# Another program may write what a live form means without breaking its signature: who opens it hears that.
+cat >"$work/debt.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb" locale="de_DE">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/></pageArea></pageSet>
+<field name="debt" w="199pt" h="20pt"><ui><numericEdit/></ui><format><picture>num{zzz,zz9.99}</picture></format></field>
+<field name="plan" w="199pt" h="20pt"><ui><choiceList/></ui><items><text>I pay 10</text><text>I pay 20</text></items></field>
+<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template>
+<localeSet xmlns="http://www.xfa.org/schema/xfa-locale-set/2.7/"><locale name="de_DE"><numberSymbols><numberSymbol name="decimal">,</numberSymbol>
+<numberSymbol name="grouping">.</numberSymbol></numberSymbols></locale></localeSet>
+<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><debt>1234</debt></f></xfa:data></xfa:datasets></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/debt.xdp" "$work/debt.pdf" --dynamic
+sign "$work/debt.pdf" 'f[0].seal[0]' default
+while IFS='|' read -r old new told; do
+    cp "$work/debt.pdf" "$work/theirs.pdf"
+    overwrite "$work/theirs.pdf" "$old" "$new"
+    expect 0 '' "$work/theirs.pdf" fields
+    changes=$(sed -n '/signatures forbid/,$s/^ *//p' "$work/err" | tail -n +2)
+    [ "$changes" = "$told" ] || fail "$new: who opens a live form hears: $changes"
+done <<'END'
+pay 10|pay 99|"f.plan" has other choices now
+zz9.99|zz9.zz|"f.debt" looks different now
+"de_DE"><num|"de_AT"><num|the form writes amounts and dates differently now
+dynamicRender>required|dynamicRender>requires|the form has other settings now
+END
+
 finish
