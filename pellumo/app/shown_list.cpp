@@ -104,7 +104,7 @@ ShownList readList(const graphics::DrawCall& list)
         shown.pageDown = pointAt(form.height() - fromEnd);
     }
 
-    for (const auto& [text, box] : texts) {
+    for (const auto& [text, box, marked] : texts) {
         constexpr double leastToHit = 3;
         const double top = std::max(form.placeOf(0, box.top).y, border);
         const double bottom = std::min(form.placeOf(0, box.bottom).y, form.height() - border);

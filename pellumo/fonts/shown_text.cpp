@@ -130,6 +130,44 @@ private:
     std::array<Fixed, 6> numbers_{};
 };
 
+// Where lines of text stand on filled rectangles that don't fill the whole form.
+class Bands {
+public:
+    explicit Bands(const FixedRect& box)
+        : highest_{(std::int64_t{box.top} - box.bottom) * 9 / 10}
+    {
+    }
+
+    void apply(const Token& token, const FixedMatrix& operands)
+    {
+        if (token.isKeyword("BT"))
+            line_ = 0;
+        else if (token.isKeyword("Td") || token.isKeyword("TD"))
+            line_ += operands.v;
+        else if (token.isKeyword("Tm"))
+            line_ = operands.v;
+        else if (token.isKeyword("re"))
+            drawn_ = std::minmax<std::int64_t>({operands.d, std::int64_t{operands.d} + operands.v});
+        else if (token.isKeyword("f") || token.isKeyword("F") || token.isKeyword("f*"))
+            bands_.push_back(std::exchange(drawn_, {}));
+        else if (token.isKeyword("n"))
+            drawn_ = {};
+    }
+    bool holdLine() const
+    {
+        return std::ranges::any_of(bands_, [&](const auto& band) {
+            const auto& [bottom, top] = band;
+            return bottom <= line_ && line_ < top && top - bottom < highest_;
+        });
+    }
+
+private:
+    using Range = std::pair<std::int64_t, std::int64_t>; // as numbers of a file may be of any size
+    std::int64_t highest_, line_ = 0;
+    Range drawn_;
+    std::vector<Range> bands_;
+};
+
 void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>& seen,
     std::vector<ShownText>& texts)
 {
@@ -142,9 +180,19 @@ void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>&
     Atom name = Atom::none; // the last operand that is one
     MatrixOperands operands;
     std::vector<FixedMatrix> places{place}; // the last one holds
-    std::u16string text;
+    std::u16string text, marked;
+    FixedRect box = model::rectOr(entryOf(form, "BBox"_atom), {});
+    Bands bands{box};
+    const auto add = [&](const std::string& bytes) {
+        const std::u16string shown = font->decode(bytes);
+        text += shown;
+        if (bands.holdLine())
+            marked += shown;
+    };
     cos::Lexer lexer{content};
     for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next()) {
+        if (token.kind == Token::Kind::keyword)
+            bands.apply(token, operands.matrix());
         if (token.kind == Token::Kind::name)
             name = findAtom(cos::decodeName(token.text));
         else if (token.kind == Token::Kind::integer || token.kind == Token::Kind::real)
@@ -162,15 +210,14 @@ void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>&
         else if (token.isKeyword("Tf"))
             font.emplace(entryOf(entryOf(resources, "Font"_atom), name));
         else if (font && token.kind == Token::Kind::string)
-            text += font->decode(cos::decodeString(token.text));
+            add(cos::decodeString(token.text));
         else if (font && token.kind == Token::Kind::hexString)
-            text += font->decode(cos::decodeHexString(token.text));
+            add(cos::decodeHexString(token.text));
     }
     if (text.empty())
         return;
-    FixedRect box = model::rectOr(entryOf(form, "BBox"_atom), {});
     support::transformRect(&box, &place, &box);
-    texts.push_back({std::move(text), box});
+    texts.push_back({std::move(text), box, std::move(marked)});
 }
 
 }

@@ -10,6 +10,7 @@ namespace pellumo::fonts {
 struct ShownText {
     std::u16string text; // a code that its font does not explain is U+FFFD
     FixedRect box; // of the form XObject that shows it, where the outermost one has it
+    std::u16string marked; // what of that stands on bands, as the chosen rows of a list do
 };
 
 // What can be read off a form XObject: a text for it and for each that it draws, where they show

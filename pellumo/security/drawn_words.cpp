@@ -1,5 +1,6 @@
 #include "pellumo/security/drawn_words.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
@@ -7,12 +8,17 @@
 #include "pellumo/cos/lookups.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/shown_text.h"
+#include "pellumo/model/object_text.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
+#include "pellumo/security/security.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
 
 #include <algorithm>
 #include <array>
+#include <set>
 #include <vector>
 
 namespace pellumo::security {
@@ -115,14 +121,23 @@ CosObj drawingOf(CosObj annotation)
         : drawing;
 }
 
+namespace {
+
+std::string withoutBlanks(std::u16string text)
+{
+    std::erase_if(text, [](char16_t letter) { return letter <= u' ' || letter == u'\u00A0'; });
+    return script::toUTF8(text);
+}
+
+}
+
 DrawnWords::DrawnWords(CosObj annotation)
 {
     const CosObj drawing = drawingOf(annotation);
     std::u16string letters;
     for (const fonts::ShownText& each : fonts::textsShownBy(drawing))
         letters += each.text;
-    std::erase_if(letters, [](char16_t letter) { return letter <= u' ' || letter == u'\u00A0'; });
-    text = script::toUTF8(letters);
+    text = withoutBlanks(std::move(letters));
     DrawnParts parts;
     hasPicture = isPicture(drawing, parts, 0);
     isPale = !hasPicture && parts.hasLetters && !parts.hasDarkLetters;
@@ -152,6 +167,78 @@ bool isFormattedFrom(const std::string& formatted, const std::string& plain)
             || isSameValue(amountIn(formatted, ','), plain));
 }
 
+// Where a font doesn't tell which letter it has, it may be any.
+bool areSameLetters(const std::string& text, const std::string& other)
+{
+    return std::ranges::equal(script::fromUTF8(text.c_str()), script::fromUTF8(other.c_str()),
+        [](char16_t one, char16_t another) {
+            constexpr char16_t unknown = 0xFFFD;
+            return one == another || one == unknown || another == unknown;
+        });
+}
+
+}
+
+namespace {
+
+// What a list shows as chosen, where that is something else; all that it shows where it shows
+// nothing of what is chosen.
+std::string otherChoiceIn(CosObj list)
+{
+    std::string all, marked;
+    for (const fonts::ShownText& each : fonts::textsShownBy(drawingOf(list))) {
+        all += withoutBlanks(each.text);
+        marked += withoutBlanks(each.marked);
+    }
+    const CosObj value = model::inheritedEntry(list, "V"_atom),
+                 items = model::inheritedEntry(list, internAtom("Opt"));
+    std::set<std::string> chosen;
+    if (!model::isKind(value, CosKind::array))
+        chosen.insert(model::toText(value));
+    for (std::int32_t i = 0; i < model::lengthOf(value); ++i)
+        chosen.insert(model::toText(model::itemOf(value, i)));
+    bool showsAny = all.empty() || chosen.contains("");
+    std::string_view rest = marked;
+    for (std::int32_t i = 0; i < model::lengthOf(items); ++i) {
+        const CosObj item = model::itemOf(items, i);
+        const bool hasCode = model::lengthOf(item) == 2;
+        const std::string code = model::toText(hasCode ? model::itemOf(item, 0) : item),
+                          text = model::toText(hasCode ? model::itemOf(item, 1) : item);
+        if (!chosen.contains(code) && !chosen.contains(text)) // which some programs write
+            continue;
+        const std::string shown = withoutBlanks(script::fromUTF8(text.c_str()));
+        showsAny |= all.find(shown) != all.npos;
+        if (rest.starts_with(shown))
+            rest.remove_prefix(shown.size());
+    }
+    return !rest.empty() ? marked : showsAny ? "" : all;
+}
+
+HostText hostTextOf(const std::string& text)
+{
+    constexpr std::int32_t utf8 = 2;
+    return text::newTextFromStringN(text.data(), static_cast<std::int32_t>(text.size()), utf8);
+}
+
+}
+
+HostText findOtherWords(CosObj widget, CosObj drawnAnew)
+{
+    const Atom type = model::nameOf(model::inheritedEntry(widget, "FT"_atom));
+    if (type == "Ch"_atom
+        && !(model::integerOr(model::inheritedEntry(widget, "Ff"_atom), 0) & flagCombo)) {
+        const std::string other = otherChoiceIn(widget);
+        return other.empty() ? nullptr : hostTextOf(other);
+    }
+    const DrawnWords says{widget}, meant{drawnAnew};
+    const std::string value = model::toText(model::inheritedEntry(widget, "V"_atom));
+    // Programs without scripts leave out the form's own format.
+    const bool isSame = says.hasPicture == meant.hasPicture
+        && ((type == "Tx"_atom && says.text == withoutBlanks(script::fromUTF8(value.c_str())))
+            || says.isSame(meant) || areSameLetters(says.text, meant.text));
+    if (isSame && (!says.isPale || meant.isPale))
+        return nullptr;
+    return hostTextOf(says.text);
 }
 
 bool DrawnWords::isSame(const DrawnWords& other) const

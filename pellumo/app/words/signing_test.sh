@@ -207,6 +207,13 @@ FreeText /Rect [9 9 99 30] /Contents (and 900 more):"and 900 more" is new
 Square /Rect [0 0 600 800] /IC [1 1 1]:something hides what stood there
 Square /Rect [0 0 600 800]:
 END
+# A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
+for change in 's/(900) Tj/(100) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
+    s|^BT .*|0 7 99 9 re f BT /F 8 Tf 2 9 Td (100) Tj 0 -8 Td (900) Tj ET|'; do
+    LC_ALL=C sed "$change" "$work/layered.pdf" >"$work/drawn.pdf"
+    signing "$work/drawn.pdf" seal ''
+    grep -q '"paid" is "900", and its page says "100"' "$work/err" || fail "$change: who signs a field trusts its look"
+done
 # A signature can be taken out, and its look stay.
 overwrite "$work/noted.pdf" "$(grep -aoE '/V [0-9]+ 0 R' "$work/noted.pdf" | tail -1)" ''
 expect 0 '' "$work/noted.pdf" fields
@@ -436,7 +443,9 @@ for data in "$work/both.fdf" "$work/locking.pdf import $work/both.fdf"; do
     grep -q 'name	text	b' "$work/out" || fail "$data: the value of an open field is dropped"
 done
 # Another program may have drawn the field. What it names speaks for all below that.
+agreeing=(answer Sign)
 lock 'Just these fields' notes 's/(before) Tj/(BEFORE) Tj/; s/^ *(notes)$/&(party)/'
+agreeing=()
 for change in 'press clear' 'type name x' "import $work/both.fdf"; do
     "$program" "$work/locking.pdf" $change save "$work/changed.pdf" >"$work/out" 2>"$work/err" </dev/null
     pdftotext "$work/changed.pdf" - | grep -q BEFORE || fail "$change: a locked field looks different"

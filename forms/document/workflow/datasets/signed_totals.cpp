@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/fields/above/workflow.h"
@@ -30,26 +31,31 @@ struct CloseDocument {
     void operator()(PDDoc document) const { PDModel.closeDoc(document); }
 };
 
-// Whatever was entered here has calculated the rest.
-bool mayHaveOldTotals(PDDoc document)
-{
-    const FormInWorkflow* const form = GetFormInWorkflow(document);
-    return !HasXFAForm(document) && !HasUnsavedChanges(document) && PDModel.getDocFile(document)
-        && !(form && form->getWorkflowState() == WorkflowState::keptResponse);
-}
+using Copy = std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseDocument>;
 
-// The scripts run in another copy of the file: they may do more than calculate.
-std::string describeOldTotals(PDDoc document)
+// Of the file, for scripts: they may do more than calculate and format.
+Copy openCopy(PDDoc document)
 {
     const CAS::Path path = GetPathOfDocument(document);
     const auto authorize
         = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
-    const std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseDocument> copy{
-        PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true)};
+    return Copy{PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true)};
+}
+
+// Whatever was entered here has calculated the rest.
+bool mayHaveOldTotals(PDDoc document)
+{
+    const FormInWorkflow* const form = GetFormInWorkflow(document);
+    return !HasUnsavedChanges(document)
+        && !(form && form->getWorkflowState() == WorkflowState::keptResponse);
+}
+
+std::string describeOldTotals(PDDoc document, PDDoc copy)
+{
     std::string lines;
-    if (!copy)
+    if (!mayHaveOldTotals(document))
         return lines;
-    const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
+    const ReturnedTotals totals = CalculateReturnedTotals(copy);
     // What a blank form calculates is for those who fill it in.
     const bool isFilledIn = HoldsEntries(document);
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
@@ -69,10 +75,10 @@ std::string describeOldTotals(PDDoc document)
     return lines;
 }
 
-bool agreesToSign(PDDoc document, const std::string& oldTotals)
+bool agreesToSign(PDDoc document, const char* reason, const std::string& lines)
 {
-    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Signing/OldTotals");
-    message.append(CAS::Text::fromUTF8("\n" + oldTotals));
+    CAS::Text message = MakeUIStringTextByKey(reason);
+    message.append(CAS::Text::fromUTF8("\n" + lines));
     message.append(MakeUIStringTextByKey("$$$/Forms/Signing/Agree"));
     const CAS::Text sign = MakeUIStringTextByKey("$$$/Forms/Signing/Sign"),
                     cancel = MakeUIStringText(IDS_CANCEL_BUTTON);
@@ -88,12 +94,17 @@ bool agreesToSign(PDDoc document, const std::string& oldTotals)
 void onSigning(const SignatureEvent* event, void*)
 {
     const PDDoc document = event->document;
-    std::string lines;
+    std::string otherLooks, oldTotals;
     tryHost([&] {
-        if (mayHaveOldTotals(document))
-            lines = describeOldTotals(document);
+        if (HasXFAForm(document) || !PDModel.getDocFile(document))
+            return;
+        if (const Copy copy = openCopy(document)) {
+            otherLooks = DescribeOtherLooks(document, copy.get());
+            oldTotals = describeOldTotals(document, copy.get());
+        }
     });
-    if (lines.empty() || agreesToSign(document, lines))
+    if ((otherLooks.empty() || agreesToSign(document, "$$$/Forms/Signing/OtherLooks", otherLooks))
+        && (oldTotals.empty() || agreesToSign(document, "$$$/Forms/Signing/OldTotals", oldTotals)))
         return;
     DigSigPrivHFT.cancelSigning(document);
     ShowNoteText(
