@@ -324,7 +324,7 @@ echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field 
     >"$responses/c.xfdf"
 "$program" "$work/ticket_responses.pdf" rows >"$work/out" 2>"$work/err"
 [ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3	21 4	28 5	35' ] || fail 'a hidden price does not count in answers'
-grep -q 'b.xml: .*phone (1)' "$work/err" && grep -q "'b.xml' comes from another version.*total.0. (28)" "$work/err" &&
+grep -q 'b.xml: .*phone (1)' "$work/err" && grep -q "'b.xml' lacks its totals.*total.0. (28)" "$work/err" &&
     ! grep -q 'a.xml\|c.xfdf' "$work/err" || fail 'data of another version are not told of'
 # Who also submits his form has two rows, and that is said.
 as ann
