@@ -39,6 +39,7 @@ void store(CosDocRecord& document, const DocumentId& id, std::uint32_t revision)
     for (const std::string& part : {id.permanent, id.changing}) {
         parts.emplace_back(document.makeNode(part, revision));
         parts.back().node()->isHex = true;
+        parts.back().node()->holders = 1;
     }
     dictionaryOf(document.trailer)
         ->put(internAtom("ID"), Value{document.makeNode(std::move(parts), revision)});

@@ -143,8 +143,12 @@ public:
     }
     ~IdentifierOfCopy()
     {
-        if (!own_.isNull())
-            trailer_.put(key_, own_);
+        if (own_.isNull())
+            return;
+        const Value ofCopy = trailer_.find(key_);
+        trailer_.put(key_, own_);
+        if (ofCopy.node() && ofCopy.node() != own_.node())
+            giveBackWithParts(ofCopy.node());
     }
     IdentifierOfCopy(const IdentifierOfCopy&) = delete;
     IdentifierOfCopy& operator=(const IdentifierOfCopy&) = delete;

@@ -281,7 +281,9 @@ bool CPDField::resetToDefault(bool checkPermissions)
     if (IsNameLockedBySignature(document, getFullName()))
         return true;
     const FieldGuard guard{*this};
-    setValue(CopyCosObject(Cos.getObjectDoc(dictionary_), getDVKey(), true, false), "V"_atom);
+    const CosObj value = CopyCosObject(Cos.getObjectDoc(dictionary_), getDVKey(), true, false);
+    setValue(value, "V"_atom);
+    Cos.releaseObject(value); // some fields store another
     if (guard)
         regenerateAppearances({}, false);
     return true;

@@ -21,6 +21,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/as_extra.h"
@@ -145,11 +146,11 @@ public:
     {
         const CosObj dictionary = widget.getAnnotDict();
         for (const auto& [key, value] : entries_)
-            Cos.putDictEntry(dictionary, key, value.copyFor(document_));
+            ReplaceDictEntry(dictionary, key, value.copyFor(document_));
         if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_.get()))
-            Cos.removeDictEntry(dictionary, "DA"_atom);
+            ReplaceDictEntry(dictionary, "DA"_atom, Cos.getNullObject());
         if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_.get())) // nor inherited
-            Cos.putDictEntry(dictionary, "DA"_atom, defaultAppearance_.copyFor(document_));
+            ReplaceDictEntry(dictionary, "DA"_atom, defaultAppearance_.copyFor(document_));
     }
 
 private:
@@ -244,7 +245,7 @@ struct Snapshot {
         if (const CWidget* widget = exactValue ? findWidget() : nullptr)
             if (const CosObj field = widget->getField()->getDict();
                 IsBlankValue(exactValue.get()) ? !Cos.dictHasKey(field, "V"_atom) : !hasJoined)
-                Cos.putDictEntry(field, "V"_atom, exactValue.copyFor(Cos.getObjectDoc(field)));
+                ReplaceDictEntry(field, "V"_atom, exactValue.copyFor(Cos.getObjectDoc(field)));
         CChkBxBasedWidget* button = findButtonById(checkedButton);
         if (!button)
             return;

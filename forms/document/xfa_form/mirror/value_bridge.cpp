@@ -12,6 +12,7 @@
 #include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/model/model.h"
@@ -334,7 +335,7 @@ void piFieldValueBridge::setZazoFormValue(const xqString& value)
     const bool isStale = value.isEmpty() && Cos.dictHasKey(field_.getDict(), "I"_atom)
         && IsNull(Cos.getDictEntry(field_.getDict(), "V"_atom));
     if (isStale)
-        Cos.removeDictEntry(field_.getDict(), "I"_atom);
+        ReplaceDictEntry(field_.getDict(), "I"_atom, Cos.getNullObject());
     if (!field_.setValueText(text) && !isStale) {
         form_.hasUnwrittenFields
             |= field_.getType() == "ListBox"_atom && value.isEmpty() && form_.formHasNoValues();

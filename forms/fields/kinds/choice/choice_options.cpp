@@ -2,6 +2,7 @@
 
 #include "forms/fields/support/form_objects.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 
 #include <set>
 #include <string>
@@ -83,14 +84,14 @@ CosObj CChoiceBasedField::getOptArray()
 void CChoiceBasedField::setOptArray(CosObj options)
 {
     if (IsArray(options) && Cos.getArrayLength(options) > 0) {
-        Cos.putDictEntry(getDict(), "Opt"_atom, options);
+        ReplaceDictEntry(getDict(), "Opt"_atom, options);
     } else {
         Cos.removeDictEntry(getDict(), "Opt"_atom);
         if (hasWidgets())
             if (CosObj widget = getWidgetAnnotDict(nullptr, 0); IsDict(widget))
                 Cos.removeDictEntry(widget, "Opt"_atom);
     }
-    Cos.removeDictEntry(getDict(), "I"_atom);
+    ReplaceDictEntry(getDict(), "I"_atom, Cos.getNullObject());
 }
 
 std::vector<FormString> CChoiceBasedField::getValueStrings(FormString::Kind kind)

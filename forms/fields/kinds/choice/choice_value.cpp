@@ -65,6 +65,8 @@ public:
         if (!written_ && guard_ && !IsNull(indices_)
             && !CosObjectsEquivalent(Cos.getDictEntry(dictionary_, "V"_atom), value_))
             Cos.putDictEntry(dictionary_, "I"_atom, indices_);
+        else
+            Cos.releaseObject(indices_);
     }
     IndicesRemoval(const IndicesRemoval&) = delete;
     IndicesRemoval& operator=(const IndicesRemoval&) = delete;

@@ -11,6 +11,7 @@
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/config/fonts/xfa_font_service.h"
 #include "forms/xfa/dom/names/common_texts.h"
@@ -142,8 +143,8 @@ void AFDriver::FieldWriter::writeFrame()
         return;
     const CosDoc document = driver_.getCosDocument();
     const CosObj look = Cos.newDictionary(document, false, 3);
-    Cos.putDictEntry(dictionary_, "MK"_atom, look);
-    Cos.removeDictEntry(dictionary_, "BS"_atom);
+    ReplaceDictEntry(dictionary_, "MK"_atom, look);
+    ReplaceDictEntry(dictionary_, "BS"_atom, Cos.getNullObject());
     if (const std::int32_t turn = driver_.getRotation(); turn == 90 || turn == 180 || turn == 270)
         Cos.putDictEntry(look, "R"_atom, Cos.newInteger(document, false, turn));
 

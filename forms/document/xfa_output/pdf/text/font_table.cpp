@@ -11,6 +11,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/pdf/release.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/pd_model.h"
 
@@ -238,5 +239,5 @@ void PDFFontTable::setDefaultAppearance(CosObj dictionary, const std::string& re
     else
         text += formatNumber(red, 3) + ' ' + formatNumber(green, 3) + ' ' + formatNumber(blue, 3)
             + " rg";
-    Cos.putDictEntry(dictionary, "DA"_atom, NewStringObject(Cos.getObjectDoc(dictionary), text));
+    ReplaceDictEntry(dictionary, "DA"_atom, NewStringObject(Cos.getObjectDoc(dictionary), text));
 }
