@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <new>
 #include <poll.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/time.h>
 #include <sys/wait.h>
@@ -45,6 +46,17 @@ bool sendAll(int pipe, const char* bytes, std::size_t count)
     const bool isSent = sendAll(pipe, reinterpret_cast<const char*>(&code), sizeof code)
         && (code || sendAll(pipe, done.data(), done.size()));
     ::_exit(isSent ? 0 : 1); // nothing of this process is cleaned up twice
+}
+
+// Starting a process makes all memory one that both share until either writes to it, and then each
+// page is asked for by itself: the next things that are done here would take several times as long.
+// What was there before this file was loaded is little.
+char* const heap = static_cast<char*>(::sbrk(0));
+
+void takeBackHeap()
+{
+    if (const auto size = static_cast<char*>(::sbrk(0)) - heap; size > 0)
+        ::madvise(heap, static_cast<std::size_t>(size), MADV_POPULATE_WRITE); // or it goes slowly
 }
 
 class Worker {
@@ -139,6 +151,7 @@ std::optional<std::string> runApart(
         received = worker.receive();
         status = worker.wait();
     }
+    takeBackHeap();
     if (!received)
         return std::nullopt;
     std::string& done = *received;

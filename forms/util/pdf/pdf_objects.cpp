@@ -125,11 +125,10 @@ bool CosObjectsEquivalent(CosObj a, CosObj b)
 
 void PutTextEntry(CosObj dictionary, Atom key, const FormString& text)
 {
-    if (text.isEmpty())
-        Cos.removeDictEntry(dictionary, key);
-    else
-        ReplaceDictEntry(dictionary, key,
-            NewStringObject(Cos.getObjectDoc(dictionary), text.as(FormString::pdfText).bytes()));
+    ReplaceDictEntry(dictionary, key,
+        text.isEmpty()
+            ? Cos.getNullObject()
+            : NewStringObject(Cos.getObjectDoc(dictionary), text.as(FormString::pdfText).bytes()));
 }
 
 CosObj NewStringObject(CosDoc document, std::string_view bytes)
