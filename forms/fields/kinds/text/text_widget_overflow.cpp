@@ -9,6 +9,7 @@
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/release.h"
 #include "forms/util/strings/marked_string.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/notifications.h"
@@ -34,6 +35,14 @@ void destroyAppearance(CosObj& appearance)
     if (appearance)
         Cos.destroyObject(appearance);
     appearance = nullptr;
+}
+
+// A copy of what the widget shows, with fonts and pictures of its own.
+void releaseBase(CosObj& base)
+{
+    if (base)
+        ReleaseWithParts(base);
+    base = nullptr;
 }
 
 void OnTextWidgetPreferenceChanged(const char* section, const char* key, void*)
@@ -142,7 +151,7 @@ CosObj CTextWidget::getOverflowAppearance(
         return overflow_.appearance;
 
     if (!hasColors)
-        destroyAppearance(overflow_.base);
+        releaseBase(overflow_.base);
     if (!overflow_.base) {
         CosObj shown = border || fill ? getHighlightAppearance(border, fill, Atom::none, Atom::none)
                                       : getCurrentAppearance();
@@ -164,7 +173,7 @@ CosObj CTextWidget::getOverflowAppearance(
 void CTextWidget::forgetOverflowAppearance()
 {
     destroyAppearance(overflow_.appearance);
-    destroyAppearance(overflow_.base);
+    releaseBase(overflow_.base);
 }
 
 CosObj CTextWidget::getHighlightAppearance(
