@@ -18,6 +18,7 @@
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/dialogkit/alert_boxes.h"
@@ -29,13 +30,17 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/queries/known_name.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/whole_save.h"
 
+#include <string>
 #include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -119,6 +124,7 @@ void tellOfClearedValuesInFile(ViewDoc view, PDDoc document)
     if (HasSignedField(document))
         CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok,
             MakeUIStringTextByKey("$$$/Forms/Reset/InFile").handle());
+    TellOfKeptSignatures(view, document, Cos.getNullObject(), true);
 }
 
 void resetSignatures(CPDFieldTree& tree, const Names& listed, bool include)
@@ -194,7 +200,26 @@ void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
         return;
     if (keepsAnyValue(document, fields, include))
         tellOfKeptValues(view, CAVAlert::warning);
+    TellOfKeptSignatures(view, document, fields, include);
     hidden.tellOfCleared(view);
+}
+
+void TellOfKeptSignatures(ViewDoc view, PDDoc document, CosObj fields, bool include)
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    if (!tree || !HasSignedField(document))
+        return;
+    const CosObj certified = DigSigHFT.getCertificationField(document);
+    std::string kept;
+    for (const FormString& name : chooseFields(*tree, namesIn(fields), include && IsArray(fields)))
+        if (CPDField* const field = FindFieldByName(tree, name);
+            field && IsFieldSigned(*field) && field->getDict() != certified)
+            kept += (kept.empty() ? "\"" : ", \"") + name.toText().utf8() + '"';
+    if (kept.empty() || std::exchange(GetDocScriptState(document, true)->knowsKeptSignatures, true))
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Reset/Signed");
+    message.replaceCString("%1", CAS::Text::fromUTF8(escapeDirectionMarks(kept)));
+    CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok, message.handle());
 }
 
 void TellWhatClearingLeaves(ViewDoc view, PDDoc document)

@@ -19,6 +19,10 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include);
 // For people, who hear what a signature has kept from being reset, and what has gone unseen.
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);
 
+// Who clears a form for somebody else expects that he can sign it. Tells him once which fields stay
+// signed, of those that were to be reset. A certification is the author's, and is to stay.
+void TellOfKeptSignatures(ViewDoc view, PDDoc document, CosObj fields, bool include);
+
 // Tells the person what others can still read in a document that was reset for them without a view:
 // what a signature locks, in a signed file all that was there before, and data without fields.
 void TellWhatClearingLeaves(ViewDoc view, PDDoc document);

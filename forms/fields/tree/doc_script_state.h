@@ -18,6 +18,7 @@ struct DocScriptState {
     bool delay = false;
     std::set<std::u16string> changedMeanwhile; // names of fields, while it calculated nothing
     bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
+    bool knowsKeptSignatures = false; // who clears the form has heard which ones stay
 };
 
 // Without `create` null for a document that has none yet.

@@ -81,7 +81,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         NameCopiesApart(document);
         CompleteCalcOrder(document);
         // Who fills in a signed form with another program may leave it to viewers to draw that.
-        if (FormNeedsAppearances(PDModel.getCosDoc(document)) && IsSignedPlainForm(document))
+        if (FormNeedsAppearances(PDModel.getCosDoc(document)) && HasSignedField(document))
             MakeMissingAppearances(document);
     });
 }

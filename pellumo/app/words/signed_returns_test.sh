@@ -159,12 +159,15 @@ for change in '/V (6):/V (8)' '>6</sum:>8</sum'; do
     expect 0 '' "$work/changed.pdf" fields
     grep -A 1 'signatures forbid.*seal' "$work/err" | grep -q '"f.0..sum.0." was "6" and is "8"' || fail "$change: nobody hears of it"
 done
-# They store a number as it was typed. It counts, also when it is locked, and this form writes it in its own way.
-LC_ALL=C sed 's,/V (3),/V (4\,100),; s,>3</n,>4\,100</n,' "$work/legible.pdf" | fix-qdf >"$work/typed.pdf"
-sign_elsewhere "$work/typed.pdf"
-expect 0 '^f.0..term.0.	text	4100 days$' "$work/theirs.pdf" type 'f[0].note[0]' seen fields save "$work/noted.pdf"
-expect 0 '^f.0..term.0.	text	4100 days$' "$work/noted.pdf" fields
-! grep -q 'signatures forbid' "$work/err" || fail 'a locked number that is written anew is said to be changed'
+# They store a number as it was typed, or in the field alone. It counts, also when it is locked, and this form writes it in
+# its own way.
+for data in 's,>3</n,>4\,100</n,' ''; do
+    LC_ALL=C sed "s,/V (3),/V (4\,100),; $data" "$work/legible.pdf" | fix-qdf >"$work/typed.pdf"
+    sign_elsewhere "$work/typed.pdf"
+    expect 0 '^f.0..term.0.	text	4100 days$' "$work/theirs.pdf" type 'f[0].note[0]' seen fields save "$work/noted.pdf"
+    expect 0 '^f.0..term.0.	text	4100 days$' "$work/noted.pdf" fields
+    ! grep -q 'signatures forbid' "$work/err" || fail "$data: a locked number that is written anew is said to be changed"
+done
 
 # Who puts such an answer into the table hears of it, too.
 qpdf --qdf --object-streams=disable "$work/rent_distributed.pdf" "$work/legible.pdf"

@@ -63,7 +63,8 @@ bool showsAnotherItem(CWidget& widget)
 bool isLocked(CWidget& widget)
 {
     CPDField* const field = widget.getField();
-    return field && field->getType() != "Sig"_atom && IsLockedBySignature(*field);
+    return field && field->getType() != "Sig"_atom
+        && (IsLockedBySignature(*field) || IsLockedInXFAForm(*field));
 }
 
 // Whether a text or a choice still shows what it said before another program has filled it in. One
@@ -135,8 +136,7 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         takeLooksBack(document);
     const bool isSigned = HasSignedField(document); // and what was signed stays
     // Any other form has been completed as it was opened.
-    const bool areLeftToViewers
-        = isSigned && !HasXFAForm(document) && FormNeedsAppearances(PDModel.getCosDoc(document));
+    const bool areLeftToViewers = isSigned && FormNeedsAppearances(PDModel.getCosDoc(document));
     std::vector<std::uint32_t> found; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {

@@ -123,7 +123,10 @@ std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAForm
         if (showsChange && isKnownToViewer(fieldName))
             continue;
         xqString was = GetXFARawValueText(*before), is = GetXFARawValueText(*now);
-        if (isSameValue(was.view(), is.view())) {
+        // Who fills in the fields alone has the data follow once the form is opened here.
+        const bool wasShown = signedField && !signedField->getValueKey(FormString::utf16).isEmpty()
+            && SaysXFAValue(*signedField, *now);
+        if (wasShown || isSameValue(was.view(), is.view())) {
             if (!showsChange || SaysXFAValue(*field, *now))
                 continue;
             was = XQStringFromFormString(signedField->getValueKey(FormString::utf16));

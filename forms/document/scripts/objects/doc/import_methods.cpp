@@ -149,8 +149,10 @@ void DocMethods::resetForm(ScriptCall& call)
         const ValueStep step{view, ValueStep::command};
         failOnHostError(tryHost([&] { Forms.resetForm(document, fields.get(), true); }));
     }
-    if (hidden && PeluView.findViewDoc(document) == view)
+    if (hidden && PeluView.findViewDoc(document) == view) {
+        TellOfKeptSignatures(view, document, fields.get(), true);
         hidden->tellOfCleared(view);
+    }
 }
 
 void DocMethods::importAnFDF(ScriptCall& call)
