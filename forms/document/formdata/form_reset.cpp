@@ -188,6 +188,16 @@ bool HoldsEntries(PDDoc document)
     return !isBlank;
 }
 
+XFAOwnValue ReadEntry(const FieldAdaptor& field)
+{
+    if (CPDField* const own = field.getPDField())
+        return {own->getFullName().toText(),
+            HidePassword(*own, own->getValueKey(FormString::utf16).toText())};
+    const XFANode node = field.getXFANode();
+    return {NewASTextFromXQString(GetXFAKnownName(node)),
+        NewASTextFromXQString(GetXFARawValueText(*node))};
+}
+
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
 {
     const PDDoc document = PeluView.getPDFDocument(view);
@@ -279,17 +289,9 @@ HiddenEntries::HiddenEntries(PDDoc document)
 {
     tryHost([&] {
         VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-            CPDField* const own = field.getPDField();
-            const XFANode node = field.getXFANode();
-            if (field.isCalculated() || field.getKind() == FieldAdaptor::Kind::signature
-                || !field.isFilled() || isOnScreen(field, document))
-                return true;
-            const CAS::Text name = field.getName().toText();
-            entries_.push_back({name,
-                own ? XFAOwnValue{name,
-                    HidePassword(*own, own->getValueKey(FormString::utf16).toText())}
-                    : XFAOwnValue{NewASTextFromXQString(GetXFAKnownName(node)),
-                        NewASTextFromXQString(GetXFARawValueText(*node))}});
+            if (!field.isCalculated() && field.getKind() != FieldAdaptor::Kind::signature
+                && field.isFilled() && !isOnScreen(field, document))
+                entries_.push_back({field.getName().toText(), ReadEntry(field)});
             return true;
         });
     });

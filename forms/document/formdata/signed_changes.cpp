@@ -3,6 +3,7 @@
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/accessibility.h"
@@ -41,6 +42,22 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
+// Where others have written behind the last signature, what it covers is no longer known from this.
+void noteSignedEntries(PDDoc document)
+{
+    if (!SignedRevision::isWholeFile(document))
+        return;
+    auto& entries = GetDocScriptState(document, true)->signedEntries;
+    tryHost([&] {
+        VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+            if (field.isFilled() && !field.isCalculated()
+                && field.getKind() != FieldAdaptor::Kind::signature)
+                entries.emplace(field.getName().toText().utf8(), ReadEntry(field).value);
+            return true;
+        });
+    });
+}
+
 void tellOfOpeningScripts(void* watched)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfOpeningScripts>(), watched);
@@ -54,6 +71,7 @@ void tellOfOpeningScripts(void* watched)
         if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
             changes.note(*field, value);
     changes.tell();
+    noteSignedEntries(document);
 }
 
 }
@@ -89,11 +107,37 @@ void SignedFormChanges::tell() const
 
 void WatchSignedForm(PDDoc document)
 {
-    if (!IsSignedPlainForm(document))
-        return;
-    GetDocScriptState(document, true)->wasFilledInWhenSigned = HoldsEntries(document);
+    const bool isPlain = IsSignedPlainForm(document);
+    if (isPlain)
+        GetDocScriptState(document, true)->wasFilledInWhenSigned = HoldsEntries(document);
     if (!IsSignedByOthers(document)) // no script of a certified form changes it by itself
         return;
-    watchedForms()[document] = readValues(document);
+    if (isPlain) // an XFA form tells of its scripts itself
+        watchedForms()[document] = readValues(document);
     PeluView.registerIdleProc(hostCallback<tellOfOpeningScripts>(), document, 0);
+}
+
+void TellOfReplacedSignedEntries(PDDoc document)
+{
+    const DocScriptState* const state = GetDocScriptState(document, false);
+    if (!state || state->signedEntries.empty() || state->knowsKeptSignatures)
+        return;
+    std::vector<XFAOwnValue> replaced;
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        const auto before = state->signedEntries.find(field.getName().toText().utf8());
+        if (before == state->signedEntries.end() || !field.isFilled())
+            return true;
+        const XFAOwnValue now = ReadEntry(field);
+        if (!IsSameFieldText(before->second.utf8(), now.value.utf8()))
+            replaced.push_back({now.field, before->second});
+        return true;
+    });
+    TellOfReplacedSignedEntries(document, replaced);
+}
+
+void TellOfReplacedSignedEntries(PDDoc document, const std::vector<XFAOwnValue>& replaced)
+{
+    if (!replaced.empty()
+        && !std::exchange(GetDocScriptState(document, true)->knowsKeptSignatures, true))
+        TellXFAValues(document, replaced, "$$$/Forms/Signed/Replaced");
 }

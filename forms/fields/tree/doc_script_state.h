@@ -1,8 +1,10 @@
 #pragma once
 
 #include "forms/fields/tree/calc_order_list.h"
+#include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -18,7 +20,8 @@ struct DocScriptState {
     bool delay = false;
     std::set<std::u16string> changedMeanwhile; // names of fields, while it calculated nothing
     bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
-    bool knowsKeptSignatures = false; // who clears the form has heard which ones stay
+    bool knowsKeptSignatures = false; // who clears the form or changes it has heard that they stay
+    std::map<std::string, CAS::Text> signedEntries; // of people, by the names of their fields
 };
 
 // Without `create` null for a document that has none yet.

@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/saving.h"
 
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/documents/password_fields.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
@@ -109,8 +110,10 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         if (HoldsPassword(document))
             PDModel.setDocFlags(document, docModified);
         MakeMissingAppearances(document, LockedWidgets::leftOut);
-        if (PDModel.getDocFlags(document) & docModified)
+        if (PDModel.getDocFlags(document) & docModified) {
             ListFieldsOfPages(document);
+            TellOfReplacedSignedEntries(document);
+        }
         if (!HasXFAForm(document))
             TellOfCutTexts(document, TextsOn::file);
     });

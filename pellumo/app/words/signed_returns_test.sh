@@ -108,6 +108,7 @@ expect 0 '^1	.*	41	82	41 days$' "$work/rent_responses.pdf" menu 'Compile Returne
 expect 0 '' "$work/rent_responses.pdf" cell 1 n 42 answer "$work/rent.csv" menu 'Export Responses...' rows open 1 fields
 grep -q '^1	.*	42	84	42 days$' "$work/out" && grep -q '"84"' "$work/rent.csv" && grep -q 'sum.0.	text	6$' "$work/out" &&
     grep -q "'theirs.pdf' shows.* (84)" "$work/err" || fail 'a correction leaves a locked total of an XFA form as it was'
+grep -q 'when the form was signed: f.0..n.0. (41)' "$work/err" || fail 'nobody hears that he corrects what somebody has signed'
 
 # Where no field of the document shows the form's data, who opens it hears all the same what another program has changed
 # in them behind a signature that forbids it.

@@ -265,6 +265,9 @@ cp "$work/form.pdf" "$work/early.pdf"
 sign "$work/early.pdf" seal '' type name Ann save "$work/early.pdf"
 valid "$work/early.pdf"
 holds "$work/early.pdf" 'name	text	Ann'
+# Who enters something else for the next customer hears that the signature stays.
+expect 0 '' "$work/early.pdf" type name Bob save "$work/reused.pdf"
+grep -q 'when the form was signed: name (Ann)' "$work/err" || fail 'nobody hears that he replaces what somebody has signed'
 
 # A form that came in an XDP has no file that could keep the signature.
 printf '<?xml version="1.0"?><xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><pdf xmlns="http://ns.adobe.com/xdp/pdf/"><document><chunk>%s</chunk></document></pdf></xdp:xdp>' \

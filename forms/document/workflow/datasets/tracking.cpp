@@ -1,3 +1,4 @@
+#include "forms/document/formdata/signed_changes.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"
@@ -14,10 +15,13 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/accessibility.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -155,6 +159,21 @@ void readTypedDay(PDFileSpec response, Atom column)
     Portfolio.setCollectionItemDate(response, column, &date);
 }
 
+// What others have signed there; nothing for an empty field.
+std::vector<XFAOwnValue> findSignedEntry(PDDoc form, const CAS::Text& name)
+{
+    if (!IsSignedByOthers(form))
+        return {};
+    const SignedRevision revision{form};
+    CPDField* const field = revision.get()
+        ? FindFieldByName(GetAllFields(revision.get(), true), FormString::fromText(name.handle()))
+        : nullptr;
+    const CAS::Text value = field ? field->getValueKey(FormString::utf16).toText() : CAS::Text{};
+    if (value.isEmpty())
+        return {};
+    return {{name, HidePassword(*field, value)}};
+}
+
 bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
     if (column == Core.atomFromString(receivedDateColumn))
@@ -190,6 +209,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
+    const std::vector<XFAOwnValue> signedEntry = findSignedEntry(form.get(), name);
     TakeFreeTotalsOfTable(form.get(), name);
     const bool hasSameFields = HasSameFields(dataSet, form.get());
     // A signature may lock what the answer's own scripts would change.
@@ -210,6 +230,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     TellOtherTotals(dataSet, form.get());
     UpdateRow(dataSet, response, form.get());
     UpdateSignedTotals(dataSet, form.get());
+    TellOfReplacedSignedEntries(dataSet, signedEntry);
     // The person saves what he has before him. Written anew, it holds no former values; a signed
     // one is appended to all the same.
     if (form.view())
