@@ -128,6 +128,18 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {header + row("<field name='x'>" + captionOf("Own") + "</field>", "r"), "Own"},
              {row(text("From") + y + text("to") + x, "r"), "to"},
              {row(x, "r"), "x"},
+             // Further down, too, unless it is a row without fields.
+             {header + row(y + y) + row(text("Bank") + text("IBAN")) + row(y + x, "r"), "IBAN"},
+             {header + row(text("Plums") + text("sold out")) + row(text("Apples") + x, "r"),
+                 "Apples. sold out"},
+             {header + row(text("Nuts") + y) + row(text("Plums") + text("sold out"))
+                     + row(text("Apples") + x, "r"),
+                 "Apples. Pieces"},
+             {header + row(text("From our garden", "colSpan='-1'")) + row(y + x, "r"), "Pieces"},
+             {row(text("Sum", "colSpan='2'") + text("Excess", "colSpan='2'"))
+                     + row(text("Basic") + text("Plus") + text("Basic") + text("Plus"))
+                     + row(y + y + x, "r"),
+                 "Excess. Basic"},
          }) {
         const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.x")).view(), expected) << rows;

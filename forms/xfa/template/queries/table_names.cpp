@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -72,12 +73,34 @@ bool isHeader(XFANodeImpl& row, const std::vector<Cell>& cells)
             cells, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
 }
 
+// Further down, a row of texts may as well be one of the table's. But where the next one has no
+// text of its own, it says what that is for.
+bool isHeaderOfNext(XFANodeImpl& row, const std::vector<Cell>& cells)
+{
+    if (cells.size() < 2)
+        return false;
+    XFANodeImpl* next = row.getNextSibling();
+    while (next && !isRow(*next))
+        next = next->getNextSibling();
+    const std::vector<Cell> below = next ? getCells(*next) : std::vector<Cell>{};
+    return std::ranges::none_of(
+        below, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
+}
+
 XFANodeImpl* getTableOf(XFANodeImpl& row)
 {
     XFANodeImpl* table = row.getParent();
     while (table && table->getTag() == XFATag::subformSet)
         table = table->getParent();
     return table && isSubformWith(*table, XFALayoutStrategy::table) ? table : nullptr;
+}
+
+// As "Basic" and "Plus", below "Sum insured" and again below "Excess".
+bool isRepeated(const xqString& header, const std::vector<Cell>& cells)
+{
+    return std::ranges::count_if(cells, [&](const Cell& cell) {
+        return textOf(*cell.node).view() == header.view();
+    }) > 1;
 }
 
 // What stands above all columns from the first up to the end. A group of rows may be a table in the
@@ -88,19 +111,29 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
     if (!table)
         return {};
     xqString header;
+    bool isBelowRows = false;
     for (XFANodeImpl* above : table->children()) {
         if (above == &row)
             break;
         if (!isRow(*above))
             continue;
         const std::vector<Cell> cells = getCells(*above);
-        if (!isHeader(*above, cells))
-            break;
+        if (!isHeader(*above, cells)) {
+            isBelowRows = true;
+            continue;
+        }
+        // One cell alone is the heading of a group of rows.
+        if (cells.size() == 1 && !header.isEmpty())
+            continue;
+        if (isBelowRows && !isHeaderOfNext(*above, cells))
+            continue;
+        if (std::exchange(isBelowRows, false))
+            header = {};
         for (const Cell& cell : cells)
             if (cell.column <= first && first < cell.end
                 && (end <= cell.end || &cell == &cells.back()))
                 if (const xqString text = textOf(*cell.node); !text.isEmpty())
-                    header = text;
+                    header = isRepeated(text, cells) ? JoinSpokenTexts(header, text) : text;
     }
     return header.isEmpty() ? getColumnHeader(*table, first, end) : header;
 }
