@@ -144,7 +144,7 @@ private:
         }
         const double below = double(text.bottom) - place.top;
         return stop.kind == Kind::box && below > -height / 2
-            && below < std::max(height, 1.4 * heightOf(place))
+            && below < std::max(height, 1.6 * heightOf(place))
             && std::abs(double(text.left) - place.left) < 2 * height;
     }
 
@@ -259,7 +259,7 @@ private:
             else if (middleOf(text) < place.bottom && toBelow < 2 * unit)
                 offer(below, line, toBelow + aside,
                     0.03 + 0.1 * std::max(toBelow, 0.0) / unit + more
-                        + (isRightAboveField(text) ? 0.1 : 0),
+                        + (isInRowOfLabels(text) ? 0.1 : 0),
                     isLoose);
         }
         if (found[left].line && found[left].distance < 4 * heightOf(found[left].line->place)
@@ -332,6 +332,15 @@ private:
         });
     }
 
+    // Each above its own field.
+    bool isInRowOfLabels(const FixedRect& text) const
+    {
+        return isRightAboveField(text) && std::ranges::any_of(lines_, [&](const PageLine& line) {
+            return std::abs(middleOf(line.place) - middleOf(text)) < heightOf(text) / 4
+                && line.place.left != text.left && isRightAboveField(line.place);
+        });
+    }
+
     bool isRightBelowField(const FixedRect& place) const
     {
         const auto isNear = [&](Fixed one, Fixed other) {
@@ -391,7 +400,7 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
         const double gap = double(stop.place.bottom) - text.top;
         return std::ranges::none_of(stops, [&](const TabStop& next) {
             return isAboveOrBelow(text, next.place) && next.place.top < middleOf(text)
-                && text.bottom - double(next.place.top) < gap + heightOf(text) / 2;
+                && text.bottom - double(next.place.top) < gap + heightOf(text) / 8;
         });
     };
     for (std::size_t i = 0; i < lines.size(); ++i)

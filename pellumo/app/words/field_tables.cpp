@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <numeric>
 #include <set>
@@ -243,9 +244,17 @@ private:
         const auto nearest = std::ranges::min_element(
             columns_, {}, [&](const Column& column) { return missOf(text, column); });
         const bool isOverNames = isName(*nearest) && text.right < columns_[1].left;
-        return isOverNames || isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text)
-            ? &*nearest
-            : nullptr;
+        if (isOverNames || isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text))
+            return &*nearest;
+        // Cells may be wider than their fields, which are on the left.
+        const double reach = heightOf(text) / 2;
+        const auto next = std::ranges::upper_bound(columns_, text.left + reach, {}, &Column::left);
+        if (next == columns_.begin() || (next != columns_.end() && text.right > next->left + reach))
+            return nullptr;
+        const auto own = std::prev(next);
+        const double width = own == columns_.begin() ? columns_[1].left - own->left
+                                                     : own->left - std::prev(own)->left;
+        return text.right < own->left + width + reach ? &*own : nullptr;
     }
 
     bool findHeads()

@@ -1,3 +1,4 @@
+#include "pellumo/api/forms.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/entry_watch.h"
 #include "pellumo/app/failure_watch.h"
@@ -10,7 +11,10 @@
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/model/object_text.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/input.h"
@@ -229,6 +233,21 @@ void pickDay(FormUser& user, CPDField* field, const std::string& name, const std
         throw Refusal{inQuotes(name) + " does not take " + inQuotes(day)};
 }
 
+bool isPicked(CPDField* field, const Option& option)
+{
+    const CosObj value = model::entryOf(Forms.getFieldCosObj(field), "V"_atom);
+    const auto isOption = [&](CosObj one) {
+        const std::string text = model::toText(one);
+        return text == option.value || text == option.shown;
+    };
+    if (!model::isKind(value, CosKind::array))
+        return isOption(value);
+    for (std::int32_t i = 0; i < model::lengthOf(value); ++i)
+        if (isOption(model::itemOf(value, i)))
+            return true;
+    return false;
+}
+
 void pick(FormUser& user, Arguments arguments, bool beside)
 {
     user.leaveLayout();
@@ -260,6 +279,8 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         options.begin(), options.end(), [&](const Option& one) { return one.shown == item; });
     if (option == options.end())
         throw Refusal{inQuotes(name) + " has no item " + inQuotes(item)};
+    if (beside && isPicked(field, *option)) // a click would take it out
+        return;
     const auto row = static_cast<std::size_t>(option - options.begin());
 
     if (type == FieldType::dropDown) {

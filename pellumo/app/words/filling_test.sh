@@ -77,6 +77,8 @@ refuse "does not take '123456789'" type member 123456789
 refuse 'the states red, green, blue' press colour:pink
 refuse 'no item' choose country Atlantis
 refuse 'one item only' add country Japan
+expect 0 '^workshops	list	Sewing a sail, Two-line flying$' "$sample" \
+    add workshops 'Sewing a sail' add workshops 'Two-line flying' add workshops 'Sewing a sail' fields
 cat >"$work/closed.pdf" <<END
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R]>> >> endobj

@@ -199,6 +199,8 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     if (option == open.options.end())
         throw Refusal{inQuotes(field.name) + " has no item " + inQuotes(item)};
 
+    if (beside && ('\n' + open.value + '\n').find('\n' + option->value + '\n') != std::string::npos)
+        return user.leaveField(); // a click would take it out
     std::vector<std::string> texts;
     std::ranges::transform(open.options, std::back_inserter(texts), &Option::shown);
     const std::int16_t whileClicking = beside ? commandKey : 0, keys = beside ? controlKey : 0;

@@ -128,7 +128,7 @@ def table(page):
     """Heads, and rows of fields or boxes, some with a text in front."""
     columns, has_texts = page.random.choice([3, 4, 5]), page.random.choice([True, False])
     cell, align = 495 / columns, page.random.choice([0, 0.5, 1])
-    is_centred = page.random.choice([True, False])
+    is_centred, is_short = page.random.choice([True, False]), page.random.random() < 0.3
     heads = [wrapped(words, cell - 8) for words in page.some(columns, short + long)]
     height = max(map(len, heads)) * page.line
     boxes = [i > 0 and page.random.random() < 0.2 for i in range(columns)]
@@ -144,7 +144,7 @@ def table(page):
             elif boxes[i]:
                 page.box(50 + i * cell + (cell / 2 - 9 if is_centred else 2), page.y - 2)
             else:
-                page.field(50 + i * cell, page.y, cell - 8)
+                page.field(50 + i * cell, page.y, cell * (0.5 if is_short else 1) - 8)
         page.y -= max(len(lines) * page.line if has_texts else 0, 16) + 4
     page.y -= 10
 
@@ -356,11 +356,12 @@ def merged_cells(page):
 
 def small_below(page):
     """Each field has a line of its own, and its small label below it."""
+    gap = 18
     for words in page.some(page.random.randint(2, 4), short):
-        page.text(50, page.y - 18, words, 6)
+        page.text(50, page.y - gap, words, 6)
         page.told.append(words)
         page.field(50, page.y, 230, 16)
-        page.y -= 32
+        page.y -= page.random.choice([30, 34])
     page.y -= 8
 
 
