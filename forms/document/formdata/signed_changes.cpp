@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/accessibility.h"
@@ -107,6 +108,8 @@ void SignedFormChanges::tell() const
 
 void WatchSignedForm(PDDoc document)
 {
+    if (!HasSignedField(document)) // whose copies may still get names of their own
+        return;
     const bool isPlain = IsSignedPlainForm(document);
     if (isPlain)
         GetDocScriptState(document, true)->wasFilledInWhenSigned = HoldsEntries(document);
