@@ -32,16 +32,23 @@ public:
                 Attributes sorted;
                 for (; *attributes; attributes += 2)
                     sorted.emplace(localName(attributes[0]), attributes[1]);
-                static_cast<XMLReader*>(self)->takeText();
-                static_cast<XMLReader*>(self)->start(localName(tag), sorted);
+                auto& reader = *static_cast<XMLReader*>(self);
+                reader.takeText();
+                reader.start(localName(tag), sorted);
+                // Each path is as long as its element is deep.
+                if (++reader.depth_ == deepest)
+                    XML_StopParser(reader.parser_, false);
             },
             [](void* self, const char*) {
-                static_cast<XMLReader*>(self)->takeText();
-                static_cast<XMLReader*>(self)->end();
+                auto& reader = *static_cast<XMLReader*>(self);
+                reader.takeText();
+                reader.end();
+                --reader.depth_;
             });
         XML_SetCharacterDataHandler(parser.get(), [](void* self, const char* text, int size) {
             static_cast<XMLReader*>(self)->text_.append(text, static_cast<std::size_t>(size));
         });
+        parser_ = parser.get();
         XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), true);
     }
 
@@ -66,6 +73,10 @@ private:
             add(text);
     }
 
+    static constexpr int deepest = 2000; // no form opens that goes on
+
+    XML_Parser parser_ = nullptr;
+    int depth_ = 0;
     std::string text_;
 };
 

@@ -52,5 +52,13 @@ TEST(XFADesign, IsAllButWhatPeopleFillIn)
     }
 }
 
+TEST(XFADesign, EndsWhereNoFormGoesOn)
+{
+    std::string nested = "<xdp><template>";
+    for (int i = 0; i < 100'000; ++i)
+        nested += "<subform name='longer'>";
+    EXPECT_LT(XFADesign{nested}.parts.size(), 2500);
+}
+
 }
 }
