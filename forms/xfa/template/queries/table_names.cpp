@@ -110,6 +110,10 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
     XFANodeImpl* const table = getTableOf(row);
     if (!table)
         return {};
+    // A form that is laid out as a table has headers further down. For each field of a long one,
+    // all rows above it would be read.
+    constexpr std::size_t longest = 100;
+    const bool isLong = table->getChildAt(longest);
     xqString header;
     bool isBelowRows = false;
     for (XFANodeImpl* above : table->children()) {
@@ -119,6 +123,8 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
             continue;
         const std::vector<Cell> cells = getCells(*above);
         if (!isHeader(*above, cells)) {
+            if (isLong)
+                break;
             isBelowRows = true;
             continue;
         }
