@@ -25,7 +25,9 @@
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <ctime>
 #include <map>
+#include <span>
 
 // Responses come from people whom nobody knows: of their data only values are taken.
 
@@ -80,8 +82,9 @@ CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent
     return whole;
 }
 
-// Files that can't be read, or not in time, as long as nobody changes them: each would take its
-// time again whenever the response file is opened.
+// What is known of the files that had to stay in the folder, as long as nobody changes them. Those
+// that can't be read, or not in time, would take their time again whenever the response file is
+// opened; all others are tried again, for the person may have decided on them.
 class RefusedFiles {
 public:
     explicit RefusedFiles(CAS::Text workflowId)
@@ -100,24 +103,40 @@ public:
         return found == known_.end() ? 0 : found->second;
     }
 
+    bool wasTried(const ArrivedResponse& response) const
+    {
+        return known_.contains(keyOf(response));
+    }
+
     void note(const ArrivedResponse& response, std::int32_t error)
     {
         const bool lasts
             = error == errUnreadableDoc || error == errTakesTooLong || error == errDecodesTooLarge;
-        if (!lasts || !IsReturnedForm(response.name)
-            || !known_.emplace(keyOf(response), error).second)
+        if (!lasts || !IsReturnedForm(response.name) || find(response))
             return;
-        tryHost([&] { // on a full disk it is read again
+        known_[keyOf(response)] = error;
+        keep({&response, 1}, error);
+    }
+
+    void noteTried(std::span<const ArrivedResponse> responses) { keep(responses, 0); }
+
+private:
+    void keep(std::span<const ArrivedResponse> responses, std::int32_t error) const
+    {
+        if (responses.empty())
+            return;
+        tryHost([&] { // on a full disk they are read again
             const WorkflowStoreLock lock;
             CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
             if (!record.handle())
                 return;
-            GetOrCreateCab(record, refusedFilesInRecord).putInt(keyOf(response), error);
+            CAS::Cab files = GetOrCreateCab(record, refusedFilesInRecord);
+            for (const ArrivedResponse& response : responses)
+                files.putInt(keyOf(response), error);
             GetWorkflowStore().commitStore();
         });
     }
 
-private:
     static std::string keyOf(const ArrivedResponse& response)
     {
         FileInfo file;
@@ -337,21 +356,41 @@ ImportedResponses ImportArrivedResponses(
     Importer importer{dataSet};
     RefusedFiles refused{dataSet.getWorkflowText("workflowId")};
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
-    for (std::int32_t i = 0;
-         const ArrivedResponse& response : inOrderOfSending(responses, refused)) {
+    std::vector<ArrivedResponse> sorted = inOrderOfSending(responses, refused);
+    // Those that only wait, for an answer to a question, take their time again at each opening. So
+    // that they keep no others out, they come last.
+    std::ranges::stable_partition(
+        sorted, [&](const ArrivedResponse& response) { return !refused.wasTried(response); });
+    constexpr std::clock_t longestInVain = std::clock_t{30} * CLOCKS_PER_SEC;
+    std::clock_t inVain = 0;
+    std::vector<ArrivedResponse> tried;
+    for (std::int32_t i = 0; const ArrivedResponse& response : sorted) {
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
         bool isThere = false;
         std::int32_t error = refused.find(response);
+        if (!error && inVain > longestInVain) {
+            imported.waiting.push_back(response.name);
+            CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/NotYet");
+            message.replaceCString("%1", NameInMessage(response.name));
+            importer.reports().add(message);
+            continue;
+        }
+        const std::clock_t start = std::clock();
         if (!error)
             error = tryHost([&] { isThere = importer.add(response); });
         // One whose file has gone is in the data set: another program has been quicker.
         if (isThere || (error && !response.path.isFile()))
             continue;
+        inVain += std::clock() - start;
         imported.waiting.push_back(response.name);
+        tried.push_back(response);
         refused.note(response, error);
         if (error)
             importer.reports().addFailure(response.name, error);
     }
+    std::erase_if(
+        tried, [&](const ArrivedResponse& response) { return refused.wasTried(response); });
+    refused.noteTried(tried);
     imported.count = importer.count;
     imported.areSaved = importer.save();
     importer.reports().tell(dataSet.getViewDoc());
