@@ -257,12 +257,20 @@ private:
         return text.right < own->left + width + reach ? &*own : nullptr;
     }
 
+    // Beside a stop that is no part of the table.
+    bool isOfRowAbove(const FixedRect& text) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return middleOf(stop.place) > top_ && isBeside(text, stop.place);
+        });
+    }
+
     bool findHeads()
     {
         std::vector<std::size_t> above; // from the bottom
         for (std::size_t i = 0; i < texts_.places.size(); ++i)
-            if (middleOf(texts_.places[i]) >= top_
-                && texts_.places[i].bottom < top_ + 6 * heightOf(texts_.places[i]))
+            if (const FixedRect& place = texts_.places[i]; middleOf(place) >= top_
+                && place.bottom < top_ + 6 * heightOf(place) && !isOfRowAbove(place))
                 above.push_back(i);
         std::ranges::stable_sort(
             above, {}, [&](std::size_t i) { return middleOf(texts_.places[i]); });

@@ -413,8 +413,44 @@ def running(page):
     page.y -= 40
 
 
-blocks = [cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent, remarks,
-          choices, question_pair, date_parts, numbered, paragraph, labels_beside, labels_above, labels_below, table,
+def laid_out(page):
+    """Lines of an XFA form: boxes stand at the top of theirs, and texts touch the fields before them."""
+
+    def box(x, y):
+        page.box(x, y + 4.7)
+
+    for kind in page.some(page.random.randint(2, 4), range(5)):
+        y = page.y
+        if kind == 0:
+            page.lines(50, y, page.some(1, questions))
+            for i, option in enumerate(page.some(page.random.choice([2, 3]), answers)):
+                box(192 + i * 123, y)
+                page.lines(209 + i * 123, y, [option])
+        elif kind == 1:
+            box(50, y)
+            page.lines(78, y, ["My child may go about in groups."])
+        elif kind == 2:
+            box(50, y)
+            page.lines(78, y, page.some(1, ["Other:", "I am ill, namely"]))
+            page.field(254, y + 5, 283, 20)
+        elif kind == 3:
+            for i, words in enumerate(page.some(2, short)):
+                page.lines(50 + i * 255, y, [words])
+                page.field(135 + i * 255, y + 5, 161, 20)
+        else:
+            x = 50
+            for words in ["I allow the club to take", "euros from account", "each year."]:
+                page.lines(x, y, [words])
+                x += width(words) + 25
+                if words != "each year.":
+                    page.field(x, y + 5, 90.2, 20)
+                    x += page.random.choice([90, 90.5])
+        page.y -= 22.7
+    page.y -= 8
+
+
+blocks = [laid_out, cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent,
+          remarks, choices, question_pair, date_parts, numbered, paragraph, labels_beside, labels_above, labels_below, table,
           question, question, scale, prices, beside_text, side_by_side]
 
 

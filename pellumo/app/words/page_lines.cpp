@@ -248,9 +248,18 @@ private:
         Drawn below;
         for (std::size_t i = 1; i < found.count; ++i)
             below.include(drawnOf(bands[i]));
-        const bool isRow = bands[0].size() <= withBand({}, bands[0]).size();
-        return isRow && drawnOf(bands[0]).isBefore(below) ? Group{}
-                                                          : cutRow(bands, std::move(found));
+        return isOneRow(bands[0]) && drawnOf(bands[0]).isBefore(below)
+            ? Group{}
+            : cutRow(bands, std::move(found));
+    }
+
+    // Whether no line is above another.
+    bool isOneRow(Part band) const
+    {
+        std::ranges::sort(band, {}, [&](std::size_t i) { return lines_[i].place.left; });
+        return std::ranges::adjacent_find(band, [&](std::size_t i, std::size_t next) {
+            return lines_[next].place.left < lines_[i].place.right;
+        }) == band.end();
     }
 
     // Columns may be those of a table after all: one has texts without fields, apart from each
