@@ -96,7 +96,9 @@ void SetNewBarcodeFieldValueScript(CBarcodeField& field)
         = mode >= 0 && mode <= 3 ? BarcodeEncoding{mode} : BarcodeEncoding::namesAndValues;
     std::vector<FormString> names;
     field.getTree().forEachField(true, [&](CPDField* other) {
-        if (other->getType() != "Barcode"_atom)
+        // A barcode is printed and saved, which a password never is.
+        const bool isPassword = other->getType() == "Tx"_atom && other->getFlags() & flagPassword;
+        if (other->getType() != "Barcode"_atom && !isPassword)
             names.push_back(other->getFullName());
         return true;
     });

@@ -19,6 +19,8 @@ struct BarcodePanelsTest : LayoutTest {
         add(odd);
         field("name")->setValueText(plain("Ann"));
         field(odd)->setValueText(plain("7"));
+        add("secret");
+        field("secret")->setFlags(CPDField::addFlags, flagPassword);
         widget = static_cast<CBarcodeWidget*>(GetWidgetFromAnnot(add("code", "Barcode")));
         code = static_cast<CBarcodeField*>(widget->getField());
         widget->setSymbology("PDF417"_atom);
