@@ -21,7 +21,8 @@ std::string newIdentifier()
     return identifier;
 }
 
-// For a file that has none. Whoever reads it again knows it again.
+// For a file that has none. Whoever reads it again knows it again; equal files of two people have
+// the same one.
 std::string identifierOfContent(const CosDocRecord& document)
 {
     if (!document.file)
@@ -79,7 +80,9 @@ DocumentId getDocumentId(CosDoc document)
         return {*partOf(id, 0), *partOf(id, 1), document->idOfCopy};
     if (isEncrypted(document))
         return {};
-    const DocumentId id{newIdentifier(), identifierOfContent(*document)};
+    // Two equal parts say that no program has given this copy an identifier of its own.
+    const std::string content = identifierOfContent(*document);
+    const DocumentId id{document->file ? content : newIdentifier(), content};
     store(*document, id, 0);
     return id;
 }

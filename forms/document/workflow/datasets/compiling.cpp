@@ -803,7 +803,7 @@ bool ResponseCompiler::isOfBlankForm(const DocFormState& form, const CAS::Text& 
             blank->second += ' ' + record.getText(mendedFormsInRecord).utf8();
         return blank->second.find(id.utf8()) != std::string::npos;
     };
-    return dataSet_.getWorkflowText("blankFormId").compare(id) == 0
+    return dataSet_.getWorkflowText("blankFormId").utf8().find(id.utf8()) != std::string::npos
         || isBlankOf(dataSet_.getWorkflowText("workflowId"))
         || isBlankOf(form.getWorkflowText("workflowId"));
 }

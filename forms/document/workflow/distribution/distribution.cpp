@@ -252,7 +252,11 @@ void Distribution::tellDataSet()
         }
         const FormFile sent{
             PDModel.openDoc(copyPath_.handle(), copyPath_.fileSystem(), nullptr, true)};
-        state->setWorkflowText("blankFormId", GetIdOfCopy(sent.get()));
+        // The form that it was made from may be on a website as well.
+        CAS::Text ids = GetIdOfCopy(sent.get());
+        ids.append(CAS::Text::fromChar(' '));
+        ids.append(GetIdOfCopy(original_));
+        state->setWorkflowText("blankFormId", ids);
         PDModel.saveDoc(dataSet_, 0, nullptr, nullptr);
     });
 }
