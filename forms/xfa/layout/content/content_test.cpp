@@ -116,6 +116,12 @@ TEST_F(LaidOutContent, WhatACellHoldsFlowsInsideIt)
                   "columnWidths='60pt 40pt'")),
         "x 10,10 25x10 x 35,10 25x10 x 10,20 25x10 a 70,10 40x20 "
         "x 10,30 20x10 x 30,30 30x10 b 70,30 40x44 ");
+    // A text wraps in its column, whatever the row's other cells have and need.
+    EXPECT_EQ(leavesOf(subform("table",
+                  row(cell("n", "w='9pt' h='9pt'") + textField("name='f'", textOf(6))
+                      + subform("tb", box + box)),
+                  "columnWidths='-1 70pt 30pt'")),
+        "n 10,10 9x36 f 19,10 70x36 x 89,10 25x10 x 89,20 25x10 ");
 }
 
 TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)

@@ -61,7 +61,7 @@ bool XFARowLayout::layoutRow(
     prepare();
     layoutContainer(state);
     const XFALayoutNode node = getLastPiece();
-    return !node || relayoutRow(*node, columns);
+    return !node || relayoutRow(*node, columns, false);
 }
 
 void XFARowLayout::layoutContainer(XFALayoutPageState& state)
@@ -129,7 +129,7 @@ xqMeasurement statedHeightOf(XFALayoutNodeImpl& row)
 
 }
 
-bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns)
+bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns, bool isFinal)
 {
     const auto count = static_cast<std::int64_t>(columns.widths.size());
     const bool isOlder = getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout);
@@ -170,6 +170,9 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
         if (isFlowed)
             flowedCells.push_back(cell);
     }
+    // Texts may yet wrap, and a cell that is stretched grows no more.
+    if (!areKnown && !isFinal)
+        return false;
     for (XFALayoutNodeImpl* cell : row.children())
         if (cell->getBoxModel() && cell->getHeight() != height)
             cell->getBoxModel()->setSize(cell->getWidth(), height);

@@ -21,10 +21,11 @@ class XFARowLayout final : public XFAFlowLayout {
 public:
     using XFAFlowLayout::XFAFlowLayout;
 
-    // Both answer whether all columns that the cells need are known.
+    // Both answer whether all columns that the cells need are known. Until they are, the cells
+    // don't get the row's height, unless these widths are final.
     bool layoutRow(
         XFALayoutPageState& state, XFANodeImpl& row, const XFAColumnWidths& columns = {});
-    bool relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns);
+    bool relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns, bool isFinal = true);
 
     std::optional<xqMeasurement> checkOverflow(const XFALayoutObj&) override { return {}; }
     bool takesPartInLayout(XFANodeImpl& node) override;
