@@ -119,12 +119,16 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         return "<subform layout='row' name='" + name + "'>" + cells + "</subform>";
     };
     const std::string x = "<field name='x'/>", y = "<field name='y'/>";
+    const std::string marked = "<draw><value><text>Apples</text></value><assist role='TH'/></draw>";
     const std::string header = row(text("Fruit") + text("Pieces", "colSpan='2'") + text("Price"));
     for (const auto& [rows, expected] : std::initializer_list<std::pair<std::string, std::string>>{
              {header + row(y + y + y + x, "r"), "Price"},
              {header + row(y + y + x, "r"), "Pieces"},
              {header + row(text("Apples") + x, "r"), "Apples. Pieces"},
              {header + row(text("", "presence='hidden'") + x, "r"), "Fruit"},
+             {header + row(text("1.") + text("Apples") + y + x, "r"), "Apples. Price"},
+             {header + row(text("Red") + marked + x, "r"), "Apples. Pieces"},
+             {header + row(text("2") + x, "r"), "2. Pieces"},
              {header + row("<field name='x'>" + captionOf("Own") + "</field>", "r"), "Own"},
              {row(text("From") + y + text("to") + x, "r"), "to"},
              {row(x, "r"), "x"},

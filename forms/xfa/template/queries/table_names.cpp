@@ -1,5 +1,6 @@
 #include "forms/xfa/template/queries/table_names.h"
 
+#include "forms/engine/base/unicode.h"
 #include "forms/engine/base/words.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/draw.h"
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <unicode/uchar.h>
 #include <utility>
 #include <vector>
 
@@ -64,13 +66,18 @@ xqString textOf(XFANodeImpl& cell)
     return draw ? draw->getRawValue().trimBlank() : xqString();
 }
 
+bool isMarkedAsHeader(XFANodeImpl& node)
+{
+    XFANodeImpl* const assist = PeekXFAPath(&node, {XFATag::assist});
+    return assist && assist->getText(XFATag::role) == "TH"_xq;
+}
+
 // Many authors don't say which row is the header. Then it is the first one, if it has texts alone.
 bool isHeader(XFANodeImpl& row, const std::vector<Cell>& cells)
 {
-    XFANodeImpl* const assist = PeekXFAPath(&row, {XFATag::assist});
-    return (assist && assist->getText(XFATag::role) == "TH"_xq)
-        || std::ranges::all_of(
-            cells, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
+    return isMarkedAsHeader(row) || std::ranges::all_of(cells, [](const Cell& cell) {
+        return cell.node->getTag() == XFATag::draw;
+    });
 }
 
 // Further down, a row of texts may as well be one of the table's. But where the next one has no
@@ -142,6 +149,34 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
                     header = isRepeated(text, cells) ? JoinSpokenTexts(header, text) : text;
     }
     return header.isEmpty() ? getColumnHeader(*table, first, end) : header;
+}
+
+// "1." and "b)" only count the rows.
+bool hasWord(const xqString& text)
+{
+    const std::u32string letters = UTF8ToUCS4(text.view());
+    const auto isLetter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+    return std::ranges::adjacent_find(letters, [&](char32_t one, char32_t next) {
+        return isLetter(one) && isLetter(next);
+    }) != letters.end();
+}
+
+// What the cell's row is about, as its author says; else what the first words before it say.
+xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own)
+{
+    for (const Cell& cell : cells)
+        if (&cell != &own && isMarkedAsHeader(*cell.node))
+            if (const xqString text = textOf(*cell.node); !text.isEmpty())
+                return text;
+    xqString first;
+    for (const Cell* cell = cells.data(); cell != &own; ++cell) {
+        const xqString text = textOf(*cell->node);
+        if (hasWord(text))
+            return text;
+        if (first.isEmpty())
+            first = text;
+    }
+    return first;
 }
 
 // The node or, where boxes begin with it, the outermost of them that is no row or table.
@@ -230,8 +265,7 @@ xqString GetXFANameInTable(const XFANode& field)
     const xqString header
         = getColumnHeader(*row, own->column, isGroup ? own->end : own->column + 1);
     if (!header.isEmpty())
-        return JoinSpokenTexts(
-            own == cells.begin() ? xqString() : textOf(*cells.front().node), header);
+        return JoinSpokenTexts(getRowHeader(cells, *own), header);
     for (auto before = own; before != cells.begin();)
         if (const xqString text = textOf(*(--before)->node); !text.isEmpty())
             return text;

@@ -2,6 +2,8 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
+#include "forms/xfa/layout/nodes/hidden_object_peer.h"
+#include "forms/xfa/template/containers/draw.h"
 
 #include <algorithm>
 
@@ -17,16 +19,35 @@ bool isInTable(const XFANodeImpl& formNode)
     return false;
 }
 
+bool isHeading(XFANodeImpl& cell)
+{
+    return GetXFAAssistRole(cell) == "TH"_xq;
+}
+
+// Some authors mark each heading, and not their row. One that is alone in all columns is that of a
+// group of rows.
+bool hasHeadingsAlone(XFANodeImpl& row)
+{
+    std::size_t headings = 0;
+    for (XFANodeImpl* cell : row.children()) {
+        if (!cell->isKindOf(classContainer) || !TakesUpXFARoom(*cell))
+            continue;
+        auto* const draw = castObject<XFADrawImpl>(cell);
+        if (isHeading(*cell))
+            ++headings;
+        else if (!draw || !draw->getRawValue().trimBlank().isEmpty())
+            return false;
+    }
+    return headings > 1;
+}
+
 // A table's row is one without being called so.
 xqString roleOf(XFANodeImpl& subform)
 {
     const xqString stated = GetXFAAssistRole(subform).value_or(xqString());
-    return stated.isEmpty() && IsXFARow(subform) && isInTable(subform) ? "TR"_xq : stated;
-}
-
-bool isRowHeading(XFALayoutNodeImpl& cell)
-{
-    return GetXFAAssistRole(*cell.getFormNode()) == "TH"_xq;
+    if (!stated.isEmpty() || !IsXFARow(subform) || !isInTable(subform))
+        return stated;
+    return hasHeadingsAlone(subform) ? "TH"_xq : "TR"_xq;
 }
 
 }
@@ -73,7 +94,7 @@ void PDFTagger::applyCellRole(CosObj cell, XFALayoutNodeImpl& node)
     Atom scope = Atom::none;
     if (role == "TH"_xq)
         scope = "Column"_atom;
-    else if (isRow && isRowHeading(node))
+    else if (isRow && isHeading(*node.getFormNode()))
         scope = "Row"_atom;
     if (scope != Atom::none) {
         elements_.setType(cell, "TH"_atom);
@@ -86,7 +107,7 @@ void PDFTagger::applyCellRole(CosObj cell, XFALayoutNodeImpl& node)
     std::vector<xqString> headers = headers_.findFor(node);
     for (XFALayoutNodeImpl* other = isRow ? parent->getFirstChild() : nullptr;
          other && other != &node; other = other->getNextSibling())
-        if (isRowHeading(*other))
+        if (isHeading(*other->getFormNode()))
             headers.push_back(driver_.buildElementId(*other->getFormNode()));
     elements_.addCellAttributes(cell, scope, GetXFACellSpan(node), headers);
 }

@@ -127,6 +127,17 @@ Document
 )");
 }
 
+TEST_F(TagsTest, ARowOfHeadingsAloneHeadsItsColumns)
+{
+    const std::string marked = "<assist role='TH'/>";
+    readAloud("<subform layout='table' columnWidths='60pt 60pt 60pt'>"
+        + row({}, draw("") + draw("Price", marked) + draw("Amount", marked))
+        + row({}, draw("Sofa", marked) + draw("100") + draw("200"))
+        + row({}, "<draw colSpan='-1'>" + marked + "</draw>") + "</subform>");
+    EXPECT_EQ(readEntries("Scope"),
+        "/Scope /Column\n/Scope /Column\n/Scope /Column\n/Scope /Row\n/Scope /Row\n");
+}
+
 TEST_F(TagsTest, ATableAmongTheRowsOfAnotherIsAGroupOfThem)
 {
     const auto group = [](const std::string& inside) {
