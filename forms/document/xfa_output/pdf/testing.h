@@ -46,8 +46,9 @@ struct WrittenForm : LaidOutForm {
     OutputDevice device;
     RenderOptions options;
 
-    explicit WrittenForm(const std::string& content, const std::string& data = {})
-        : LaidOutForm(smallPages + content, data, {.root = "layout='position'"})
+    explicit WrittenForm(const std::string& content, const std::string& data = {},
+        const std::string& pages = smallPages)
+        : LaidOutForm(pages + content, data, {.root = "layout='position'"})
     {
         options.deviceModel = GetXDCModel(*device.xfa);
         options.fontService = &fonts;

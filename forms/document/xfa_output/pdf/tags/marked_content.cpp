@@ -5,6 +5,8 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/layout/layout.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -31,12 +33,46 @@ Atom headingTypeOf(XFANodeImpl& formNode)
     return Core.atomFromString(role->c_str());
 }
 
+// Outside the content areas of a page.
+bool hasPageAreaObject(XFALayoutNodeImpl& page, const XFANodeImpl* design)
+{
+    return std::ranges::any_of(page.children(), [&](XFALayoutNodeImpl* child) {
+        XFANodeImpl& formNode = *child->getFormNode();
+        return formNode.getTag() != XFATag::contentArea
+            && (GetXFATemplateNode(formNode) == design || hasPageAreaObject(*child, design));
+    });
+}
+
+bool hasLinks(XFANodeImpl& formNode)
+{
+    auto* const text = castObject<XFAExDataImpl>(PeekXFAValueContent(formNode));
+    return text && text->getValueText({.asXML = true}).find("href=").has_value();
+}
+
+}
+
+// Running headers and footers are read on their first page, and not again in the midst of a text
+// that goes on.
+bool PDFTagger::isReadOnEarlierPage(XFALayoutNodeImpl& draw) const
+{
+    const XFALayout* const layout = driver_.getLayout();
+    if (!layout || !draw.isPageAreaContent() || hasLinks(*draw.getFormNode()))
+        return false;
+    const XFANodeImpl* const design = GetXFATemplateNode(*draw.getFormNode());
+    for (std::size_t page = layout->getPageIndex(draw).value_or(0); page-- > 0;)
+        if (hasPageAreaObject(*layout->getPage(page), design))
+            return true;
+    return false;
 }
 
 void PDFTagger::beginDraw(XFALayoutNodeImpl& node)
 {
     clearObject();
-    if (isOn && IsXFAContentDraw(node))
+    if (!isOn || !IsXFAContentDraw(node))
+        return;
+    object_.isTagged = true;
+    object_.isRepeated = isReadOnEarlierPage(node);
+    if (!object_.isRepeated)
         beginObject(node);
 }
 
@@ -60,8 +96,7 @@ void PDFTagger::beginObject(XFALayoutNodeImpl& node)
             && (widget == XFATag::checkButton || widget == XFATag::button)
             && GetXFATag(formNode.getParent()) == XFATag::exclGroup);
 
-    if (auto* const text = castObject<XFAExDataImpl>(PeekXFAValueContent(formNode)))
-        object_.hasLinks = text->getValueText({.asXML = true}).find("href=").has_value();
+    object_.hasLinks = hasLinks(formNode);
 
     currentElement = elements_.make("Div"_atom);
     elements_.setStructLang(currentElement, formNode);
@@ -145,9 +180,9 @@ void PDFTagger::addLink(CosObj annotation)
 
 // The whole of it is in the object's layer, if it has one.
 HeldMarkedContent PDFTagger::placeMarkedContent(
-    Atom tag, HeldContent<PageContent> content, bool isNumbered)
+    Atom tag, HeldContent<PageContent> content, bool isNumbered, CosObj properties)
 {
-    const HeldContent<ContentElement> container{PDFEditWrite.newContainer(tag, nullptr, true)};
+    const HeldContent<ContentElement> container{PDFEditWrite.newContainer(tag, properties, true)};
     const bool isInLayer = content && driver_.layers.wrap(content);
     if (content)
         PDFEditWrite.setContainerContent(container.get(), content.get());
@@ -157,6 +192,19 @@ HeldMarkedContent PDFTagger::placeMarkedContent(
             PDSWrite.newMarkedContentRef(container.get(), driver_.getCosDocument(), nextNumber++));
     driver_.contents.appendInLayer(container.get(), !isInLayer);
     return reference;
+}
+
+void PDFTagger::placeArtifact(HeldContent<PageContent> content)
+{
+    if (!object_.isRepeated) {
+        placeMarkedContent("Artifact"_atom, std::move(content), false);
+        return;
+    }
+    const CosDoc document = driver_.getCosDocument();
+    const CosObj properties = Cos.newDictionary(document, false, 1);
+    Cos.putDictEntry(properties, "Type"_atom, Cos.newName(document, false, "Pagination"_atom));
+    placeMarkedContent("Artifact"_atom, std::move(content), false, properties);
+    Cos.destroyObject(properties);
 }
 
 HeldMarkedContent PDFTagger::placeEmptyContent(Atom tag)
@@ -169,7 +217,9 @@ HeldMarkedContent PDFTagger::placeEmptyContent(Atom tag)
 
 void PDFTagger::flushObjectContent()
 {
-    if (object_.content)
+    if (object_.content && object_.isRepeated)
+        placeArtifact(std::move(object_.content));
+    else if (object_.content)
         object_.pieces.push_back({std::exchange(object_.links, {}),
             placeMarkedContent("Content"_atom, std::move(object_.content)), findLists(),
             object_.isItemMark, object_.paragraph, object_.start});
@@ -208,9 +258,10 @@ void PDFTagger::flushCaptionContent()
 {
     if (!object_.caption)
         return;
-    const bool isTagged = object_.isCaptionTagged;
-    object_.captionPiece = placeMarkedContent(
-        isTagged ? "Caption"_atom : "Artifact"_atom, std::move(object_.caption), isTagged);
+    if (object_.isCaptionTagged)
+        object_.captionPiece = placeMarkedContent("Caption"_atom, std::move(object_.caption));
+    else
+        placeArtifact(std::move(object_.caption));
 }
 
 void PDFTagger::emitSpeakText(XFALayoutNodeImpl& node)
@@ -229,6 +280,11 @@ void PDFTagger::finishObject(XFALayoutNodeImpl& node)
 {
     if (!isOn || !object_.isTagged)
         return;
+    if (object_.isRepeated) {
+        flushObjectContent();
+        flushCaptionContent();
+        return;
+    }
     const auto& drawn = driver_.object;
     const std::int32_t version = driver_.getTargetVersion();
     if (drawn.isBarcode)
@@ -239,7 +295,7 @@ void PDFTagger::finishObject(XFALayoutNodeImpl& node)
 
     // A picture that nobody has described is there for the eye alone.
     if (object_.content && object_.type == "Figure"_atom && object_.alternateText.isEmpty())
-        placeMarkedContent("Artifact"_atom, std::move(object_.content), false);
+        placeArtifact(std::move(object_.content));
 
     const bool isEmpty = !object_.content && !object_.caption && object_.pieces.empty();
     flushObjectContent();

@@ -117,6 +117,7 @@ private:
     };
     struct ObjectTags {
         bool isTagged = false;
+        bool isRepeated = false; // on a further page, where it is no part of what is read
         xqString alternateText;
         bool isAltSpoken = false; // in content of its own
         bool isAltExpansion = false;
@@ -140,14 +141,16 @@ private:
         HeldMarkedContent captionPiece, speakText, emptyValue;
     };
 
+    bool isReadOnEarlierPage(XFALayoutNodeImpl& draw) const;
     void beginObject(XFALayoutNodeImpl& node);
     void chooseAlternateText(XFALayoutNodeImpl& node);
     void addBarcodeText(XFALayoutNodeImpl& node);
 
     void append(HeldContent<PageContent>& content, ContentElement element);
     void setContentType(const char* type); // of all that the object has
-    HeldMarkedContent placeMarkedContent(
-        Atom tag, HeldContent<PageContent> content, bool isNumbered = true);
+    HeldMarkedContent placeMarkedContent(Atom tag, HeldContent<PageContent> content,
+        bool isNumbered = true, CosObj properties = nullptr);
+    void placeArtifact(HeldContent<PageContent> content);
     HeldMarkedContent placeEmptyContent(Atom tag);
     void flushCaptionContent();
     void emitSpeakText(XFALayoutNodeImpl& node);

@@ -15,9 +15,10 @@ protected:
 
     // The tree of tags with the text in it, as another program reads it.
     std::string readAloud(const std::string& content, std::int64_t version = pdf17,
-        const std::function<void(RenderOptions&)>& change = {})
+        const std::function<void(RenderOptions&)>& change = {},
+        const std::string& pages = smallPages)
     {
-        WrittenForm form(content);
+        WrittenForm form(content, {}, pages);
         form.options.isTagged = true;
         form.options.targetVersion = version;
         if (change)
@@ -206,6 +207,45 @@ Document
           P (block)
             "Dig"
 )");
+}
+
+// What people can do something with is still there on each page.
+TEST_F(TagsTest, RunningHeadersAreReadOnTheFirstPage)
+{
+    std::string pages = smallPages;
+    pages.insert(pages.find("<medium"),
+        "<occur min='2' max='2'/>" + draw("Contract") + "<subform layout='tb'>" + draw("page")
+            + "</subform>"
+            + "<draw w='80pt' h='16pt'><value><exData contentType='text/html'><body "
+              "xmlns='http://www.w3.org/1999/xhtml'><p><a href='http://a.example/'>Help</a></p>"
+              "</body></exData></value></draw>");
+    for (const bool isDynamic : {false, true}) {
+        EXPECT_EQ(
+            readAloud(
+                "", pdf17, [&](RenderOptions& options) { options.isDynamic = isDynamic; }, pages),
+            R"(
+Document
+  Part "Page 1"
+    Div
+      P (block)
+        "Contract"
+    Div
+      Link (inline)
+        Object
+        "Help"
+    Sect
+      Div
+        P (block)
+          "page"
+  Part "Page 2"
+    Div
+      Link (inline)
+        Object
+        "Help"
+)");
+        EXPECT_EQ(readEntries("Type /Pagination>>"),
+            "/Type /Pagination>> BDC\n/Type /Pagination>> BDC\n");
+    }
 }
 
 TEST_F(TagsTest, FollowsTheWayThroughTheForm)
