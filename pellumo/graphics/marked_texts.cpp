@@ -19,6 +19,7 @@ using cos::Token;
 
 // The first colours of texts that no mark is around, and of marks in forms.
 constexpr std::uint32_t unmarked = 0x400000, ofForm = 0x800000;
+static_assert(colourOfPagination < unmarked);
 
 bool isColourOperator(std::string_view name)
 {
@@ -51,7 +52,7 @@ std::uint32_t colourOfMark(CosObj form, std::int32_t number)
     constexpr std::uint32_t marksOfForm = 4096;
     const auto mark = static_cast<std::uint32_t>(number) + 1;
     return form ? ofForm | ((form->number * marksOfForm + mark) & (ofForm - 1))
-                : std::min(mark, unmarked - 1);
+                : std::min(mark, colourOfPagination - 1);
 }
 
 bool isColourOfMark(std::uint32_t colour)
@@ -100,12 +101,14 @@ std::string colourMarks(const std::string& contents, CosObj resources, CosObj fo
     bool isSet = false; // and still holds
     std::string coloured, tag, name;
     std::optional<std::int64_t> number;
+    bool isPagination = false;
     std::size_t start = 0; // of an operator with its operands
     cos::Lexer lexer{contents};
     for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next()) {
         if (token.kind == Token::Kind::name) {
             tag = tag.empty() ? token.text : tag;
             name = token.text;
+            isPagination |= tagged && tag == "Artifact" && name == "Pagination";
         } else if (token.kind == Token::Kind::integer && name == "MCID") {
             number = token.integer;
         }
@@ -140,6 +143,7 @@ std::string colourMarks(const std::string& contents, CosObj resources, CosObj fo
             if (number)
                 outside = outside.value_or(0);
             marks.push_back(number      ? colourOfMark(form, static_cast<std::int32_t>(*number))
+                    : isPagination      ? std::optional(colourOfPagination)
                     : tag == "Artifact" ? std::optional<std::uint32_t>(0)
                     : marks.empty()     ? outside
                                         : marks.back());
@@ -151,6 +155,7 @@ std::string colourMarks(const std::string& contents, CosObj resources, CosObj fo
         tag.clear();
         name.clear();
         number.reset();
+        isPagination = false;
     }
     return coloured;
 }

@@ -17,6 +17,9 @@ namespace pellumo::graphics {
 // The colour of a mark, by its number in a page, or in a form XObject on one. Never 0.
 std::uint32_t colourOfMark(CosObj form, std::int32_t number);
 
+// Of the headers and footers that a document with tags repeats on its pages.
+inline constexpr std::uint32_t colourOfPagination = 0x3FFFFF;
+
 // Whether it is that of a mark. Those of other texts grow in the order in which they are drawn.
 bool isColourOfMark(std::uint32_t colour);
 

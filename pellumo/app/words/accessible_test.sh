@@ -521,6 +521,24 @@ expect 0 '' "$work/untagged.pdf" accessible
     text		We need your help.
     text		Bring paint.' ] || fail 'a page without tags is not told in lines'
 
+# Running headers are told once, and not between the lines of a text that goes on below them.
+cat >"$work/headers.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /StructTreeRoot <</K [<</S /P /Pg 3 0 R /K 0>> <</S /P /Pg 4 0 R /K 0>>]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Contents 7 0 R>> endobj
+4 0 obj <</Type /Page /Parent 2 0 R /Contents 7 0 R>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 121>> stream
+BT /F 10 Tf 10 180 Td /Artifact <</Type /Pagination>> BDC (Contract) Tj EMC
+0 -30 Td /P <</MCID 0>> BDC (and so on) Tj EMC ET
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/headers.pdf" accessible
+[ "$(grep -w text "$work/out" | xargs)" = 'text Contract text and so on text and so on' ] \
+    || fail 'headers are told on each page, or not at all'
+
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
 expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible

@@ -573,6 +573,11 @@ std::vector<std::vector<AccessibleItem>> arrangeByTags(
 {
     const CosObj root
         = model::entryOf(cos::getDocRoot(model::getCosDoc(document)), "StructTreeRoot"_atom);
+    // A text may go on below a header that was told already.
+    for (std::size_t i = 1; i < pages.size(); ++i)
+        std::erase_if(pages[i], [](const PagePart& part) {
+            return part.mark == graphics::colourOfPagination && !part.labelled;
+        });
     return TagReader{document, std::move(pages)}.read(root);
 }
 
