@@ -130,6 +130,8 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {header + row(text("Red") + marked + x, "r"), "Apples. Pieces"},
              {header + row(text("2") + x, "r"), "2. Pieces"},
              {header + row("<field name='x'>" + captionOf("Own") + "</field>", "r"), "Own"},
+             {header + row("<field name='x' colSpan='-1'/>", "r"), "x"},
+             {row(text("Fruit")) + row("<field name='x' colSpan='-1'/>", "r"), "Fruit"},
              {row(text("From") + y + text("to") + x, "r"), "to"},
              {row(x, "r"), "x"},
              // Further down, too, unless it is a row without fields.

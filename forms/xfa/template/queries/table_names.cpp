@@ -262,8 +262,10 @@ xqString GetXFANameInTable(const XFANode& field)
     const auto own = std::ranges::find(cells, &box, &Cell::node);
     if (own == cells.end())
         return {};
+    // What takes up the whole row is no value of its first column.
+    const bool isWhole = isGroup || cells.size() == 1;
     const xqString header
-        = getColumnHeader(*row, own->column, isGroup ? own->end : own->column + 1);
+        = getColumnHeader(*row, own->column, isWhole ? own->end : own->column + 1);
     if (!header.isEmpty())
         return JoinSpokenTexts(getRowHeader(cells, *own), header);
     for (auto before = own; before != cells.begin();)
