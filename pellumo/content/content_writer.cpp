@@ -100,9 +100,11 @@ Resources::Category& Resources::open(Atom category)
     Category& opened = found->second;
     if (!isNew)
         return opened;
-    const CosObj shared = entryOf(dictionary_, category);
-    opened.names = isDictionary(shared) ? cos::copyObject(shared, document_, false)
-                                        : cos::newDictionary(document_, false, 2);
+    opened.names = entryOf(dictionary_, category);
+    if (!isDictionary(opened.names))
+        opened.names = cos::newDictionary(document_, false, 2);
+    else if (cos::isIndirect(opened.names)) // others may share it
+        opened.names = cos::copyObject(opened.names, document_, false);
     cos::putDictEntry(dictionary_, category, opened.names);
     // What stands directly in the dictionary has been copied with it, and goes by both objects.
     for (const CosObj names : {opened.names, entryOf(existing_, category)})

@@ -1,4 +1,5 @@
 #include "pellumo/content/testing.h"
+#include "pellumo/cos/document.h"
 #include "pellumo/testing/picture.h"
 
 namespace pellumo {
@@ -131,6 +132,27 @@ TEST_F(PageContentsTest, PiecesOfReadPagesAreMovedReplacedAndRemoved)
     const CosObj resources = Cos.getDictEntry(dictionaryOf(document, 0), internAtom("Resources"));
     EXPECT_EQ(cos::text(Cos.getDictEntry(resources, internAtom("XObject"))).find("X0"),
         std::string::npos);
+}
+
+// Rows that come and go in a form that is open for weeks do so thousands of times.
+TEST_F(PageContentsTest, FormsThatAreWrittenAnewLeaveNothingOfTheFormer)
+{
+    constexpr FixedMatrix identity;
+    for (int i = 0; i < 2000; ++i) {
+        const Released<PageContent> square{PDFEditWrite.newContent()};
+        const CosObj inner = newForm(square, newSquare(0, 0, 10));
+        const Released<PageContent> around{newContentWith(inner, identity)};
+        const CosObj outer = newForm(around, newSquare(20, 0, 10));
+        const Released<PageContent> read{
+            PDFEditRead.newContentFromCos(outer, Cos.getDictEntry(outer, internAtom("Resources")))};
+        const CosObj changed
+            = newForm(read, PDFEditWrite.newFormElement(inner, nullptr, &identity));
+        for (const CosObj form : {inner, outer, changed}) {
+            Cos.releaseObject(Cos.getDictEntry(form, internAtom("Resources")));
+            Cos.releaseObject(form);
+        }
+    }
+    EXPECT_LT(objects->objects.size(), 3000);
 }
 
 TEST_F(PageContentsTest, PagesOfOtherProgramsLookTheSameWhenTheyAreWrittenAgain)
