@@ -66,6 +66,14 @@ bool recordsEntries(PDDoc document)
         && GetFormsBoolPreference(FormsPreference::RecordNewEntries);
 }
 
+// Who switches it off while a form is open doesn't want to find in the file what he typed before.
+bool mayLearnFrom(ViewDoc view)
+{
+    bool isOn = false;
+    tryHost([&] { isOn = recordsEntries(PeluView.getPDFDocument(view)); });
+    return isOn;
+}
+
 std::string storedFormOf(const CAS::Text& value)
 {
     return IsAutoFillStorableValue(value) ? value.utf8() : std::string{AUTOFILL_NO_VALUE};
@@ -300,7 +308,7 @@ void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::T
 void SetAutoFillKeepEntries(ViewDoc view)
 {
     const CAutoFillDocState* state = findState(view);
-    if (!state || !state->recorded)
+    if (!state || !state->recorded || !mayLearnFrom(view))
         return;
     AFKeepForm(state->form);
     AFStoreChanges();
@@ -309,7 +317,7 @@ void SetAutoFillKeepEntries(ViewDoc view)
 void LearnSentAutoFillEntries(ViewDoc view)
 {
     const CAutoFillDocState* state = findState(view);
-    if (!state || !state->recorded)
+    if (!state || !state->recorded || !mayLearnFrom(view))
         return;
     AFLearnForm(state->form);
     AFStoreChanges();
@@ -321,6 +329,10 @@ void EndAutoFillForDocument(ViewDoc view)
     if (!ended)
         return;
     const CAutoFillDocState& state = ended.mapped();
+    if (!mayLearnFrom(view)) {
+        AFDropForm(state.form);
+        return;
+    }
     bool isAbandoned = false;
     tryHost(
         [&] { isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified; });

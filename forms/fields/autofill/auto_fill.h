@@ -16,7 +16,8 @@ void InitAutoFill(); // reads the files, the first time
 void TermAutoFill(); // writes them, if there can be anything to write
 bool HasAutoFillEntries();
 
-// What is typed into a document is learnt when it closes without unsaved changes.
+// What is typed into a document is learnt when it closes without unsaved changes, and the person
+// still wants that.
 void PrimeAutoFillForPageView(PageView pageView); // with the fields of the pages now shown
 void AddDocFieldToAutoFill(ViewDoc view, CPDField* field);
 void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& value);

@@ -178,6 +178,16 @@ TEST_F(AutoFillTest, SecretsAndAbandonedFormsAreNotRemembered)
     fill("card", u"-9");
     fill("rich", u"a < b");
     submit();
+
+    for (const bool isSavedBefore : {false, true}) {
+        showForm({{"name", "/FT /Tx"}});
+        fill("name", u"before the switch");
+        if (isSavedBefore)
+            SetAutoFillKeepEntries(view);
+        SetFormsBoolPreference(FormsPreference::InlineAutoComplete, false);
+        submit();
+        SetFormsBoolPreference(FormsPreference::InlineAutoComplete, true);
+    }
     EXPECT_EQ(remembered(), "a < b;Bob;Joanna;Johnson;");
     EXPECT_TRUE(HasAutoFillEntries());
 }

@@ -36,6 +36,7 @@ public:
     // would be offered sooner.
     void learnOpenForm(AFFormHandle handle);
     void closeForm(AFFormHandle handle, bool learns);
+    void dropForm(AFFormHandle handle) { forms_.erase(handle); }
     std::vector<AFSuggestion> suggest(AFActiveForm& form, std::string_view name);
     void setHierarchicalNames(bool on) { hierarchicalNames_ = on; }
 

@@ -154,6 +154,12 @@ AFStatus AFCloseForm(AFFormHandle form, bool learns)
     });
 }
 
+AFStatus AFDropForm(AFFormHandle form)
+{
+    cache.reset();
+    return guarded([&] { engine().dropForm(form); });
+}
+
 AFStatus AFSetHierarchicalNames(AFFormHandle form, bool on)
 {
     return withForm(form, [&](AFActiveForm&) { engine().setHierarchicalNames(on); });

@@ -27,6 +27,7 @@ AFStatus AFOpenForm(AFFormHandle& form);
 AFStatus AFKeepForm(AFFormHandle form); // what stands there is learnt, whatever follows
 AFStatus AFLearnForm(AFFormHandle form); // at once, though it stays open
 AFStatus AFCloseForm(AFFormHandle form, bool learns);
+AFStatus AFDropForm(AFFormHandle form); // closes it, and not even what was kept is learnt
 AFStatus AFSetHierarchicalNames(AFFormHandle form, bool on); // for all forms
 // Fields are added in the order of filling.
 AFStatus AFAddField(
