@@ -5,6 +5,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
@@ -111,14 +112,14 @@ void SetTriggerAction(CosObj dictionary, Atom trigger, PDAction action, bool isW
     CosObj object = PDModel.getActionCosObj(action);
     if (isWidget && trigger == "U"_atom) {
         if (!IsNull(object))
-            return Cos.putDictEntry(dictionary, IsDict(object) ? "A"_atom : "Dest"_atom, object);
-        Cos.removeDictEntry(dictionary, "Dest"_atom);
-        Cos.removeDictEntry(dictionary, "A"_atom);
+            return ReplaceDictEntry(dictionary, IsDict(object) ? "A"_atom : "Dest"_atom, object);
+        ReplaceDictEntry(dictionary, "Dest"_atom, Cos.getNullObject());
+        ReplaceDictEntry(dictionary, "A"_atom, Cos.getNullObject());
     } else if (!IsNull(object)) {
-        Cos.putDictEntry(GetOrCreateOwnDictEntry(dictionary, "AA"_atom), trigger, object);
+        ReplaceDictEntry(GetOrCreateOwnDictEntry(dictionary, "AA"_atom), trigger, object);
     } else if (CosObj more = Cos.getDictEntry(dictionary, "AA"_atom);
                IsDict(more) && Cos.dictHasKey(more, trigger)) {
-        Cos.removeDictEntry(GetOwnDictEntry(dictionary, "AA"_atom), trigger);
+        ReplaceDictEntry(GetOwnDictEntry(dictionary, "AA"_atom), trigger, Cos.getNullObject());
     }
 }
 

@@ -51,6 +51,17 @@ TEST_F(TriggerActionsTest, AMouseUpActionIsADestinationFirst)
     EXPECT_EQ(entry(), Cos.getDictEntry(Cos.getDictEntry(widget, "AA"_atom), "U"_atom));
 }
 
+// Each step back puts the actions of a field in anew, in sessions of weeks.
+TEST_F(TriggerActionsTest, ActionsThatAreReplacedTakeNoNumbersForGood)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const auto newScript = [&] { return Cos.newDictionary(objects, true, 1); };
+    for (int i = 0; i < 2500; ++i)
+        for (const bool isWidget : {false, true})
+            SetTriggerAction(widget, "U"_atom, PDModel.actionFromCosObj(newScript()), isWidget);
+    EXPECT_LT(Cos.getObjectNumber(newScript()), 2000);
+}
+
 TEST_F(TriggerActionsTest, ChainsAreListedDepthFirstEachActionOnce)
 {
     CosObj a = newAction("a"), b = newAction("b"), c = newAction("c"), d = newAction("d");

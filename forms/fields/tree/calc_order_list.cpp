@@ -5,6 +5,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -79,5 +80,7 @@ void WriteCalcOrder(PDDoc document, const CalcOrderList& list)
     // A copy of a signed file is the same as long as nobody has changed anything.
     const CosObj known = Cos.getDictEntry(form, "CO"_atom);
     if (!IsArray(known) || GetArrayItems(known) != GetArrayItems(order))
-        Cos.putDictEntry(form, "CO"_atom, order);
+        ReplaceDictEntry(form, "CO"_atom, order);
+    else
+        Cos.releaseObject(order);
 }

@@ -1,6 +1,7 @@
 #include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/kinds/list_box/list_box_parts.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/geometry.h"
@@ -87,7 +88,7 @@ void ListBoxEditControl::takeUpright(ScratchForm& form, CosObj appearance)
 {
     form.reset(IsNull(appearance) ? appearance : Cos.copyObject(appearance, document_, true));
     if (form.get())
-        Cos.removeDictEntry(form.get(), "Matrix"_atom);
+        ReplaceDictEntry(form.get(), "Matrix"_atom, Cos.getNullObject());
     composedForm_.reset();
 }
 
