@@ -147,7 +147,8 @@ TEST_F(StoredPackets, AreReadWholeOrNotAtAll)
         EXPECT_FALSE(ReadCatalogXFA(cut, true).isUsable);
         return alerts;
     };
-    const std::vector<std::string> told{"The form packets of the PDF document are damaged."};
+    const std::vector<std::string> told{"The form packets of the PDF document are damaged: nothing "
+                                        "in it is calculated or checked any more."};
     EXPECT_EQ(told, alertsWhen([](CosDoc, CosObj packets) { Cos.removeArrayItemAt(packets, 3); }));
     for (const bool isStream : {false, true})
         EXPECT_EQ(told, alertsWhen([&](CosDoc cut, CosObj packets) {
