@@ -142,12 +142,53 @@ void placeAnswers(std::vector<Part>& parts)
     }
 }
 
+// Blocks beside each other, as of a sender and a recipient, have a heading each and below it fields
+// with their labels, in line with each other.
+void placeBlocks(std::vector<Part>& parts)
+{
+    for (auto first = parts.begin(); first != parts.end();) {
+        const auto fields = std::find_if(first, parts.end(),
+            [&](const Part& part) { return part.kind || !isBeside(part.place, first->place); });
+        std::vector<Fixed> columns;
+        for (auto heading = first; heading != fields; ++heading)
+            columns.push_back(heading->place.left);
+        std::ranges::sort(columns);
+        const auto findColumn = [&](const Part& part) { // from 1
+            return std::ranges::upper_bound(columns, part.place.left) - columns.begin();
+        };
+        std::vector<std::vector<Fixed>> begins(columns.size() + 1); // of the fields in each
+        FixedRect last = first->place;
+        const auto end = std::find_if(fields, parts.end(), [&](const Part& part) {
+            const auto column = static_cast<std::size_t>(findColumn(part));
+            const FixedRect &place = part.place, above = std::exchange(last, place);
+            // An author may have given them another order than that of their places.
+            const bool isNext = place.top <= above.top
+                && double(above.bottom) - place.top < 0.7 * heightOf(place);
+            if (!isNext || part.kind != TabStop::Kind::field || !part.hasLabel || column == 0
+                || (column < columns.size() && place.right > columns[column])
+                || (!begins[column].empty() && begins[column][0] != place.left))
+                return true;
+            begins[column].push_back(place.left);
+            return false;
+        });
+        const bool areBlocks = columns.size() > 1
+            && std::all_of(begins.begin() + 1, begins.end(),
+                [](const std::vector<Fixed>& column) { return column.size() > 1; });
+        if (areBlocks)
+            std::stable_sort(first, end, [&](const Part& one, const Part& other) {
+                return findColumn(one) < findColumn(other);
+            });
+        first = areBlocks ? end : std::max(fields, std::next(first));
+    }
+}
+
 void placeAmong(std::vector<AccessibleItem>& items, bool isFromRight)
 {
     std::vector<Part> parts = joinPieces(items, isFromRight);
     placeLabels(parts);
     placeRows(parts);
     placeAnswers(parts);
+    placeBlocks(parts);
     items.clear();
     for (Part& part : parts)
         std::ranges::move(part.items, std::back_inserter(items));
