@@ -157,8 +157,14 @@ private:
         bottom_ = std::numeric_limits<double>::max();
         for (const std::size_t i : rows.front())
             top_ = std::max(top_, double(stops_[i].place.top));
-        for (const std::size_t i : rows.back())
-            bottom_ = std::min(bottom_, double(stops_[i].place.bottom));
+        for (const std::size_t i : rows.back()) {
+            const FixedRect& stop = stops_[i].place;
+            bottom_ = std::min(bottom_, double(stop.bottom));
+            // Boxes may stand a little higher than what their row is for.
+            for (const FixedRect& text : texts_.places)
+                if (isBeside(text, stop))
+                    bottom_ = std::min(bottom_, middleOf(text) - 1);
+        }
         if (!findColumns() || !findHeads())
             return std::nullopt;
         addLastLines();

@@ -419,7 +419,7 @@ def laid_out(page):
     def box(x, y):
         page.box(x, y + 4.7)
 
-    for kind in page.some(page.random.randint(2, 4), range(5)):
+    for kind in page.some(page.random.randint(2, 4), range(6)):
         y = page.y
         if kind == 0:
             page.lines(50, y, page.some(1, questions))
@@ -437,6 +437,14 @@ def laid_out(page):
             for i, words in enumerate(page.some(2, short)):
                 page.lines(50 + i * 255, y, [words])
                 page.field(135 + i * 255, y + 5, 161, 20)
+        elif kind == 4:
+            for i, words in enumerate(["good", "fair", "bad"]):
+                page.lines(220 + i * 85, y, [words])
+            for words in page.some(3, goods):
+                page.y -= 22.7
+                page.lines(50, page.y, [words])
+                for i in range(3):
+                    page.box(220 + i * 85, page.y + 6)
         else:
             x = 50
             for words in ["I allow the club to take", "euros from account", "each year."]:

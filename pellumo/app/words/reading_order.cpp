@@ -138,14 +138,14 @@ private:
         return regions;
     }
 
-    // Whether a text of the region is right beside it.
+    // Whether a text of the region is beside it: right there, or outside of all columns.
     bool isInLineOf(const Region& region, const FixedRect& stop) const
     {
         return std::ranges::any_of(region.lines, [&](std::size_t i) {
             const FixedRect& text = lines_[i].place;
             const double gap
                 = std::max(double(stop.left) - text.right, double(text.left) - stop.right);
-            return isBeside(text, stop) && gap < 4 * heightOf(text);
+            return isBeside(text, stop) && (lines_[i].columns.empty() || gap < 4 * heightOf(text));
         });
     }
 
