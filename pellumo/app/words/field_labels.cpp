@@ -142,10 +142,7 @@ private:
                 = std::max(double(place.left) - text.right, double(text.left) - place.right);
             return gap > -height / 2 && gap < (isUnit ? 0.8 : 1.5) * height;
         }
-        const double below = double(text.bottom) - place.top;
-        return stop.kind == Kind::box && below > -height / 2
-            && below < std::max(height, 1.6 * heightOf(place))
-            && std::abs(double(text.left) - place.left) < 2 * height;
+        return isQuestionAbove(text, stop);
     }
 
     // Whether it stands right before or behind another stop on its line.

@@ -16,7 +16,6 @@ namespace pellumo {
 namespace {
 
 using Cell = FieldTable::Cell;
-using StopRow = std::vector<std::size_t>; // from the left
 
 struct Column {
     double left = 0, right = 0;
@@ -46,7 +45,7 @@ public:
 
     std::vector<FieldTable> run()
     {
-        const std::vector<StopRow> rows = findRows();
+        const std::vector<StopRow> rows = findRows(stops_);
         std::vector<FieldTable> found;
         for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
             end = first + 1;
@@ -72,27 +71,6 @@ public:
     }
 
 private:
-    std::vector<StopRow> findRows() const
-    {
-        std::vector<std::size_t> fromTop(stops_.size());
-        std::iota(fromTop.begin(), fromTop.end(), 0);
-        std::ranges::stable_sort(
-            fromTop, std::greater{}, [&](std::size_t i) { return middleOf(stops_[i].place); });
-        std::vector<StopRow> rows;
-        for (const std::size_t i : fromTop) {
-            const FixedRect& place = stops_[i].place;
-            const FixedRect* const row
-                = rows.empty() ? nullptr : &stops_[rows.back().front()].place;
-            if (!row
-                || middleOf(*row) - middleOf(place) > std::max(heightOf(place), heightOf(*row)) / 2)
-                rows.emplace_back();
-            rows.back().push_back(i);
-        }
-        for (StopRow& row : rows)
-            std::ranges::stable_sort(row, {}, [&](std::size_t i) { return stops_[i].place.left; });
-        return rows;
-    }
-
     // Whether a row has its stops in these columns, or in all of them and more, as where another
     // row has a hole.
     bool joinColumns(std::vector<Column>& columns, const StopRow& row) const

@@ -502,6 +502,34 @@ bool isBeside(const FixedRect& text, const FixedRect& stop)
     return missOf(text, stop) <= 0.3 * heightOf(text);
 }
 
+bool isQuestionAbove(const FixedRect& text, const TabStop& stop)
+{
+    const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;
+    return stop.kind == TabStop::Kind::box && gap > -height / 2
+        && gap < std::max(height, 1.4 * heightOf(stop.place))
+        && std::abs(double(text.left) - stop.place.left) < height;
+}
+
+std::vector<StopRow> findRows(const std::vector<TabStop>& stops)
+{
+    std::vector<std::size_t> fromTop(stops.size());
+    std::iota(fromTop.begin(), fromTop.end(), 0);
+    std::ranges::stable_sort(
+        fromTop, std::greater{}, [&](std::size_t i) { return middleOf(stops[i].place); });
+    std::vector<StopRow> rows;
+    for (const std::size_t i : fromTop) {
+        const FixedRect& place = stops[i].place;
+        const FixedRect* const row = rows.empty() ? nullptr : &stops[rows.back().front()].place;
+        if (!row
+            || middleOf(*row) - middleOf(place) > std::max(heightOf(place), heightOf(*row)) / 2)
+            rows.emplace_back();
+        rows.back().push_back(i);
+    }
+    for (StopRow& row : rows)
+        std::ranges::stable_sort(row, {}, [&](std::size_t i) { return stops[i].place.left; });
+    return rows;
+}
+
 std::vector<PageLine> joinTexts(
     const std::vector<FixedRect>& places, const std::vector<TabStop>& stops)
 {

@@ -42,6 +42,12 @@ struct TabStop {
 // How far a text is above or below the line of a stop.
 double missOf(const FixedRect& text, const FixedRect& stop);
 bool isBeside(const FixedRect& text, const FixedRect& stop);
+// Whether a text stands right above a box, as a question above its first answer.
+bool isQuestionAbove(const FixedRect& text, const TabStop& stop);
+
+// Stops beside each other: rows from the top, each from the left.
+using StopRow = std::vector<std::size_t>;
+std::vector<StopRow> findRows(const std::vector<TabStop>& stops);
 
 // How many letters of a text are read from the right, less those that are read from the left.
 std::int32_t lettersFromRight(const std::string& text);

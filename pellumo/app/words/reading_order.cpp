@@ -473,13 +473,8 @@ private:
                 balance += line.labelled == field->index ? 1 : -1;
         }
         const auto isQuestion = [&](const Item& caption) {
-            return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-                const double height = heightOf(caption.place);
-                const double gap = double(caption.place.bottom) - stop.place.top;
-                return stop.kind == TabStop::Kind::box && gap > -height / 2
-                    && gap < std::max(height, 1.4 * heightOf(stop.place))
-                    && std::abs(double(stop.place.left) - caption.place.left) < height;
-            });
+            return std::ranges::any_of(
+                stops_, [&](const TabStop& stop) { return isQuestionAbove(caption.place, stop); });
         };
         if (found.size() < 2 || balance < (isNear ? 0 : 1)
             || std::ranges::any_of(captions, isQuestion))

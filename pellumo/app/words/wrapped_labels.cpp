@@ -50,25 +50,22 @@ private:
     using Label = std::vector<const PageLine*>; // from the top
 
     struct Row {
-        double middle = 0, left = 0; // where its first text, or field, begins
+        double middle = std::numeric_limits<double>::lowest();
+        double left = 0; // where its first text, or field, begins
     };
 
-    std::vector<Row> findRows() const
+    std::vector<Row> findRowsWithTexts() const
     {
-        std::vector<FixedRect> fromTop;
-        for (const TabStop& stop : stops_)
-            fromTop.push_back(stop.place);
-        std::ranges::stable_sort(fromTop, std::greater{}, middleOf);
         std::vector<Row> rows;
-        for (const FixedRect& place : fromTop) {
-            if (rows.empty() || rows.back().middle - middleOf(place) > heightOf(place) / 2)
-                rows.push_back({middleOf(place), double(place.left)});
-            rows.back().left = std::min(rows.back().left, double(place.left));
-        }
-        for (Row& row : rows)
+        for (const StopRow& stops : findRows(stops_)) {
+            Row& row = rows.emplace_back();
+            row.left = stops_[stops.front()].place.left;
+            for (const std::size_t i : stops)
+                row.middle = std::max(row.middle, middleOf(stops_[i].place));
             for (const PageLine& line : lines_)
                 if (std::abs(middleOf(line.place) - row.middle) < heightOf(line.place) / 2)
                     row.left = std::min(row.left, double(line.place.left));
+        }
         return rows;
     }
 
@@ -90,7 +87,7 @@ private:
     // What several rows are for, or ask, may stand beside their middle. It is heard before them.
     void raiseHeads()
     {
-        const std::vector<Row> rows = findRows();
+        const std::vector<Row> rows = findRowsWithTexts();
         std::vector<std::pair<Fixed, std::size_t>> columns; // with the rows that their heads took
         for (const PageLine& line : lines_) {
             const FixedRect& head = line.place;
