@@ -2,6 +2,7 @@
 
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
@@ -14,6 +15,7 @@
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/signature_check.h"
 #include "pellumo/security/signed_file.h"
 #include "pellumo/security/spoken_texts.h"
 #include "pellumo/security/written_comments.h"
@@ -191,6 +193,25 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     return hasOtherChoices(signedForm, presentForm, name) ? " has other choices now" : "";
 }
 
+// Some programs write what was filled in into the widget, and not into its field.
+std::string presentValueOf(CosObj field)
+{
+    std::string value = valueOf(field);
+    for (const CosObj widget : widgetsOf(field))
+        if (widget != field && !isNull(entryOf(widget, "V"_atom)))
+            value = toText(entryOf(widget, "V"_atom));
+    return value;
+}
+
+std::string describeOtherValue(
+    const std::string& name, CosObj field, const std::string& was, const std::string& is)
+{
+    return quoted(name)
+        + (integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPassword
+                ? " has another password\n"
+                : " was \"" + was + "\" and is \"" + is + "\"\n");
+}
+
 std::string describeFieldChange(
     const std::string& name, RevisionForm& signedForm, RevisionForm& presentForm, bool isLocked)
 {
@@ -199,23 +220,28 @@ std::string describeFieldChange(
         return isLocked || std::ranges::any_of(widgetsOf(before), saysSomething)
             ? quoted(name) + " is gone\n"
             : "";
-    const std::string was = valueOf(before);
-    std::string is = valueOf(now);
-    // Some programs write what was filled in into the widget, and not into its field.
-    for (const CosObj widget : widgetsOf(now))
-        if (widget != now && !isNull(entryOf(widget, "V"_atom)))
-            is = toText(entryOf(widget, "V"_atom));
+    const std::string was = valueOf(before), is = presentValueOf(now);
     // A reset brings back what the form begins with.
     if (was != is
         && (isLocked
             || (!was.empty() && is != toText(inheritedEntry(before, "DV"_atom))
                 && signedForm.isFixed(name))))
-        return quoted(name)
-            + (integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPassword
-                    ? " has another password\n"
-                    : " was \"" + was + "\" and is \"" + is + "\"\n");
+        return describeOtherValue(name, before, was, is);
     const std::string change = describeLook(signedForm, presentForm, name, isLocked, was == is);
     return change.empty() ? "" : quoted(name) + change + '\n';
+}
+
+// What the form begins with, calculates or hides, nobody has filled in.
+std::string describeReplacedEntry(
+    const std::string& name, const RevisionForm& signedForm, const RevisionForm& presentForm)
+{
+    const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
+    const std::string was = valueOf(before);
+    if (isNull(now) || was.empty() || was == toText(inheritedEntry(before, "DV"_atom))
+        || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
+        return "";
+    const std::string is = presentValueOf(now);
+    return isSameValue(was, is) ? "" : describeOtherValue(name, before, was, is);
 }
 
 // The signature of a signed field stays, with what it says of itself.
@@ -479,6 +505,21 @@ struct Search {
     const std::clock_t start = std::clock();
 };
 
+std::string listFirst(const std::vector<std::string>& lines)
+{
+    constexpr std::size_t most = 50;
+    std::string list;
+    for (std::size_t i = 0; i < std::min(lines.size(), most); ++i)
+        list += lines[i];
+    return lines.size() <= most ? list
+                                : list + "and " + std::to_string(lines.size() - most) + " more\n";
+}
+
+std::string linesSince(const std::string& signatureName, const std::string& lines)
+{
+    return lines.empty() ? "" : "since " + quoted(signatureName) + " was signed:\n" + lines;
+}
+
 std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& search)
 {
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
@@ -494,12 +535,23 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         = certificationBy(signatureOf(isNull(field) ? signatureField : field));
     const std::int64_t signedEnd = endOfSigned(signatureOf(signatureField));
     std::string changes;
-    for (const std::string& each : signedForm.names)
-        changes += typeOf(signedForm.findField(each)) == "Sig"_atom
-            ? describeSignatureChange(each, signedForm, search.present, certification)
-            : describeFieldChange(each, signedForm, search.present,
-                certification == Certification::forbidsChanges
-                    || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
+    std::vector<std::string> replaced;
+    for (const std::string& each : signedForm.names) {
+        if (typeOf(signedForm.findField(each)) == "Sig"_atom) {
+            changes += describeSignatureChange(each, signedForm, search.present, certification);
+            continue;
+        }
+        const std::string change = describeFieldChange(each, signedForm, search.present,
+            certification == Certification::forbidsChanges
+                || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
+        changes += change;
+        if (change.empty() && !signedForm.isXFA())
+            if (std::string entry = describeReplacedEntry(each, signedForm, search.present);
+                !entry.empty())
+                replaced.push_back(std::move(entry));
+    }
+    if (!replaced.empty() && !hasSignedAgain(document, signatureField))
+        search.found.replaced += linesSince(name, listFirst(replaced));
     changes += describeActionChanges(signedForm, search.present);
     changes += describePageChanges(signedForm, search.present, certification, signedEnd);
     changes += describeAttachmentChanges(signedForm, search.present, certification);
@@ -511,8 +563,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         changes += "screen readers tell something else of the pages now\n";
     if (!search.firstSigned || signedEnd < endOfSigned(signatureOf(search.firstSigned)))
         search.firstSigned = signatureField;
-    return changes.empty() ? ""
-                           : "since \"" + escapeDirectionMarks(name) + "\" was signed:\n" + changes;
+    return linesSince(name, changes);
 }
 
 std::string describeCommentsSince(PDDoc document, CosObj signatureField, Search& search)
@@ -521,9 +572,7 @@ std::string describeCommentsSince(PDDoc document, CosObj signatureField, Search&
     RevisionForm signedForm{revision.get(), fontsOf(getCosDoc(document))};
     const std::string comments
         = describeOtherComments(signedForm, search.present, getCosDoc(document));
-    return comments.empty() ? ""
-                            : "since \"" + escapeDirectionMarks(fullNameOf(signatureField))
-            + "\" was signed:\n" + comments;
+    return linesSince(fullNameOf(signatureField), comments);
 }
 
 // People sign a form a few times. One that claims thousands of signatures would keep them waiting
@@ -557,7 +606,8 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
         &search);
     if (search.firstSigned)
         search.found.comments = describeCommentsSince(document, search.firstSigned, search);
-    for (std::string* const lines : {&search.found.forbidden, &search.found.comments})
+    for (std::string* const lines :
+        {&search.found.forbidden, &search.found.replaced, &search.found.comments})
         if (!lines->empty())
             lines->pop_back(); // the end of the last line
     return std::move(search.found);

@@ -15,6 +15,10 @@ struct ChangesSinceSigned {
     // Everybody may write comments, but these read as if the page said so, and the first signer has
     // seen others: his field's name, and a line for each that is new or gone.
     std::string comments;
+    // Everybody may fill in the form, but these fields were filled in when somebody signed them,
+    // and he has not signed again: as the forbidden ones. The forms plug-in tells those of an XFA
+    // form.
+    std::string replaced;
     bool isComplete = true; // or there are too many signatures
 };
 // Reads the document's file, so it is asked before anything changes what was opened.

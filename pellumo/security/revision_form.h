@@ -27,6 +27,7 @@ public:
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;
     const XFADesign& xfaDesign();
+    bool isCalculated(const std::string& name) const { return calculated_.contains(name); }
     // Whether nobody may fill in the field, neither people nor scripts, so that its value stays as
     // the texts of the pages do.
     bool isFixed(const std::string& name);

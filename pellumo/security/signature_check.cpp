@@ -3,7 +3,6 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
-#include "pellumo/security/certificate.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/openssl.h"
@@ -214,7 +213,7 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
     return doubtful;
 }
 
-std::string signerOf(CosObj signature)
+std::optional<Certificate> signerOf(CosObj signature)
 {
     const std::string_view value = model::bytesOf(entryOf(signature, "Contents"_atom));
     const unsigned char* position = bytesOf(value);
@@ -223,15 +222,36 @@ std::string signerOf(CosObj signature)
     STACK_OF(CMS_SignerInfo)* const signers
         = message ? CMS_get0_SignerInfos(message.get()) : nullptr;
     STACK_OF(X509)* const certificates = signers ? CMS_get1_certs(message.get()) : nullptr;
-    std::string name;
+    std::optional<Certificate> signer;
     while (X509* const each = certificates ? sk_X509_pop(certificates) : nullptr) {
         const Certificate certificate{each};
         if (sk_CMS_SignerInfo_num(signers) > 0
             && CMS_SignerInfo_cert_cmp(sk_CMS_SignerInfo_value(signers, 0), each) == 0)
-            name = certificate.holder();
+            signer = certificate;
     }
     sk_X509_free(certificates);
-    return name;
+    return signer;
+}
+
+bool hasSignedAgain(PDDoc document, CosObj signatureField)
+{
+    struct Search {
+        const std::optional<Certificate> signer;
+        const std::int64_t end;
+        bool isFound = false;
+    } search{signerOf(signatureOf(signatureField)), endOfSigned(signatureOf(signatureField))};
+    if (search.signer)
+        enumSigFields(
+            document,
+            [](PDDoc owner, CosObj field, void* data) {
+                auto& own = *static_cast<Search*>(data);
+                own.isFound = isSigFieldSigned(owner, field, nullptr)
+                    && endOfSigned(signatureOf(field)) > own.end
+                    && signerOf(signatureOf(field)) == own.signer;
+                return !own.isFound;
+            },
+            &search);
+    return search.isFound;
 }
 
 }

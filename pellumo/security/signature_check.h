@@ -1,7 +1,9 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "pellumo/security/certificate.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,7 +20,7 @@ struct DoubtfulSignatures {
 // algorithms nothing here has. Whose certificate it is isn't asked.
 DoubtfulSignatures findDoubtfulSignatures(PDDoc document);
 
-// The name in the certificate of who has made it; empty where there is none.
-std::string signerOf(CosObj signature);
+// The certificate of who has made it; nothing where there is none.
+std::optional<Certificate> signerOf(CosObj signature);
 
 }

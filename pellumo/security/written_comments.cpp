@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
+#include <optional>
 #include <sstream>
 #include <string_view>
 #include <unordered_map>
@@ -46,7 +47,8 @@ bool isNamelessSignature(CosObj widget, const RevisionForm& before)
     if (!isDictionary(signature) || before.fields.contains(fullNameOf(widget)))
         return false;
     const std::string text = DrawnWords{widget}.text;
-    std::istringstream name{signerOf(signature)};
+    const std::optional<Certificate> signer = signerOf(signature);
+    std::istringstream name{signer ? signer->holder() : ""};
     return std::none_of(std::istream_iterator<std::string>{name}, {},
         [&](const std::string& word) { return text.find(word) != text.npos; });
 }

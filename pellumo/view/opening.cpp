@@ -102,10 +102,13 @@ void tellOfBrokenSignatures(PDDoc document)
     if (!imitated.empty())
         ui::showRemark(
             "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
-    const auto [forbidden, comments, isComplete] = security::findChangesSinceSigned(document);
+    const auto [forbidden, comments, replaced, isComplete]
+        = security::findChangesSinceSigned(document);
     if (!forbidden.empty())
         ui::showRemark(
             "This file has been changed in ways that its signatures forbid, " + forbidden);
+    if (!replaced.empty())
+        ui::showRemark("Signed entries of this file have been changed, " + replaced);
     if (!isComplete)
         ui::showRemark("This file has so many signatures that only the changes since some of them "
                        "were looked for.");

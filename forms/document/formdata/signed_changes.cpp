@@ -43,14 +43,11 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
-// Where others have written behind the last signature, what it covers is no longer known from this.
-void noteSignedEntries(PDDoc document)
+void noteSignedEntries(PDDoc document, PDDoc asSigned)
 {
-    if (!SignedRevision::isWholeFile(document))
-        return;
     auto& entries = GetDocScriptState(document, true)->signedEntries;
     tryHost([&] {
-        VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        VisitDocumentFields(asSigned, [&](const FieldAdaptor& field) {
             if (field.isFilled() && !field.isCalculated()
                 && field.getKind() != FieldAdaptor::Kind::signature)
                 entries.emplace(field.getName().toText().utf8(), ReadEntry(field).value);
@@ -72,7 +69,8 @@ void tellOfOpeningScripts(void* watched)
         if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
             changes.note(*field, value);
     changes.tell();
-    noteSignedEntries(document);
+    if (SignedRevision::isWholeFile(document))
+        noteSignedEntries(document, document);
 }
 
 }
@@ -113,18 +111,21 @@ void WatchSignedForm(PDDoc document)
     const bool isPlain = IsSignedPlainForm(document);
     if (isPlain)
         GetDocScriptState(document, true)->wasFilledInWhenSigned = HoldsEntries(document);
-    if (!IsSignedByOthers(document)) // no script of a certified form changes it by itself
-        return;
-    if (isPlain) // an XFA form tells of its scripts itself
+    // An XFA form tells of its scripts itself, and no script of a certified form changes it by
+    // itself.
+    if (isPlain && IsSignedByOthers(document))
         watchedForms()[document] = readValues(document);
     PeluView.registerIdleProc(hostCallback<tellOfOpeningScripts>(), document, 0);
 }
 
 void TellOfReplacedSignedEntries(PDDoc document)
 {
-    const DocScriptState* const state = GetDocScriptState(document, false);
-    if (!state || state->signedEntries.empty() || state->knowsKeptSignatures)
+    const DocScriptState* const state = GetDocScriptState(document, true);
+    if (state->knowsKeptSignatures)
         return;
+    if (state->signedEntries.empty() && IsSignedPlainForm(document))
+        if (const SignedRevision revision{document}; revision.get() && revision.get() != document)
+            noteSignedEntries(document, revision.get()); // behind which others have written
     std::vector<XFAOwnValue> replaced;
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         const auto before = state->signedEntries.find(field.getName().toText().utf8());

@@ -6,6 +6,7 @@
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/widget_texts.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/signed_totals.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
@@ -78,6 +79,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
             && !(form && form->isInteractiveForm()))
             return CompleteForm(document);
         WatchSignedForm(document);
+        WatchSignedTotals(document);
         NameCopiesApart(document);
         CompleteCalcOrder(document);
         // Who fills in a signed form with another program may leave it to viewers to draw that.

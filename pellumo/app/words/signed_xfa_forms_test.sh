@@ -410,6 +410,8 @@ grep -q 'calculates other values.*total (6), deal (small)' "$work/err" || fail '
 pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form has an old total'
 # Or puts back what stood there before.
 expect 0 '' "$work/order.pdf" type 'f[0].count[0]' 4 save "$work/back.pdf"
+expect 0 '' "$work/back.pdf" fields
+grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..count.0." was "2" and is "4"' || fail 'nobody hears of a replaced entry'
 overwrite "$work/back.pdf" '/V (4)' '/V (2)'
 expect 0 'count.0.	text	4$' "$work/back.pdf" fields
 grep -q 'type it again: f\[0\].count\[0\] (2)' "$work/err" || fail 'nobody hears of a value that was put back'

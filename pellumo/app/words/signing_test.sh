@@ -161,7 +161,7 @@ while IFS=: read -r form kind old new told; do
     [ "$changes" = "$told" ] || fail "$form, $kind, $new: who opens it hears: $changes"
 done <<'END'
 named:allowNone:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
-named:default:/V (Ann):/V (Bob):
+named:default:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 fixed:default:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 named::/Rotate 0:/Rotate 90:page 1 looks different now
 named:: 0 R ] /Type /Pages: 0 R << /Type /Page /MediaBox [0 0 99 99] >> ] /Type /Pages:page 2 is new
@@ -193,6 +193,16 @@ layered::(Not for 900):(For 900):page 1: the comment "Not for 900" says "For 900
 layered::/MediaBox [0 0 600 800]:/MediaBox [0 0 600.00004 800]:
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
+# Who replaces what somebody has signed hears that, and so does who opens it, until the signer has signed again.
+cp "$work/form.pdf" "$work/agreed.pdf"
+sign "$work/agreed.pdf" seal default type name Ann
+expect 0 '' "$work/agreed.pdf" type name Bob type member 12345678 save "$work/agreed.pdf"
+grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'nobody hears that he replaces a certified entry'
+expect 0 '' "$work/agreed.pdf" fields
+grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'nobody hears of a replaced entry'
+sign "$work/agreed.pdf" second ''
+expect 0 '' "$work/agreed.pdf" fields
+[ ! -s "$work/err" ] || fail 'who has signed again hears what was there before'
 # Comments are welcome, but nobody has signed what they say on the page, or hide there.
 while IFS=: read -r comment told; do
     cp "$work/named.pdf" "$work/noted.pdf"
@@ -557,6 +567,11 @@ grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a certified to
 expect 0 '^total	text	21$' "$work/dated-signed.pdf" fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed form opens with another total, without a word'
 grep -q 'empty in its file: day (today)' "$work/err" || fail 'a signed form gets a date, without a word'
+
+# Behind a signature, anything may be put there.
+overwrite "$work/plain-signed.pdf" '/V (6)' '/V (9)'
+expect 0 '^total	text	9$' "$work/plain-signed.pdf" fields
+grep -q 'changed amounts that it calculates.*: total (9)' "$work/err" || fail 'nobody hears of a forged total'
 
 # Who has several digital IDs chooses one, and an old one signs nothing.
 mkdir -p "$work/more/pellumo"

@@ -18,6 +18,7 @@
 #include <iterator>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -37,6 +38,14 @@ std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document)
                 {field.getFullName().toText(), field.getValueKey(FormString::utf16).toText()});
     }
     return cut;
+}
+
+void tellOnce(PDDoc document, std::vector<XFAOwnValue> cut)
+{
+    std::set<std::string>& told = GetViewDocState(PeluView.findViewDoc(document)).cutTexts;
+    std::erase_if(
+        cut, [&](const XFAOwnValue& each) { return !told.insert(each.field.utf8()).second; });
+    TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
 }
 
 void tellOfCutLabels(ViewDoc view, std::vector<CAS::Text> cut, std::set<std::string>& told)
@@ -71,10 +80,13 @@ void TellOfCutTexts(PDDoc document, TextsOn target)
         = form ? FindXFATextsCutByLayout(*form) : findCutInPlainForm(document);
     if (form && (target == TextsOn::file || !IsXFAPrintedAnew(*form)))
         std::ranges::move(FindXFATextsCutByPages(*form), std::back_inserter(cut));
-    std::set<std::string>& told = GetViewDocState(view).cutTexts;
-    std::erase_if(
-        cut, [&](const XFAOwnValue& each) { return !told.insert(each.field.utf8()).second; });
-    TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
+    tellOnce(document, std::move(cut));
     if (form)
-        tellOfCutLabels(view, FindXFALabelsCutByLayout(*form), told);
+        tellOfCutLabels(view, FindXFALabelsCutByLayout(*form), GetViewDocState(view).cutTexts);
+}
+
+void TellOfCutTextsOfOthers(PDDoc document, PDDoc copy)
+{
+    if (PeluView.findViewDoc(document))
+        tellOnce(document, findCutInPlainForm(copy));
 }

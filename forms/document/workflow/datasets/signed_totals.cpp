@@ -4,8 +4,14 @@
 #include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/xfa_form/above/cut_texts.h"
+#include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/path.h"
@@ -24,6 +30,7 @@
 #include <memory>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 namespace {
 
@@ -91,6 +98,55 @@ bool agreesToSign(PDDoc document, const char* reason, const std::string& lines)
     return PeluView.showAlert(&question) == 1;
 }
 
+// Those that were something else when somebody signed them, who has not signed again.
+std::vector<CPDField*> findTotalsChangedSinceSigned(PDDoc document)
+{
+    std::vector<CPDField*> totals, changed;
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        if (IsCalculatedText(FieldAdaptor{*field})
+            && !field->getValueKey(FormString::utf16).isEmpty())
+            totals.push_back(field);
+        return true;
+    });
+    if (totals.empty())
+        return changed;
+    for (const CosObj signatureField : FindSignedFields(document)) {
+        const SignedRevision revision{document, signatureField};
+        if (!revision.get() || revision.get() == document
+            || DigSigPrivHFT.hasSignedAgain(document, signatureField))
+            continue;
+        CPDFieldTree* const signedFields = GetAllFields(revision.get(), true);
+        for (CPDField* const total : totals)
+            if (CPDField* const before = FindFieldByName(signedFields, total->getFullName()); before
+                && !IsSameTotal(before->getValueKey(FormString::utf16).toText(),
+                    total->getValueKey(FormString::utf16).toText()))
+                changed.push_back(total);
+    }
+    return changed;
+}
+
+void tellOfChangedTotals(void* opened)
+{
+    PeluView.unregisterIdleProc(hostCallback<tellOfChangedTotals>(), opened);
+    const PDDoc document = static_cast<PDDoc>(opened);
+    if (!PeluView.findViewDoc(document) || !PDModel.getDocFile(document)) // it was closed
+        return;
+    std::vector<XFAOwnValue> others;
+    tryHost([&] {
+        const std::vector<CPDField*> changed = findTotalsChangedSinceSigned(document);
+        const Copy copy = changed.empty() ? nullptr : openCopy(document);
+        if (!copy)
+            return;
+        const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
+        for (const XFAOwnValue& old : totals.replaced)
+            if (std::ranges::any_of(changed, [&](CPDField* total) {
+                    return total->getFullName().toText().compare(old.field) == 0;
+                }))
+                others.push_back(old);
+    });
+    TellXFAValues(document, others, "$$$/Forms/Signed/OtherTotals");
+}
+
 void onSigning(const SignatureEvent* event, void*)
 {
     const PDDoc document = event->document;
@@ -100,6 +156,7 @@ void onSigning(const SignatureEvent* event, void*)
             return;
         if (const Copy copy = openCopy(document)) {
             otherLooks = DescribeOtherLooks(document, copy.get());
+            TellOfCutTextsOfOthers(document, copy.get());
             oldTotals = describeOldTotals(document, copy.get());
         }
     });
@@ -118,4 +175,10 @@ void ListenToSignersOfTotals()
     if (DigSigHFT)
         DigSigHFT.registerEventCallback(
             SignatureEvent::willSign, hostCallback<onSigning>(), nullptr, 0);
+}
+
+void WatchSignedTotals(PDDoc document)
+{
+    if (IsSignedPlainForm(document))
+        PeluView.registerIdleProc(hostCallback<tellOfChangedTotals>(), document, 0);
 }

@@ -1,6 +1,12 @@
 #pragma once
 
+#include "pellumo/api/types.h"
+
 // Other programs fill in a plain form without its scripts, and leave what it calculates as it was:
 // the sentence of a contract names who was in it before. Nothing is calculated as it is opened, so
 // whoever signs such a form is asked whether he means that.
 void ListenToSignersOfTotals();
+
+// Behind a signature, another program can also put anything in the place of what such a form
+// calculates. Who opens it hears of that, once it is shown.
+void WatchSignedTotals(PDDoc document);

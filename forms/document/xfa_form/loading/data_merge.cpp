@@ -6,7 +6,6 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
-#include "forms/document/xfa_form/mirror/forbidden_changes.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
@@ -179,9 +178,13 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 
 void XFAFormLoading::tellOfValuesGivenUp()
 {
-    if (const std::string changes = std::exchange(forbiddenChanges_, {}); !changes.empty())
+    const auto [forbidden, replaced] = std::exchange(changesSinceSigned_, {});
+    if (!forbidden.empty())
         ShowEngineAlert(
-            xqString("This file has been changed in ways that its signatures forbid, " + changes),
+            xqString("This file has been changed in ways that its signatures forbid, " + forbidden),
+            EngineAlert::note);
+    if (!replaced.empty())
+        ShowEngineAlert(xqString("Signed entries of this file have been changed, " + replaced),
             EngineAlert::note);
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
     // Who types a total before what it is made of has corrected it.
@@ -453,7 +456,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .restoresState = true,
         .forcesRestore = isRestoring || isStill});
     if (isOpening && isWatched && HasSignedField(form_.getDocument()))
-        forbiddenChanges_ = DescribeForbiddenXFAChanges(form_, model);
+        changesSinceSigned_ = FindXFAChangesSinceSigned(form_, model);
     XFANodeImpl* const root = model.getFormRoot();
     if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && root
         && (model.state().keepsPages
@@ -500,12 +503,18 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)
 {
     const XFAFormNodes nodes(model);
-    // Who has signed the form hears of all that it has calculated again.
-    const bool tellsForbidden = isWatched && !HasSignedField(form_.getDocument());
+    const PDDoc document = form_.getDocument();
+    const bool isSigned = HasSignedField(document);
+    const auto findForbidden = [&](const XFANode& node) -> xqString {
+        if (!isSigned)
+            return typed.findForbiddenCorrection(*node);
+        // Who has signed the form hears of all in its data that it has calculated again.
+        return IsXFACalculated(*node) && !MayCorrectXFAResult(*node) && !isLockedMeanwhile(node)
+            ? FindXFAResultTypedElsewhere(document, model, *node)
+            : xqString();
+    };
     for (const XFANode& node : nodes.getFields()) {
-        if (const xqString text
-            = tellsForbidden ? typed.findForbiddenCorrection(*node) : xqString();
-            !text.isEmpty())
+        if (const xqString text = isWatched ? findForbidden(node) : xqString(); !text.isEmpty())
             forbiddenCorrections_.push_back({NewASTextFromXQString(node->getSOMExpression(&model)),
                 NewASTextFromXQString(text)});
         if (IsXFAResultOverridden(*node) || !typed.hasCorrected(*node))

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/loading/sent_answers.h"
 #include "forms/document/xfa_form/locks/field_lock.h"
+#include "forms/document/xfa_form/mirror/forbidden_changes.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/base/xq_string.h"
 
@@ -98,7 +99,7 @@ private:
     std::vector<XFAOwnValue> valuesGivenUp_, corrections_, forbiddenCorrections_, oldResults_,
         filledSince_, valuesOfItsDay_;
     SignedValues signedValues_;
-    std::string forbiddenChanges_;
+    XFAChangesSinceSigned changesSinceSigned_;
     bool mayHaveCorrections_ = false; // that somebody has typed in a browser
     std::unordered_set<const XFANodeImpl*> datedResults_; // calculated with the present date
     bool areChangesInCopies_ = false; // what the form has changed as it was opened is saved with it

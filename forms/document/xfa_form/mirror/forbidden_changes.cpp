@@ -17,13 +17,17 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/results.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <string>
 #include <unordered_set>
 #include <vector>
 
@@ -58,6 +62,7 @@ bool isPassword(const XFANode& field)
 struct Change {
     XFANode before;
     xqString name, was, is;
+    bool isForbidden;
 };
 
 // What somebody has typed elsewhere, "90,000.00", this form saves as the number that it is.
@@ -71,25 +76,34 @@ void leaveOutWrittenAnew(
     });
 }
 
-std::string describe(const std::vector<Change>& changes)
+std::string describe(const std::vector<Change>& changes, bool areForbidden)
 {
+    constexpr int most = 50;
+    int count = 0;
     std::string lines;
-    for (const auto& [before, name, was, is] : changes)
-        lines += "\n\"" + std::string{name.view()} + '"'
-            + (isPassword(before) ? " has another password"
-                                  : " was \"" + std::string{was.view()} + "\" and is \""
-                        + std::string{is.view()} + '"');
-    return lines;
+    for (const auto& [before, name, was, is, isForbidden] : changes)
+        if (isForbidden == areForbidden && ++count <= most)
+            lines += "\n\"" + std::string{name.view()} + '"'
+                + (isPassword(before) ? " has another password"
+                                      : " was \"" + std::string{was.view()} + "\" and is \""
+                            + std::string{is.view()} + '"');
+    return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
-std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAFormModelImpl& form)
+// What the form begins with, calculates or hides, nobody has filled in.
+bool isEntry(XFANodeImpl& field)
+{
+    return !IsXFAFieldUnfilled(field) && !IsXFACalculated(field)
+        && GetXFAEffectivePresence(field) == XFAPresence::visible;
+}
+
+XFAChangesSinceSigned findChangesSince(
+    const piFieldMDP& lock, PDDoc document, XFAFormModelImpl& form)
 {
     const bool isClosed = forbidsAllChanges(lock.getPDFField());
     std::unordered_set<const XFANodeImpl*> locked;
     for (const XFANode& node : lock.getLockedNodes())
         locked.insert(node.get());
-    if (locked.empty() && !isClosed)
-        return {};
     const SignedRevision revision{document, lock.getPDFField()};
     if (!revision.get() || revision.get() == document)
         return {};
@@ -107,11 +121,13 @@ std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAForm
     CPDFieldTree *const fields = GetAllFields(document, true),
                         *const signedFields = GetAllFields(revision.get(), true);
     const XFAFormNodes asSigned{*signedForm}, present{form};
+    const bool isLast = SignedRevision::isLast(document, lock.getPDFField());
     std::vector<Change> changes;
     for (const XFANode& before : asSigned.getFields()) {
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
-        if (!now || !(isClosed || locked.contains(now.get())) || !GetXFABoundData(before.get())
+        const bool isForbidden = isClosed || (now && locked.contains(now.get()));
+        if (!now || !(isForbidden || isEntry(*before)) || !GetXFABoundData(before.get())
             || !GetXFABoundData(now.get())
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;
@@ -120,36 +136,46 @@ std::string describeChangesSince(const piFieldMDP& lock, PDDoc document, XFAForm
                         *const field = FindFieldByName(fields, fieldName);
         const bool showsChange = signedField && field
             && signedField->getValueKey(FormString::utf16) != field->getValueKey(FormString::utf16);
-        if (showsChange && isKnownToViewer(fieldName))
+        if (isForbidden && showsChange && isKnownToViewer(fieldName))
             continue;
         xqString was = GetXFARawValueText(*before), is = GetXFARawValueText(*now);
         // Who fills in the fields alone has the data follow once the form is opened here.
         const bool wasShown = signedField && !signedField->getValueKey(FormString::utf16).isEmpty()
             && SaysXFAValue(*signedField, *now);
         if (wasShown || isSameValue(was.view(), is.view())) {
-            if (!showsChange || SaysXFAValue(*field, *now))
+            // What nobody has signed gives way to the form's data, which is told.
+            if (!showsChange || SaysXFAValue(*field, *now) || (!isForbidden && isLast))
                 continue;
             was = XQStringFromFormString(signedField->getValueKey(FormString::utf16));
             is = XQStringFromFormString(field->getValueKey(FormString::utf16));
         }
-        changes.push_back({before, name, was, is});
+        changes.push_back({before, name, was, is, isForbidden});
     }
     if (!changes.empty())
         leaveOutWrittenAnew(changes, revision.get(), *signedForm);
-    return describe(changes);
+    std::string replaced = describe(changes, false);
+    if (!replaced.empty() && DigSigPrivHFT.hasSignedAgain(document, lock.getPDFField()))
+        replaced.clear();
+    return {describe(changes, true), replaced};
 }
 
 }
 
-std::string DescribeForbiddenXFAChanges(piDocumentContext& context, XFAFormModelImpl& form)
+XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAFormModelImpl& form)
 {
     CPDFieldTree* const fields = GetAllFields(context.getDocument(), true);
-    std::string changes;
-    for (const piFieldMDP& lock : FindSignedXFALocks(context))
-        if (const std::string since = describeChangesSince(lock, context.getDocument(), form);
-            !since.empty())
-            changes += (changes.empty() ? "since \"" : "\nsince \"")
-                + fields->computeFullName(lock.getPDFField()).toText().utf8()
-                + "\" was signed:" + since;
-    return escapeDirectionMarks(changes);
+    XFAChangesSinceSigned changes;
+    for (const piFieldMDP& lock : FindSignedXFALocks(context)) {
+        const auto add = [&](std::string& all, const std::string& lines) {
+            if (!lines.empty())
+                all += (all.empty() ? "since \"" : "\nsince \"")
+                    + escapeDirectionMarks(
+                        fields->computeFullName(lock.getPDFField()).toText().utf8()
+                        + "\" was signed:" + lines);
+        };
+        const auto [forbidden, replaced] = findChangesSince(lock, context.getDocument(), form);
+        add(changes.forbidden, forbidden);
+        add(changes.replaced, replaced);
+    }
+    return changes;
 }

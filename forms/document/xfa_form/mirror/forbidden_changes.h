@@ -7,8 +7,14 @@
 class piDocumentContext;
 class XFAFormModelImpl;
 
-// What another program has changed in a form since it was signed, although a signature locks these
-// fields, or forbids all changes: for each of them its field's name, and a line for each field.
-// What the document's own fields show, too, and the PDF says to be locked, isn't there, since the
-// viewer tells of those. The form is merged, and no script has run.
-std::string DescribeForbiddenXFAChanges(piDocumentContext& context, XFAFormModelImpl& form);
+// What was changed in a form since it was signed: for each signature its field's name, and a line
+// for each field. The form is merged, and no script has run.
+struct XFAChangesSinceSigned {
+    // Although a signature locks these fields, or forbids all changes. What the document's own
+    // fields show, too, and the PDF says to be locked, isn't there, since the viewer tells of
+    // those.
+    std::string forbidden;
+    // What somebody had filled in before he signed it. He has not signed again.
+    std::string replaced;
+};
+XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAFormModelImpl& form);

@@ -68,6 +68,11 @@ bool SignedRevision::isWholeFile(PDDoc document)
     return end > 0 && end == sizeOfFile(document);
 }
 
+bool SignedRevision::isLast(PDDoc document, CosObj signatureField)
+{
+    return endOfSignature(signatureField) == endOfSignatures(document);
+}
+
 bool IsSignedByOthers(PDDoc document)
 {
     int signatures = CoreTool.isDocCertified(document) ? -1 : 0;
