@@ -231,14 +231,16 @@ std::string describeFieldChange(
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
-// What the form begins with, calculates or hides, nobody has filled in.
+// What the form begins with, calculates, hides or fills in where nobody else may, is no entry.
 std::string describeReplacedEntry(
     const std::string& name, const RevisionForm& signedForm, const RevisionForm& presentForm)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const std::string was = valueOf(before);
     if (isNull(now) || was.empty() || was == toText(inheritedEntry(before, "DV"_atom))
-        || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
+        || signedForm.isCalculated(name)
+        || integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly
+        || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = presentValueOf(now);
     return isSameValue(was, is) ? "" : describeOtherValue(name, before, was, is);

@@ -1,6 +1,7 @@
 #include "pellumo/security/signature_check.h"
 
 #include "pellumo/api/form_flags.h"
+#include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/drawn_words.h"
@@ -186,7 +187,10 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
         },
         &doubtful);
     const HostFile file = getDocFile(document);
-    if (!file || !isSignedAnywhere(document))
+    const bool isSigned = isSignedAnywhere(document);
+    const CosObj permissions = entryOf(cos::getDocRoot(getCosDoc(document)), "Perms"_atom);
+    doubtful.isCertificationGone = !isSigned && !isNull(entryOf(permissions, "DocMDP"_atom));
+    if (!file || !isSigned)
         return doubtful;
     struct Search {
         const std::string file;

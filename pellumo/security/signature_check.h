@@ -13,6 +13,7 @@ namespace pellumo::security {
 struct DoubtfulSignatures {
     std::vector<std::string> broken, unknown;
     std::vector<std::string> imitated; // nobody has signed there, and the page says who and when
+    bool isCertificationGone = false; // the file still says that it has one, and has no signature
 };
 
 // The signatures that don't fit the document's file: somebody has changed what was signed, or the

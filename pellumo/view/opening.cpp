@@ -92,7 +92,8 @@ std::string listOf(const std::vector<std::string>& names)
 
 void tellOfBrokenSignatures(PDDoc document)
 {
-    const auto [broken, unknown, imitated] = security::findDoubtfulSignatures(document);
+    const auto [broken, unknown, imitated, isCertificationGone]
+        = security::findDoubtfulSignatures(document);
     if (!broken.empty())
         ui::showRemark("This file has been changed, or saved anew by another program, since it was "
                        "signed. These signatures are not valid any more: "
@@ -102,6 +103,8 @@ void tellOfBrokenSignatures(PDDoc document)
     if (!imitated.empty())
         ui::showRemark(
             "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
+    if (isCertificationGone)
+        ui::showRemark("This file was certified, and another program has taken out the signature.");
     const auto [forbidden, comments, replaced, isComplete]
         = security::findChangesSinceSigned(document);
     if (!forbidden.empty())

@@ -48,8 +48,8 @@ void noteSignedEntries(PDDoc document, PDDoc asSigned)
     auto& entries = GetDocScriptState(document, true)->signedEntries;
     tryHost([&] {
         VisitDocumentFields(asSigned, [&](const FieldAdaptor& field) {
-            if (field.isFilled() && !field.isCalculated()
-                && field.getKind() != FieldAdaptor::Kind::signature)
+            if (field.isFilled() && !field.isCalculated() && !field.isReadOnly()
+                && field.isVisible(asSigned) && field.getKind() != FieldAdaptor::Kind::signature)
                 entries.emplace(field.getName().toText().utf8(), ReadEntry(field).value);
             return true;
         });
@@ -126,6 +126,8 @@ void TellOfReplacedSignedEntries(PDDoc document)
     if (state->signedEntries.empty() && IsSignedPlainForm(document))
         if (const SignedRevision revision{document}; revision.get() && revision.get() != document)
             noteSignedEntries(document, revision.get()); // behind which others have written
+    if (state->signedEntries.empty())
+        return;
     std::vector<XFAOwnValue> replaced;
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         const auto before = state->signedEntries.find(field.getName().toText().utf8());

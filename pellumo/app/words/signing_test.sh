@@ -228,6 +228,11 @@ done
 overwrite "$work/noted.pdf" "$(grep -aoE '/V [0-9]+ 0 R' "$work/noted.pdf" | tail -1)" ''
 expect 0 '' "$work/noted.pdf" fields
 grep -q 'Nobody has signed here.*"seal"' "$work/err" || fail 'who opens a file whose signature was taken out trusts its look'
+cp "$work/named.pdf" "$work/noted.pdf"
+sign "$work/noted.pdf" seal default
+overwrite "$work/noted.pdf" "$(grep -aoE '/V [0-9]+ 0 R' "$work/noted.pdf" | tail -1)" ''
+expect 0 '' "$work/noted.pdf" fields
+grep -q 'file was certified' "$work/err" || fail 'nobody hears that a certification was taken out'
 # Who comes to a changed file by its data, which open it all the same, hears of that, too.
 expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
 expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields

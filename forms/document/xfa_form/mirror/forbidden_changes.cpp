@@ -90,11 +90,12 @@ std::string describe(const std::vector<Change>& changes, bool areForbidden)
     return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
-// What the form begins with, calculates or hides, nobody has filled in.
+// What the form begins with, calculates, hides or fills in where nobody else may, is no entry.
 bool isEntry(XFANodeImpl& field)
 {
     return !IsXFAFieldUnfilled(field) && !IsXFACalculated(field)
-        && GetXFAEffectivePresence(field) == XFAPresence::visible;
+        && GetXFAEffectivePresence(field) == XFAPresence::visible
+        && GetXFAEffectiveAccess(field) == XFAAccess::open;
 }
 
 XFAChangesSinceSigned findChangesSince(
