@@ -7,6 +7,7 @@
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
+#include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/tab_text.h"
@@ -211,6 +212,8 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     ImportXMLDataIntoDoc(view, document, **record, {.file = &path, .misfits = &misfits});
     report.keepUnbound();
     report.readShownValues();
+    if (XFA.isXFADocument(document))
+        ReadXFAChoices(document, path, report.hasOtherFixed(), misfits);
     replacement.recordParts();
     misfits.tell(view, by);
     if (by == ImportedBy::person)

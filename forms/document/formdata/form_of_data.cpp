@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/open/named_forms.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/support/form_objects.h"
@@ -72,10 +73,9 @@ int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
     return 2 * sameId + sameFile;
 }
 
-SourceForm::SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target)
+SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDDoc target)
 {
     constexpr int sameCopy = sameIdentity + 1;
-    const FormIdentity named = GetIdentityOfNamedForm(fdf);
     // This year's form may have the name and the identifier of last year's, from which it was made.
     const auto compare = [&](PDDoc form) {
         const FormIdentity own = GetFormIdentity(form);
@@ -93,10 +93,11 @@ SourceForm::SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target)
     if (likeness < sameCopy)
         tryHost([&] {
             const CAS::Path path = FindNamedForm(named.address, dataFile);
-            if (!path.hasPath())
+            if (!path.hasPath() || path.isSame(GetPathOfDocument(target)))
                 return;
             OwnedPDDoc file{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, false)};
-            if (file && isLiker(file.get())) {
+            const bool isOnlyNamed = named.id.empty(); // then the place tells more than the name
+            if (file && (isLiker(file.get()) || isOnlyNamed)) {
                 opened_ = std::move(file);
                 form_ = opened_.get();
                 if (XFA.isXFADocument(form_)) // whose fields say nothing before it comes to life
@@ -104,7 +105,9 @@ SourceForm::SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target)
             }
         });
     isKnown_ = likeness > 0;
+    isSameCopy_ = likeness == sameCopy;
     // A form without an identifier gets another one whenever it is opened, but is the same copy.
     const FormIdentity found = GetFormIdentity(opened_ ? opened_.get() : form_ ? form_ : target);
     isOtherVersion_ = !named.id.empty() && named.id != found.id && named.copy != found.copy;
+    isTranslation_ = form_ && !AreInOneLanguage(form_, target);
 }

@@ -23,20 +23,22 @@ FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf);
 inline constexpr int sameIdentity = 3;
 int CompareIdentities(const FormIdentity& named, const FormIdentity& form);
 
-// The form from which FDF has come, where that is another than the one that takes it. It is on the
-// screen, or its file is where the data say.
+// The form from which data have come, where that is another than the one that takes them. It is on
+// the screen, or its file is where the data say.
 class SourceForm {
 public:
-    SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target);
+    SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDDoc target);
 
     PDDoc get() const { return form_; }
     bool isKnown() const { return isKnown_; } // it may be the target itself
     // The data have the identifier of another file than the form that was found by its name.
     bool isOtherVersion() const { return isOtherVersion_; }
+    bool isSameCopy() const { return isSameCopy_; } // the very file that the data name
+    bool isTranslation() const { return isTranslation_; }
 
 private:
     OwnedPDDoc opened_;
     std::optional<TotalsOfCopies> alive_;
     PDDoc form_ = nullptr;
-    bool isKnown_ = false, isOtherVersion_ = false;
+    bool isKnown_ = false, isSameCopy_ = false, isOtherVersion_ = false, isTranslation_ = false;
 };

@@ -134,6 +134,8 @@ bool setFromCell(
             refused = SetGivenTexts(field, texts);
         }
         isRefused = !refused.empty() && refused.size() == texts.size();
+        if (guard)
+            misfits.addCodes(field, texts);
         for (const FormString& text : refused)
             if (guard)
                 misfits.addRefused(field, text);

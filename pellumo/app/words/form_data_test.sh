@@ -251,6 +251,22 @@ for format in fdf xfdf; do
     expect 0 '' "$work/last/courses.pdf" choose course Sailing export "$work/last/data.$format"
     expect 0 '^course	dropdown	2$' "$work/this/courses.pdf" import "$work/last/data.$format" fields
 done
+# With the price in them, all texts are new.
+expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 \
+    script "getField('course').setItems([['Golf (9 EUR)', 1], ['Sailing (9 EUR)', 2]])" save "$work/this/courses.pdf"
+for format in fdf xfdf; do
+    expect 1 'did not take.*: course (Sailing)' "$work/this/courses.pdf" import "$work/last/data.$format"
+done
+# Other data name no form. Their price may tell that they are last year's.
+for year in last:Golf this:Rowing; do
+    expect 0 '' "$work/last/courses.pdf" draw Tx fee 1 300,300 script "getField('course').setItems([['${year#*:}', 1]]);
+        getField('fee').defaultValue = getField('fee').value = '${year%:*}'; getField('fee').readonly = true" save "$work/fee-${year%:*}.pdf"
+done
+for format in xml txt; do
+    expect 0 '' "$work/fee-last.pdf" choose course Golf export "$work/fee.$format"
+    expect 0 '' "$work/fee-this.pdf" import "$work/fee.$format"
+    grep -q 'another item may have been chosen.*: course (Rowing)' "$work/err" || fail "nobody hears of the codes in $format"
+done
 
 [ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||
     fail 'a temporary file is left'

@@ -340,4 +340,19 @@ expect 0 '' "$work/12.pdf" type 'f[0].n[0]' 1 export "$work/12.xml" import "$wor
 expect 0 '	12$' "$work/14.pdf" import "$work/12.xml" fields
 grep -q 'can fill in these fields.*: price (12)\.' "$work/err" || fail 'nobody hears of the former price'
 
+# Its codes mean what they do in the form that the data name, and are told of where they name none.
+for items in last:Oak,Elm,Ash this:Oak,Fir,Elm; do
+    IFS=:, read -r year one two three <<<"$items"
+    form "$year" "<field name='tree' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>$one</text><text>$two</text><text>$three</text></items>
+        <items save='1' presence='hidden'><text>1</text><text>2</text><text>3</text></items></field>
+        <field name='price' access='readOnly' w='80pt' h='20pt'><ui><textEdit/></ui><value><text>$year</text></value></field>" ''
+done
+for case in Elm:xdp:3 Elm:xml:2 Ash:xdp:; do
+    IFS=: read -r item type code <<<"$case"
+    expect 0 '' "$work/last.pdf" choose 'f[0].tree[0]' "$item" export "$work/tree.$type"
+    "$program" "$work/this.pdf" import "$work/tree.$type" fields >"$work/out" 2>"$work/err"
+    grep -qx "f.0..tree.0.	dropdown	$code" "$work/out" || fail "last year's $item of $type is another item"
+    [ $case = Elm:xdp:3 ] || grep -q "tree (\($item\|Fir\))" "$work/err" || fail "nobody hears that $item may be another item"
+done
+
 finish

@@ -95,7 +95,7 @@ public:
         merge.origin = options_.origin.utf8();
         std::optional<SourceForm> source;
         if (options_.file)
-            merge.source = &source.emplace(fdf, *options_.file, document_);
+            merge.source = &source.emplace(GetIdentityOfNamedForm(fdf), *options_.file, document_);
         merge.removesAskForm = options_.keptFile != nullptr;
         if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
             IsArray(fields) && trust_ != refused)

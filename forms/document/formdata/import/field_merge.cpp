@@ -233,6 +233,7 @@ CPDField* FieldMerge::findField(const FormString& fullName) const
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 {
     noteKept(entries);
+    compareWithSource(entries);
     const std::set<const FDFFieldEntry*> outdone = findOutdone(entries);
     std::vector<const FDFFieldEntry*> found;
     std::vector<FormString> names;
@@ -350,7 +351,7 @@ void FieldMerge::setValue(
     }};
     auto* textField = dynamic_cast<CTextField*>(&field);
     if (!textField) {
-        const auto choices = readChoices(field, value);
+        const auto choices = readChoices(field, value, tellsRefused);
         if (choices && choices->empty())
             return;
         const std::vector<FormString> refused
@@ -406,9 +407,10 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
     return ReadWrittenNumber(field, text);
 }
 
-// Last year's form may have had another item for the same code. Its own list tells which; nothing
-// where the codes stand for the same. What this one doesn't have is named, and left out.
-std::optional<std::vector<FormString>> FieldMerge::readChoices(CPDField& list, CosObj value)
+// A code means what it does in the form that it was chosen in. Nothing where it can be taken as it
+// is. An item that this list lacks is named, and left out.
+std::optional<std::vector<FormString>> FieldMerge::readChoices(
+    CPDField& list, CosObj value, bool tellsRefused)
 {
     const Atom type = list.getType();
     if (!source || (type != "ComboBox"_atom && type != "ListBox"_atom))
@@ -416,37 +418,44 @@ std::optional<std::vector<FormString>> FieldMerge::readChoices(CPDField& list, C
     std::vector<FormString> texts;
     for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value})
         texts.push_back(FormString::fromCosObj(each));
-    const ListItems own = ReadListItems(list);
-    const auto find = [](const ListItems& items, auto key, std::u16string_view text) {
-        const auto item = std::ranges::find(items, text, key);
-        return item == items.end() ? nullptr : &*item;
-    };
-    using Item = ListItems::value_type;
-    if (source->isOtherVersion()) {
-        for (const FormString& text : texts)
-            if (const Item* const item = find(own, &Item::first, text.units());
-                item && item->second != item->first)
-                misfits_.addOtherChoice(list, item->second);
-        return std::nullopt;
-    }
-    CPDField* const theirs = source->get()
+    CPDField* const theirs = readsCodesOfSource_
         ? FindFieldByName(GetAllFields(source->get(), true), list.getFullName())
         : nullptr;
-    if (!theirs || theirs->getType() != type)
+    const bool isThere = theirs && theirs->getType() == type;
+    if (tellsRefused && (!isThere || !isSourceSure_))
+        misfits_.addCodes(list, texts);
+    if (!isThere)
         return std::nullopt;
-    const ListItems others = ReadListItems(*theirs);
-    if (!HaveOtherCodes(own, others))
-        return std::nullopt;
+    const ListItems own = ReadListItems(list), others = ReadListItems(*theirs);
     std::vector<FormString> choices;
-    for (const FormString& text : texts) {
-        const Item* const chosen = find(others, &Item::first, text.units());
-        const Item* const same = chosen ? find(own, &Item::second, chosen->second) : nullptr;
-        if (chosen && !same)
-            misfits_.addRefused(list, textFromUnits(chosen->second));
-        else
-            choices.push_back(same ? textFromUnits(same->first) : text);
-    }
+    for (const FormString& text : texts)
+        if (const auto item = FindChosenItem(own, others, text.units()))
+            choices.push_back(textFromUnits(*item));
+        else if (source->isTranslation()) // which has other texts, and the same codes
+            choices.push_back(text);
+        else if (tellsRefused)
+            misfits_.addRefused(list, textFromUnits(*FindItemText(others, text.units())));
     return choices;
+}
+
+// The form that was found by its name may have taken the place of another version. Its prices tell.
+void FieldMerge::compareWithSource(const std::vector<FDFFieldEntry>& entries)
+{
+    if (!source)
+        return;
+    const auto hasOtherPrices = [&](PDDoc form) {
+        return std::ranges::any_of(entries, [&](const FDFFieldEntry& entry) {
+            const CosObj value = Cos.getDictEntry(entry.dictionary, "V"_atom);
+            CPDField* const field = isString(value)
+                ? FindFieldByName(GetAllFields(form, true), entry.fullName)
+                : nullptr;
+            return field && HasOtherFixedValue(*field, FormString::fromCosObj(importValue(value)));
+        });
+    };
+    if (source->isOtherVersion())
+        return misfits_.setOtherVersion();
+    isSourceSure_ = source->get() && (source->isSameCopy() || !hasOtherPrices(source->get()));
+    readsCodesOfSource_ = source->get() && (isSourceSure_ || hasOtherPrices(document_));
 }
 
 CosObj FieldMerge::importValue(CosObj value) const

@@ -71,7 +71,9 @@ private:
     void setValue(
         CPDField& field, const FieldGuard& guard, CosObj given, bool isMarkup, bool tellsRefused);
     FormString readForField(CPDField& field, const FormString& text);
-    std::optional<std::vector<FormString>> readChoices(CPDField& list, CosObj value);
+    void compareWithSource(const std::vector<FDFFieldEntry>& entries);
+    std::optional<std::vector<FormString>> readChoices(
+        CPDField& list, CosObj value, bool tellsRefused);
     CosObj importValue(CosObj value) const;
     CosObj DecodeFDFStringArray(CosObj array) const;
 
@@ -86,4 +88,5 @@ private:
     const bool takesAttributes_; // a form that may only be filled in takes values alone
     CosObj askFormList_;
     bool isPlain_ = true;
+    bool isSourceSure_ = false, readsCodesOfSource_ = false;
 };

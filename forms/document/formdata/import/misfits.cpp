@@ -1,6 +1,7 @@
 #include "forms/document/formdata/import/misfits.h"
 
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -106,9 +107,10 @@ FormString valueOf(CPDField& field)
                 : ValueForScripts(field, field.getValueKey(FormString::utf16));
 }
 
-// What its author has put where nobody can write, such as a price; empty for any other field. That
-// is its default. Numbers may have none, and stand there all the same.
-FormString fixedValueOf(CPDField& field)
+}
+
+// That is its default. Numbers may have none, and stand there all the same.
+FormString GetFixedValue(CPDField& field)
 {
     if (const XFANode node = field.getXFANode(true))
         return NewFormStringFromXQString(GetXFAFixedValue(*node));
@@ -121,11 +123,20 @@ FormString fixedValueOf(CPDField& field)
                                                        : standard;
 }
 
+bool HasOtherFixedValue(CPDField& field, const FormString& given)
+{
+    const FormString own = given.isEmpty() ? FormString{} : GetFixedValue(field);
+    return !own.isEmpty() && !isSameAmount(own, amountOf(field, given));
 }
 
 void ImportMisfits::addRefused(CPDField& field, const FormString& value)
 {
     refused_.push_back({field.getFullName().toText(), HidePassword(field, value.toText())});
+}
+
+void ImportMisfits::addRefused(XFAOwnValue value)
+{
+    refused_.push_back(std::move(value));
 }
 
 void ImportMisfits::addAction(CPDField& field)
@@ -155,9 +166,19 @@ void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
     uncertain_.push_back({field.getFullName().toText(), value.toText()});
 }
 
-void ImportMisfits::addOtherChoice(CPDField& list, std::u16string_view shown)
+void ImportMisfits::addCodes(CPDField& field, const std::vector<FormString>& codes)
 {
-    choices_.emplace_back(list.getFullName().toText()).value.setFromUnicode(shown);
+    if (field.getType() != "ComboBox"_atom && field.getType() != "ListBox"_atom)
+        return;
+    const ListItems items = ReadListItems(field);
+    for (const FormString& code : codes)
+        if (const auto* text = FindItemText(items, code.units()); text && *text != code.units())
+            addOtherItem(field.getFullName().toText(), *text);
+}
+
+void ImportMisfits::addOtherItem(const CAS::Text& list, const std::u16string& shown)
+{
+    choices_.emplace_back(list).value.setFromUnicode(shown);
 }
 
 void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& givenNames)
@@ -196,7 +217,7 @@ void ImportMisfits::addKept(CPDField& field)
 
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)
 {
-    if (const FormString own = fixedValueOf(field); !own.isEmpty())
+    if (const FormString own = GetFixedValue(field); !own.isEmpty())
         fixed_.push_back({field.getDocument(), field.getFullName(), own, valueOf(field)});
     if (field.getType() == "Tx"_atom && !value.isEmpty() && !HasXFAForm(field.getDocument())
         && HasCalculation(field.getDict()))
@@ -238,9 +259,11 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
         = [&](const CAS::Text& message, CAVAlert::Icon icon) { showMessage(view, message, icon); };
     show(sentenceOf(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated"), CAVAlert::note);
     if (isByPerson) {
-        show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
+        const std::vector<XFAOwnValue> otherFixed = listOtherFixed();
+        show(sentenceOf(otherFixed, "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
-        show(sentenceOf(choices_, "$$$/Dialogs/ImportData/OtherChoices"), CAVAlert::note);
+        if (areOfOtherVersion_ || !otherFixed.empty())
+            show(sentenceOf(choices_, "$$$/Dialogs/ImportData/OtherChoices"), CAVAlert::note);
     }
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;

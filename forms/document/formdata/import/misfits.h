@@ -14,11 +14,17 @@ class CPDField;
 // Whoever has asked for data himself is also told when the form has no place for some of them.
 enum class ImportedBy : bool { script, person };
 
+// What its author has put where nobody can write, such as a price; empty for any other field.
+FormString GetFixedValue(CPDField& field);
+// Whether the data have another one there.
+bool HasOtherFixedValue(CPDField& field, const FormString& given);
+
 // What a form doesn't take of the data that come in.
 class ImportMisfits {
 public:
     // The field has refused the value, was too short for all of it, or is locked by a signature.
     void addRefused(CPDField& field, const FormString& value);
+    void addRefused(XFAOwnValue value);
     // There is no field of that name for a value.
     void addLost(const FormString& name) { lost_.push_back(name.toText()); }
     // The field does something else from now on, such as sending the form to another address.
@@ -30,8 +36,11 @@ public:
     // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
     // which form it is from.
     void addUncertain(CPDField& field, const FormString& value);
-    // What the list shows for a code of another version of the form, which may have meant another.
-    void addOtherChoice(CPDField& list, std::u16string_view shown);
+    // What was chosen in a list of a form that isn't there. Another version of this one may have
+    // meant other items by the same codes: that is told where the data come from such a version.
+    void addCodes(CPDField& field, const std::vector<FormString>& codes);
+    void addOtherItem(const CAS::Text& list, const std::u16string& shown);
+    void setOtherVersion() { areOfOtherVersion_ = true; }
     // To be called before any value is set, with the names of all fields that get one. Data say
     // nothing of what is empty, so that an import over a filled form mixes two people's entries.
     void noteKept(PDDoc document, const std::vector<FormString>& givenNames);
@@ -69,7 +78,7 @@ private:
     std::vector<XFAOwnValue> refused_, uncertain_, choices_, kept_;
     std::vector<CAS::Text> lost_, actions_, items_, looks_;
     std::unordered_set<std::string> changed_;
-    bool hasDocumentScripts_ = false;
+    bool hasDocumentScripts_ = false, areOfOtherVersion_ = false;
     std::vector<GivenTotal> totals_;
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
 };

@@ -119,6 +119,7 @@ struct CollectedFiles {
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     OrderedTextSet lists; // of plain forms, in which several items can be chosen
     ListsOfRows items;
+    std::set<std::u16string> unknownCodes; // lists in data whose version of the form isn't there
     OtherFormats otherFormats;
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;

@@ -14,6 +14,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/captions.h"
@@ -92,8 +93,8 @@ const ListItems* findList(const FormLists& lists, std::u16string_view column)
 std::u16string showItems(const ListItems& items, std::u16string_view cell)
 {
     const auto show = [&](std::u16string_view code) {
-        const auto item = std::ranges::find(items, code, &ListItems::value_type::first);
-        return item == items.end() ? std::u16string{code} : item->second;
+        const std::u16string* const text = FindItemText(items, code);
+        return text ? *text : std::u16string{code};
     };
     std::vector<std::u16string> codes;
     for (const auto& [code, text] : items)
@@ -219,23 +220,20 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
     FormLists lists;
     const XFAFormNodes nodes{form};
     for (const XFANode& node : nodes.getFields()) {
-        XFAFieldImpl* const field = AsXFAField(node);
-        XFANodeImpl* const data = field ? GetXFABoundData(field) : nullptr;
+        XFANodeImpl* const data = GetXFABoundData(node.get());
         if (!data)
             continue;
-        lists.language = primaryLanguage(std::string{field->resolveLocaleName().view()});
-        if (GetXFATag(PeekXFAWidget(*field)) != XFATag::choiceList)
+        if (XFAFieldImpl* const field = AsXFAField(node))
+            lists.language = primaryLanguage(std::string{field->resolveLocaleName().view()});
+        ListItems items = ReadListItems(node);
+        if (items.empty() && GetXFATag(PeekXFAWidget(*node)) != XFATag::choiceList)
             continue;
         const std::u16string name{CAS::Text::fromUTF8(
             WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData))
                                       .units()};
         if (const xqString caption = GetNodeCaptionText(node); !caption.isEmpty())
             lists.captions.emplace(name, NewASTextFromXQString(caption).units());
-        ListItems& items = lists.items[name];
-        items.clear();
-        for (std::int32_t i = 0, count = field->getItemCount(); i < count; ++i)
-            items.emplace_back(NewASTextFromXQString(field->getSaveItem(i)).units(),
-                NewASTextFromXQString(field->getDisplayItem(i)).units());
+        lists.items[name] = std::move(items);
     }
     return lists;
 }
@@ -271,6 +269,28 @@ ListItems ReadListItems(CPDField& list)
     return items;
 }
 
+ListItems ReadListItems(const XFANode& node)
+{
+    ListItems items;
+    const auto add = [&](const xqString& code, const xqString& text) {
+        items.emplace_back(
+            NewASTextFromXQString(code).units(), NewASTextFromXQString(text).units());
+    };
+    if (auto* const group = castObject<XFAExclGroupImpl>(node.get())) {
+        for (const XFAField& button : group->getMembers()) {
+            const xqString code = button->getOnValue().value_or(xqString{}),
+                           caption = GetNodeCaptionText(button);
+            add(code, caption.isEmpty() ? code : caption);
+        }
+        return items;
+    }
+    XFAFieldImpl* const field = AsXFAField(node);
+    if (field && GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList)
+        for (std::int32_t i = 0, count = field->getItemCount(); i < count; ++i)
+            add(field->getSaveItem(i), field->getDisplayItem(i));
+    return items;
+}
+
 bool HaveOtherCodes(const ListItems& items, const ListItems& others)
 {
     std::map<std::u16string_view, std::u16string_view> codes, texts; // the first of equal ones
@@ -294,6 +314,27 @@ bool HaveOtherCodes(const ListItems& items, const ListItems& others)
     return hasSameTexts && hasOtherItems;
 }
 
+const std::u16string* FindItemText(const ListItems& items, std::u16string_view code)
+{
+    const auto item = std::ranges::find(items, code, &ListItems::value_type::first);
+    return item == items.end() ? nullptr : &item->second;
+}
+
+std::optional<std::u16string> FindChosenItem(
+    const ListItems& items, const ListItems& others, std::u16string_view chosen)
+{
+    const auto code = &ListItems::value_type::first, text = &ListItems::value_type::second;
+    const auto there = std::ranges::find(others, chosen, code);
+    if (there == others.end() || std::ranges::find(items, *there) != items.end())
+        return std::u16string{chosen};
+    if (const auto same = std::ranges::find(items, there->second, text); same != items.end())
+        return same->first;
+    const bool isText = there->first == there->second; // which some lists take from everybody
+    return isText && std::ranges::find(items, chosen, code) == items.end()
+        ? std::optional<std::u16string>{chosen}
+        : std::nullopt;
+}
+
 void ListsOfRows::add(const std::string& rowKey, FormLists lists)
 {
     ofRows_[rowKey].insert(&*known_.insert(std::move(lists)).first);
@@ -315,14 +356,29 @@ void ListsOfRows::rename(
     }
 }
 
+void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected)
+{
+    FormLists words = lists; // which tell the language
+    words.items.clear();
+    collected.items.add(rowKey, std::move(words));
+    for (const auto& [column, cell] : collected.rows[rowKey]) {
+        const std::u16string code = UnquoteCell(cell.units());
+        const ListItems* const items = findList(lists, column.units());
+        if (items && !code.empty() && showItems(*items, code) != code)
+            collected.unknownCodes.insert(WithoutIndices(column.units()));
+    }
+}
+
 void TellMixedCodes(CollectedFiles& collected)
 {
+    tellOfLists("UnknownCodes", collected.unknownCodes, collected.reports);
     tellOfLists("MixedXMLCodes", findMixedLists(collected).mixed, collected.reports);
 }
 
 void WriteTextsOfMixedCodes(CollectedFiles& collected)
 {
     const auto [mixed, inOtherWords] = findMixedLists(collected);
+    tellOfLists("UnknownCodes", collected.unknownCodes, collected.reports);
     tellOfLists("MixedCodes", mixed, collected.reports);
     tellOfLists("OtherWords", inOtherWords, collected.reports);
     if (mixed.empty())

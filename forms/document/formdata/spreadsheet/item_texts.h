@@ -1,10 +1,12 @@
 #pragma once
 
+#include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
 #include <compare>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -32,9 +34,17 @@ FormLists ReadFormLists(XFAFormModelImpl& form);
 bool AreInOneLanguage(PDDoc form, PDDoc other);
 
 ListItems ReadListItems(CPDField& list); // of a list or dropdown
+// Of an XFA form, where radio buttons have codes and captions, too. None for any other field.
+ListItems ReadListItems(const XFANode& field);
 // Whether the lists have other codes for the same items, or other items for the same codes. A form
 // in another language has none of the texts, and the same codes.
 bool HaveOtherCodes(const ListItems& items, const ListItems& others);
+// What people see for a code; null where there is no such item.
+const std::u16string* FindItemText(const ListItems& items, std::u16string_view code);
+// What this list stores for the item that somebody has chosen in another version of it: the one
+// with the same text counts. Nothing where this list lacks it; what is no item there stays.
+std::optional<std::u16string> FindChosenItem(
+    const ListItems& items, const ListItems& others, std::u16string_view chosen);
 
 // The lists by which the codes of each row are meant. There are several for one row where nothing
 // tells from which version of the form it comes.
@@ -49,6 +59,10 @@ private:
     std::set<FormLists> known_; // thousands of answers to one form have the same
     std::map<std::string, std::set<const FormLists*>> ofRows_;
 };
+
+// The row comes from a version of the form that isn't there, so that nobody knows what its codes
+// mean. The lists are those of another one. They are told once, for all rows.
+void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected);
 
 // Where two versions of a form have numbered the items of a list otherwise, or one has another item
 // for a code, a code says nothing without its form. Such columns get the texts, which is told of.

@@ -408,6 +408,12 @@ std::vector<XFAOwnValue> XFAImportReport::findOtherFixed(XFAFormModelImpl& form)
     return others;
 }
 
+bool XFAImportReport::hasOtherFixed() const
+{
+    XFAFormModelImpl* const form = formOf(document_);
+    return form && !findOtherFixed(*form).empty();
+}
+
 void XFAImportReport::tell() const
 {
     XFAFormModelImpl* form = formOf(document_);

@@ -38,6 +38,9 @@ public:
     // nothing are as in a new form now, or gone with their rows, and calculated amounts that
     // somebody had corrected are calculated again. Entries that stay are named, too.
     void tell() const;
+    // Whether the data have other prices, or the like, than the form: they may be of another
+    // version.
+    bool hasOtherFixed() const;
     // Of all that, those for which the form has no field.
     std::vector<XFAOwnValue> findUnused() const;
 

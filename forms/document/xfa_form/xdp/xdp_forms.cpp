@@ -152,6 +152,21 @@ FormOfXDP OpenXDPAsPDF(const CAS::Path& xdp, const CAS::Path& pdf)
     return form;
 }
 
+CAS::Text FindFormNamedInXDP(const CAS::Path& xdp)
+{
+    CAS::Text name;
+    raisingHostErrors([&] {
+        const xqDocument package = loadPackage(xdp);
+        const xqElementImpl* const root = package->getDocumentElement();
+        if (!root || !IsXFARootElement(*root))
+            return;
+        for (const xqElement& packet : GetChildElements(root, {}, InternAtom(XFANamespace::xdpPDF)))
+            if (name.isEmpty())
+                name = NewASTextFromXQString(packet->getAttribute("href"_xa));
+    });
+    return name;
+}
+
 void XFAOpenXDPAsPDF(FileSystem fileSystem, Path path, HostText href, HostText target,
     FileSystem* pdfFileSystem, Path* pdf)
 {

@@ -15,6 +15,9 @@ struct FormOfXDP {
 // A form that it carries is written to `pdf`, whole or not at all.
 FormOfXDP OpenXDPAsPDF(const CAS::Path& xdp, const CAS::Path& pdf);
 
+// Only the reference, without any file being written. Empty for what is no XDP.
+CAS::Text FindFormNamedInXDP(const CAS::Path& xdp);
+
 // Entry 6 of the XFA table. The path stays the caller's. Without one, a form is written to a
 // temporary file, which is the caller's then; without a place for it, none is written.
 void XFAOpenXDPAsPDF(FileSystem fileSystem, Path path, HostText href, HostText target,

@@ -1,0 +1,110 @@
+#include "forms/document/formdata/import/xfa_choices.h"
+
+#include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/import/misfits.h"
+#include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/xdp/xdp_forms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/known_name.h"
+
+namespace {
+
+// Null for data that name none, or where it isn't there.
+std::unique_ptr<SourceForm> findFormOf(const CAS::Path& data, PDDoc document)
+{
+    std::unique_ptr<SourceForm> source;
+    if (GetInputKind(data) == InputKind::xdp)
+        tryHost([&] {
+            const CAS::Text name = FindFormNamedInXDP(data);
+            if (!name.isEmpty())
+                source = std::make_unique<SourceForm>(
+                    FormIdentity{.file = GetURLLastComponent(name.utf8()).utf8(), .address = name},
+                    data, document);
+        });
+    return source && source->get() ? std::move(source) : nullptr;
+}
+
+// The named file may be of yet another version by now.
+bool haveSamePrices(PDDoc form, PDDoc filled)
+{
+    const ExportRow prices = ReadXFAConstants(form);
+    return std::ranges::all_of(ReadXFAConstants(filled), [&](const auto& price) {
+        const auto own = prices.find(price.first);
+        return own == prices.end() || own->second.compare(price.second) == 0;
+    });
+}
+
+std::vector<xqString> chosenIn(XFANodeImpl& field)
+{
+    if (auto* const several = castObject<XFAExDataImpl>(PeekXFAValueContent(field)))
+        return several->getValues();
+    const xqString value = GetXFARawValueText(field);
+    return value.isEmpty() ? std::vector<xqString>{} : std::vector{value};
+}
+
+CAS::Text textFromUnits(std::u16string_view units)
+{
+    CAS::Text text;
+    text.setFromUnicode(units);
+    return text;
+}
+
+}
+
+void ReadXFAChoices(
+    PDDoc document, const CAS::Path& data, bool isOtherVersion, ImportMisfits& misfits)
+{
+    const piDocumentContext* const context = FindDocumentContext(document, true);
+    XFAFormModelImpl* const form = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+    if (!form)
+        return;
+    const std::unique_ptr<SourceForm> source = findFormOf(data, document);
+    const bool isSure = source && haveSamePrices(source->get(), document);
+    if (isOtherVersion)
+        misfits.setOtherVersion();
+    const FormLists theirs
+        = source && (isSure || isOtherVersion) ? ReadFormLists(source->get()) : FormLists{};
+    const bool isTranslation = !theirs.hasLanguageOf(ReadFormLists(*form));
+    const XFAFormNodes nodes{*form};
+    std::set<const XFANodeImpl*> seen; // several fields may show the same data
+    for (const XFANode& field : nodes.getFields()) {
+        const ListItems own = ReadListItems(field);
+        XFANodeImpl* const value = own.empty() ? nullptr : GetXFABoundData(field.get());
+        if (!value || !seen.insert(value).second)
+            continue;
+        const auto list = theirs.items.find(std::u16string{
+            InFirstRows(CAS::Text::fromUTF8(WithoutXFARoot(
+                            std::string{value->getSOMExpression().view()}, ColumnNames::ofData)))
+                .units()});
+        const ListItems& others = list == theirs.items.end() ? own : list->second;
+        const CAS::Text name = NewASTextFromXQString(GetXFAKnownName(field));
+        std::string chosen;
+        bool isOther = false;
+        for (const xqString& code : chosenIn(*field)) {
+            const std::u16string given{NewASTextFromXQString(code).units()};
+            auto item = FindChosenItem(own, others, given);
+            if (!item && isTranslation) // which has other texts, and the same codes
+                item = given;
+            isOther = isOther || item != given;
+            if (!item) {
+                misfits.addRefused({name, textFromUnits(*FindItemText(others, given))});
+                continue;
+            }
+            (chosen += chosen.empty() ? "" : "\n") += textFromUnits(*item).utf8();
+            if (const auto* text = FindItemText(own, *item); !isSure && text && *text != *item)
+                misfits.addOtherItem(name, *text);
+        }
+        if (isOther)
+            SetXFARawValue(*field, xqString{chosen});
+    }
+}
