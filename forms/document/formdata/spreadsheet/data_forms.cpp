@@ -31,6 +31,11 @@ FieldTexts readTexts(PDDoc form)
 ExportRow readConstants(PDDoc form, const FieldTexts& begun)
 {
     ExportRow constants;
+    const bool isLocked = GetAllFields(form, true)->forEachField(true, [](CPDField* field) {
+        return (field->getFlags() & flagReadOnly) != 0;
+    });
+    if (isLocked) // as it was once somebody had given his answers
+        return constants;
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         const FieldAdaptor own{*field};
         const auto texts = begun.find(std::u16string{field->getFullName().units()});
@@ -159,7 +164,7 @@ Nearness compareVersions(DataRows rows, const DataForms& forms)
 bool isCopyWithoutFormats(const DataForm& copy, const DataForm& form)
 {
     return !copy.numbers.hasFormats && form.numbers.hasFormats
-        && copy.whole.choices == form.whole.choices
+        && std::ranges::includes(copy.whole.choices, form.whole.choices) // totals are fixed there
         && std::ranges::all_of(form.constants, [&](const auto& constant) {
                const auto own = copy.constants.find(constant.first);
                return own == copy.constants.end() || isSameCell(own->second, constant.second);
@@ -204,6 +209,15 @@ bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other)
     return isSameCell(cell, other)
         || MayBeSameAmount(FormString::fromText(textOf(cell).handle()),
             FormString::fromText(textOf(other).handle()));
+}
+
+bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants)
+{
+    return std::ranges::any_of(constants, [&](const auto& constant) {
+        const auto cell = row.find(constant.first);
+        return cell != row.end() && cell->second.units() != QuoteCell(u"")
+            && !MaySayTheSame(cell->second, constant.second);
+    });
 }
 
 EmptyFormTotals::EmptyFormTotals(PDDoc form)
@@ -382,12 +396,20 @@ void ReadDataRow(
     NumberColumns& numbers = collected.numbers.ofRows[row.key];
     std::map<CAS::Text, CAS::Text, TextOrder> meant;
     std::set<CAS::Text, TextOrder> undecided;
+    const bool isVersionThere
+        = readers.empty() || std::ranges::any_of(readers, [&](const DataForm* form) {
+              return Likeness{row.form, form->files, true}.isSameCopy
+                  || !HaveOtherConstants(row.asWritten, form->constants);
+          });
     for (const DataForm* const form : readers) {
         const ReadCells read = ReadDataCells(form->form, row.asWritten);
         for (const NumberColumns* const known : {&form->numbers.columns, &read.numbers})
             collected.numbers.columns.insert(known->begin(), known->end());
         numbers.insert(read.numbers.begin(), read.numbers.end());
-        collected.items.add(row.key, form->lists);
+        if (isVersionThere)
+            collected.items.add(row.key, form->lists);
+        else
+            NoteUnknownCodes(row.key, form->lists, collected);
         collected.otherFormats.addRow(row.key, form->numbers.dates);
         for (const auto& [column, cell] : read.cells)
             if (const auto [other, isFirst] = meant.emplace(column, cell);

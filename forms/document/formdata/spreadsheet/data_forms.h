@@ -32,6 +32,9 @@ template <class Form> using KnownForms = std::vector<std::pair<const Form*, Like
 
 bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other); // as one amount, too
 
+// Whether the data have another price, or the like, than the form.
+bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants);
+
 // Whether each of the forms has another price than the data: theirs is a version that isn't there.
 template <class Form> bool AreOfMissingVersion(const ExportRow& row, const KnownForms<Form>& forms)
 {

@@ -8,7 +8,9 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -77,6 +79,11 @@ FieldWords readChoices(PDDoc form, const FormScripts& scripts)
                 own.emplace_back(item.key().units());
                 own.emplace_back(item.display.units());
             }
+        } else if (type == "Tx"_atom && (field->getFlags() & flagReadOnly)
+            && !HasCalculation(field->getDict())) { // a price tells versions apart, too
+            const CosObj price = GetInheritedEntry(field->getDict(), "DV"_atom);
+            if (!IsBlankValue(price))
+                own.emplace_back(MakeValueString(price, FormString::utf16).units());
         }
         if (!own.empty())
             choices.emplace(field->getFullName().units(), std::move(own));

@@ -369,9 +369,15 @@ void readAnswers(const Readers& readers, const std::string& key, CollectedFiles&
     const NumberColumns sentNumbers = numbers;
     std::vector<ExportRow> read;
     std::set<CAS::Text, TextOrder> columns;
+    const bool isVersionThere = std::ranges::any_of(readers.forms,
+        [&](const XFADataForm* form) { return !HaveOtherConstants(sent, form->constants); });
     for (const XFADataForm* const form : readers.forms) {
         row = sent;
-        collected.items.add(key, ReadFormLists(form->totals.form()));
+        const FormLists lists = ReadFormLists(form->totals.form());
+        if (isVersionThere)
+            collected.items.add(key, lists);
+        else
+            NoteUnknownCodes(key, lists, collected);
         ReadXFAAnswers(form->totals.form(), key, collected);
         for (const auto& [column, cell] : read.emplace_back(row))
             columns.insert(column);

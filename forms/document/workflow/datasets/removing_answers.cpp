@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/removing_answers.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -8,45 +9,108 @@
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
+#include <cctype>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
 namespace {
 
+struct Scripts {
+    std::string all, opening; // `opening` may show or unlock fields
+};
+
 // With the names of what they stand in, which they needn't say.
-void addOpeningScripts(const xqElementImpl& parent, const std::string& owners, std::string& scripts)
+void addScripts(const xqElementImpl& parent, const std::string& owners, Scripts& scripts)
 {
     for (const xqElement& child : GetChildElements(&parent)) {
         if (child->getLocalName() != "script"_xa) {
             const xqString name{child->getAttribute("name"_xa)};
-            addOpeningScripts(*child, owners + ' ' + std::string{name.view()}, scripts);
+            addScripts(*child, owners + ' ' + std::string{name.view()}, scripts);
             continue;
         }
         std::string text;
         for (const xqNodeImpl* part = child->getFirstChild(); part; part = part->getNextSibling())
             text += part->getNodeValue().view();
         if (text.find("presence") != text.npos || text.find("access") != text.npos)
-            scripts += owners + ' ' + text;
+            scripts.opening += owners + ' ' + text;
+        scripts.all += text + '\n';
     }
 }
 
-std::string readOpeningScripts(PDDoc form)
+void addActions(CosObj dictionary, int first, int last, bool isWidget, Scripts& scripts)
 {
-    std::string scripts;
+    for (int i = first; i <= last; ++i)
+        if (const PDAction action = GetTriggerAction(dictionary, TriggerAtom(i), isWidget);
+            PDModel.isActionValid(action))
+            WalkActionChain(action, [&](PDAction each) {
+                scripts.all += GetJavaScriptText(each).utf8() + '\n';
+                return true;
+            });
+}
+
+Scripts readScripts(PDDoc form)
+{
+    Scripts scripts;
+    if (!HasXFAForm(form)) {
+        GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+            addActions(field->getDict(), firstFieldTrigger, lastFieldTrigger, false, scripts);
+            field->forEachWidget([&](CWidget& widget) {
+                addActions(widget.getAnnotDict(), triggerMouseUp, lastWidgetTrigger, true, scripts);
+            });
+            return true;
+        });
+        for (const auto& [name, script] : ReadFormScripts(form).ofDocument) {
+            CAS::Text text;
+            text.setFromUnicode(script);
+            scripts.all += text.utf8() + '\n';
+        }
+        return scripts;
+    }
     const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(form));
     if (const xqElementImpl* const design
         = xdp ? FirstChildElementNamed(xdp->getDocumentElement(), "template"_xa) : nullptr)
-        addOpeningScripts(*design, {}, scripts);
+        addScripts(*design, {}, scripts);
     return scripts;
+}
+
+// Whether a script puts something there, as one that grants a reduction does: what the field holds
+// follows from somebody's answers then.
+bool isWritten(std::string_view name, const std::string& scripts)
+{
+    for (std::size_t at = 0; (at = scripts.find(name, at)) != scripts.npos;) {
+        const bool isPartOfOther
+            = at > 0 && std::isalnum(static_cast<unsigned char>(scripts[at - 1]));
+        at += name.size();
+        if (isPartOfOther)
+            continue;
+        std::string_view rest = std::string_view{scripts}.substr(at);
+        const auto skip = [&](const char* characters) {
+            rest.remove_prefix(std::min(rest.find_first_not_of(characters), rest.size()));
+        };
+        skip("\"')] ");
+        for (const std::string_view value : {".value", ".rawValue"})
+            if (rest.starts_with(value))
+                rest.remove_prefix(value.size());
+        skip(" ");
+        if (rest.starts_with('=') && !rest.starts_with("=="))
+            return true;
+    }
+    return false;
 }
 
 // Whether they name what hides or locks the field: itself, or something around it.
@@ -69,27 +133,34 @@ bool canBeOpened(XFANodeImpl& field, const std::string& scripts)
 void RemoveAnswers(PDDoc form)
 {
     using Kind = FieldAdaptor::Kind;
-    const std::string scripts = HasXFAForm(form) ? readOpeningScripts(form) : std::string{};
+    const Scripts scripts = readScripts(form);
     std::vector<std::pair<CPDField*, CosObj>> ofFields;
     std::vector<std::pair<XFANode, xqString>> ofXFA;
+    bool isAnyOpen = false; // a form may lock all answers once somebody has given them
     VisitDocumentFields(form, [&](const FieldAdaptor& field) {
-        if (field.getKind() == Kind::pushButton || field.getKind() == Kind::signature
-            || IsForPeople(form, field) || field.isCalculated())
+        const bool isOpen = IsForPeople(form, field);
+        isAnyOpen = isAnyOpen || isOpen;
+        if (field.getKind() == Kind::pushButton || field.getKind() == Kind::signature || isOpen
+            || field.isCalculated())
             return true;
         if (CPDField* const own = field.getPDField())
             ofFields.emplace_back(
                 own, CopyCosObject(PDModel.getCosDoc(form), own->getEntry("V"_atom), true, false));
         else if (xqString value = GetXFARawValueText(*field.getXFANode());
-                 !value.isEmpty() && !canBeOpened(*field.getXFANode(), scripts))
+                 !value.isEmpty() && !canBeOpened(*field.getXFANode(), scripts.opening))
             ofXFA.emplace_back(field.getXFANode(), std::move(value));
         return true;
     });
     ResetFormFields(form, Cos.getNullObject(), false);
     for (const auto& [field, value] : ofFields)
-        if (!IsNull(value))
+        if (isAnyOpen && !IsNull(value)
+            && (IsBlankValue(field->getEntry("V"_atom))
+                || !isWritten(field->getFullName().toText().utf8(), scripts.all)))
             SetGivenValue(*field, value);
     for (const auto& [field, value] : ofXFA)
-        SetXFARawValue(*field, value);
+        if (GetXFARawValueText(*field).isEmpty()
+            || !isWritten(field->getName().view(), scripts.all))
+            SetXFARawValue(*field, value);
     if (piDocumentContext* const context = FindDocumentContext(form, true);
         context && !ofXFA.empty())
         context->recalculate();
