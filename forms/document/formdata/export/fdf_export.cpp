@@ -5,6 +5,7 @@
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/above/form_data.h"
+#include "forms/fields/above/form_for_data.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
@@ -235,11 +236,9 @@ void writeFields(
 
 void writeFileName(PDDoc document, const CAS::Path& location, CosObj fdf)
 {
-    const HostFile file = PDModel.getDocFile(document);
-    if (!file)
+    const CAS::Path path = FindFormForData(document);
+    if (!path.hasPath())
         return;
-    CAS::Path path;
-    path.fromFile(file);
     Cos.putDictEntry(
         fdf, "F"_atom, NewStringObject(Cos.getObjectDoc(fdf), GetPathSpecString(path, location)));
     PutTextEntry(fdf, "UF"_atom, FormString::fromText(GetPathDisplayText(path, location).handle()));

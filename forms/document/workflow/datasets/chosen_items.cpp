@@ -5,7 +5,6 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/template/fields/field.h"
 
 #include <algorithm>
 
@@ -22,17 +21,17 @@ std::vector<Item> itemsOf(const FieldAdaptor& field)
 {
     std::vector<Item> items;
     const Kind kind = field.getKind();
-    if (kind != Kind::listBox && kind != Kind::comboBox)
+    if (kind != Kind::listBox && kind != Kind::comboBox && kind != Kind::exclusionGroup)
         return items;
     if (CPDField* const own = field.getPDField()) {
         for (const ChoiceOption& option :
             static_cast<CChoiceBasedField&>(*own).buildOptionList(FormString::utf16).options)
             items.push_back({option.display.toText(), option.key().toText()});
-    } else if (XFAFieldImpl* const own = AsXFAField(field.getXFANode())) {
-        for (std::int32_t i = 0, count = own->getItemCount(); i < count; ++i) {
-            const CAS::Text shown = NewASTextFromXQString(own->getDisplayItem(i));
-            items.push_back({shown,
-                kind == Kind::comboBox ? shown : NewASTextFromXQString(own->getSaveItem(i))});
+    } else {
+        for (const auto& [code, text] : ReadListItems(field.getXFANode())) {
+            Item& item = items.emplace_back();
+            item.shown.setFromUnicode(text);
+            item.value.setFromUnicode(kind == Kind::comboBox ? text : code);
         }
     }
     return items;

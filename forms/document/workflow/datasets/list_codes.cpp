@@ -11,7 +11,6 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/form/nodes/data_binding.h"
-#include "forms/xfa/template/fields/field.h"
 
 #include <algorithm>
 #include <iterator>
@@ -21,7 +20,15 @@ namespace {
 bool isListOrDropdown(const FieldAdaptor& field)
 {
     const FieldAdaptor::Kind kind = field.getKind();
-    return kind == FieldAdaptor::Kind::listBox || kind == FieldAdaptor::Kind::comboBox;
+    return kind == FieldAdaptor::Kind::listBox || kind == FieldAdaptor::Kind::comboBox
+        || kind == FieldAdaptor::Kind::exclusionGroup;
+}
+
+std::string utf8Of(const std::u16string& units)
+{
+    CAS::Text text;
+    text.setFromUnicode(units);
+    return text.utf8();
 }
 
 using CodedItems
@@ -34,9 +41,9 @@ CodedItems codedItemsOf(const FieldAdaptor& list)
         for (const ChoiceOption& item :
             static_cast<CChoiceBasedField&>(*own).buildOptionList(FormString::utf16).options)
             items.emplace_back(item.display.toText().utf8(), item.key().toText().utf8());
-    } else if (XFAFieldImpl* const own = AsXFAField(list.getXFANode())) {
-        for (std::int32_t i = 0, count = own->getItemCount(); i < count; ++i)
-            items.emplace_back(own->getDisplayItem(i).view(), own->getSaveItem(i).view());
+    } else {
+        for (const auto& [code, text] : ReadListItems(list.getXFANode()))
+            items.emplace_back(utf8Of(text), utf8Of(code));
     }
     return items;
 }
@@ -60,9 +67,7 @@ std::string listNames(const std::set<std::u16string>& lists)
 {
     std::string names;
     for (const std::u16string& name : lists) {
-        CAS::Text text;
-        text.setFromUnicode(name);
-        names += (names.empty() ? "" : ", ") + text.utf8();
+        names += (names.empty() ? "" : ", ") + utf8Of(name);
     }
     return names;
 }
@@ -145,8 +150,8 @@ TextsForCodes::TextsForCodes(PDDoc form, const ListCodes& codes)
             continue;
         if (CPDField* const own = list.getPDField())
             show(*own);
-        else if (XFAFieldImpl* const own = AsXFAField(list.getXFANode()))
-            show(*own);
+        else
+            show(list.getXFANode());
     }
 }
 
@@ -191,19 +196,22 @@ void TextsForCodes::show(CPDField& list)
 
 // The data alone, of which nobody hears: the form would calculate with them. Where several items
 // can be chosen, each has a value of its own.
-void TextsForCodes::show(XFAFieldImpl& list)
+void TextsForCodes::show(const XFANode& list)
 {
+    const ListItems items = ReadListItems(list);
     const auto showIn = [&](XFANodeImpl* node) {
         const xqRef<XFADataValueImpl> data{castObject<XFADataValueImpl>(node)};
         if (!data)
             return;
-        const xqString code = data->getValue(), text = list.lookupDisplayText(code);
-        if (text.isEmpty())
+        const xqString code = data->getValue();
+        const auto* const shown = FindItemText(items, NewASTextFromXQString(code).units());
+        if (!shown || shown->empty())
             return;
+        const xqString text{utf8Of(*shown)};
         restore_.push_back([data, code] { data->setValue(code, XFADataValueImpl::Notify::no); });
         data->setValue(text, XFADataValueImpl::Notify::no);
     };
-    XFANodeImpl* const data = GetXFABoundData(&list);
+    XFANodeImpl* const data = GetXFABoundData(list.get());
     showIn(data);
     if (data && !castObject<XFADataValueImpl>(data))
         for (XFANodeImpl* const each : data->children())

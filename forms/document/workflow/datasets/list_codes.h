@@ -54,7 +54,7 @@ public:
 
 private:
     void show(CPDField& list);
-    void show(XFAFieldImpl& list);
+    void show(const XFANode& list);
 
     std::vector<std::function<void()>> restore_;
 };

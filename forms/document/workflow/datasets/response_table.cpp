@@ -3,8 +3,11 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/above/form_for_data.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -426,6 +429,22 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document)
     return files;
 }
 
+CAS::Path FindFormForData(PDDoc document)
+{
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
+    if (state && state->getWorkflowState() == WorkflowState::keptResponse) {
+        const CAS::Cab record
+            = GetWorkflowStore().findWorkflowRecord(state->getWorkflowText("workflowId"));
+        const CAS::Path form
+            = record.handle() ? ParseRecordPath(record.getText("formFilePath")) : CAS::Path{};
+        return form.hasPath() && form.isFile() ? form : CAS::Path{};
+    }
+    CAS::Path path;
+    if (const HostFile file = PDModel.getDocFile(document))
+        path.fromFile(file);
+    return path;
+}
+
 std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document)
 {
     std::vector<CAS::Path> files = ListResponseFiles(document).value_or(std::vector<CAS::Path>{});
@@ -559,9 +578,10 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
     } else {
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
         const CAS::Text text = isTime ? timeText(value.text)
-            : isList(value.field)     ? ReadChoicesForTable(
-                      FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
-                                  : value.text;
+            : isList(value.field) || value.field.getKind() == Kind::exclusionGroup
+            ? ReadChoicesForTable(
+                FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
+            : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
 }

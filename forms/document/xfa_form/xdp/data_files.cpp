@@ -8,6 +8,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/above/form_for_data.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/error_reports.h"
@@ -163,8 +164,9 @@ bool AddCommentToXMLFile(const CAS::Path& path, const xqString& text, const xqSt
 
 xqString GetDocumentPathText(PDDoc document, const CAS::Path& reference)
 {
-    CAS::Path path;
-    path.fromFile(PDModel.getDocFile(document));
+    CAS::Path path = reference.hasPath() ? FindFormForData(document) : CAS::Path{};
+    if (!path.hasPath())
+        path.fromFile(PDModel.getDocFile(document));
     if (!path.hasPath())
         return {};
     CAS::Text text;
