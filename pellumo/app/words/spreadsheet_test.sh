@@ -579,6 +579,9 @@ done
     sed "s,</xfdf>,<f href='fee40.pdf'/>&,"; } >"$work/fees.xfdf"
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 grep -q 'fees.xfdf,"Ludo"' "$work/days.csv" || fail "a form reads data with another price: $(tr '\r' ' ' <"$work/days.csv")"
+merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf}
+tells 'other prices.*codes may stand for other items: day\.'
+grep -q 'fees.xfdf,"1"' "$work/days.csv" || fail "a form with another price chooses an item: $(tr '\r' ' ' <"$work/days.csv")"
 sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, nothing does
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 tells 'fees.xfdf: .*versions.*: day (1)'
@@ -615,6 +618,21 @@ done
 merge 0 "$work/days.csv" "$work"/{last,paid}.pdf "$work/last.xml"
 tr '\r' ' ' <"$work/days.csv" | grep -q 'last.xml,"2",* ' || fail "a total comes from nowhere: $(tr '\r' ' ' <"$work/days.csv")"
 tells "totals of 'last.xml'.*: sum"
+
+# A filled form on the screen has no answers for others: none that it has locked, and no price that a script has put there.
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx gift 1 300,350 draw Tx price 1 300,300 draw Tx sum 1 300,250 script '
+    const price = getField("price"); price.defaultValue = price.value = "10"; price.readonly = true;
+    getField("count").setAction("Validate", "if (event.value == 3) getField(\"price\").value = 5");
+    getField("sum").setAction("Calculate", "event.value = getField(\"count\").value * getField(\"price\").value"
+        + " + Number(getField(\"gift\").value)")' save "$work/gift.pdf"
+expect 0 '^sum	text	22$' "$work/gift.pdf" type gift 7 type count 3 save "$work/half.pdf" fields
+expect 0 '' "$work/gift.pdf" type gift 7 type count 1 script '
+    for (const name of ["count", "gift", "price", "sum"]) getField(name).readonly = true' save "$work/closed.pdf"
+printf 'count\n2\n' >"$work/count.txt"
+for form in half closed; do
+    open=$work/$form.pdf merge 0 "$work/gift.csv" "$work"/{count.txt,$form.pdf}
+    tr '\r' '\n' <"$work/gift.csv" | grep -q 'count.txt,"2",\(""\)*,"10","20"' || fail "an answer counts for others: $(tr '\r' '\n' <"$work/gift.csv")"
+done
 
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
