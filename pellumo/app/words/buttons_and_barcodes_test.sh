@@ -32,4 +32,9 @@ expect 0 '' resources/letter.pdf draw Button page 1 72,500,300,700 menu Properti
     set layo 'Icon only' click icon answer "$work/filled.pdf" click brow click OK save "$work/icon.pdf"
 pdftotext "$work/icon.pdf" - | grep -q 'Jane Roe' || fail 'the icon has no field'
 
+# Who posts the paper counts on the barcode.
+expect 0 '' "$sample" answer OK draw Barcode code 1 72,300 type notes "$(printf 'late, and with two dogs %.0s' {1..15})" \
+    print "$work/paper.pdf"
+grep -q 'no room for their data.*"code"' "$work/err" || fail 'nobody hears of a barcode that is a gray box'
+
 finish

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/rendering/paper_pages.h"
 #include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/barcode/barcode_field.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -48,6 +49,42 @@ void tellOnce(PDDoc document, std::vector<XFAOwnValue> cut)
     TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
 }
 
+// Who posts the paper counts on them.
+void tellOfEmptyBarcodes(PDDoc document, std::vector<CAS::Text> names, std::set<std::string>& told)
+{
+    std::erase_if(
+        names, [&](const CAS::Text& name) { return !told.insert("||" + name.utf8()).second; });
+    if (names.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Print/EmptyBarcodes");
+    message.replaceCString("%1",
+        CAS::Text::fromUTF8(ListInSentence(
+            names.size(), 20, [&](std::size_t i) { return '"' + names[i].utf8() + '"'; })));
+    ShowNoteText(PeluView.findViewDoc(document), message);
+}
+
+std::vector<CAS::Text> findEmptyBarcodes(PDDoc document)
+{
+    std::vector<CAS::Text> names;
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    if (!tree)
+        return names;
+    tree->forEachField(true, [&](CPDField* field) {
+        const FormString value = field->getValueKey(FormString::pdfText);
+        if (field->getType() != "Barcode"_atom || value.isEmpty())
+            return true;
+        bool isEmpty = false;
+        field->forEachWidget([&](CWidget& widget) {
+            auto* const barcode = dynamic_cast<CBarcodeWidget*>(&widget);
+            isEmpty |= barcode && !barcode->getEncodingError(value).isEmpty();
+        });
+        if (isEmpty)
+            names.push_back(field->getFullName().toText());
+        return true;
+    });
+    return names;
+}
+
 void tellOfCutLabels(ViewDoc view, std::vector<CAS::Text> cut, std::set<std::string>& told)
 {
     std::erase_if(
@@ -83,6 +120,9 @@ void TellOfCutTexts(PDDoc document, TextsOn target)
     tellOnce(document, std::move(cut));
     if (form)
         tellOfCutLabels(view, FindXFALabelsCutByLayout(*form), GetViewDocState(view).cutTexts);
+    tellOfEmptyBarcodes(document,
+        form ? FindXFABarcodesWithoutRoom(*form) : findEmptyBarcodes(document),
+        GetViewDocState(view).cutTexts);
 }
 
 void TellOfCutTextsOfOthers(PDDoc document, PDDoc copy)

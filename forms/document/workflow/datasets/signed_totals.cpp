@@ -164,7 +164,7 @@ void onSigning(const SignatureEvent* event, void*)
         && (oldTotals.empty() || agreesToSign(document, "$$$/Forms/Signing/OldTotals", oldTotals)))
         return;
     DigSigPrivHFT.cancelSigning(document);
-    ShowNoteText(
+    ShowAlertText(
         PeluView.findViewDoc(document), MakeUIStringTextByKey("$$$/Forms/Signing/NotSigned"));
 }
 

@@ -10,6 +10,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/widgets/matrix_barcode_box.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
@@ -171,6 +172,28 @@ std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form)
         return true;
     });
     return cut;
+}
+
+std::vector<CAS::Text> FindXFABarcodesWithoutRoom(piDocumentContext& form)
+{
+    std::vector<CAS::Text> found;
+    const XFANode model = form.getFormModel();
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (!model || !layout)
+        return found;
+    VisitFormFields(model, [&](XFANodeImpl& node) {
+        auto& field = static_cast<XFAFieldImpl&>(node);
+        if (GetXFATag(PeekXFAWidget(field)) != XFATag::barcode || field.isNull())
+            return true;
+        const XFALayoutNode laidOut = layout->getFirstLayoutNode(field);
+        const auto* const symbol = laidOut
+            ? castObject<XFABoxModelPMDBarcodeImpl>(laidOut->getBoxModel().get())
+            : nullptr;
+        if (symbol && symbol->hasEncodingError())
+            found.push_back(CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()));
+        return true;
+    });
+    return found;
 }
 
 std::vector<CAS::Text> FindXFALabelsCutByLayout(piDocumentContext& form)

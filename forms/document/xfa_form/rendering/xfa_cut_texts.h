@@ -19,5 +19,8 @@ std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form);
 // The texts beside them that end below their boxes, as they may with another font.
 std::vector<CAS::Text> FindXFALabelsCutByLayout(piDocumentContext& form);
 
+// Those that are gray boxes on the page.
+std::vector<CAS::Text> FindXFABarcodesWithoutRoom(piDocumentContext& form);
+
 // Whether the page shows only a part of the text in the field. Nobody reads passwords there.
 bool IsXFATextCut(XFALayoutNodeImpl& field);
