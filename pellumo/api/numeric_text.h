@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
+#include <string>
 #include <string_view>
 
 // The number that the whole text is, written with a decimal point; nothing for any other text, and
@@ -23,4 +24,37 @@ inline bool isSameValue(std::string_view one, std::string_view other)
     const std::optional<double> first = readNumericText(one), second = readNumericText(other);
     return one == other
         || (first && second && std::abs(*first - *second) <= 1e-9 * std::abs(*first));
+}
+
+// "1222.00" for "EUR 1,222.00", as it is read with that decimal sign.
+inline std::string amountIn(std::string_view text, char decimalSign)
+{
+    const std::size_t first = text.find_first_of("-(0123456789"),
+                      last = text.find_last_of(")0123456789");
+    std::string amount;
+    for (std::size_t i = first; i <= last && last != text.npos; ++i)
+        if (text[i] == decimalSign)
+            amount += '.';
+        else if (text[i] != '.' && text[i] != ',' && text[i] != '\'')
+            amount += text[i];
+    return amount;
+}
+
+// Whether people read another number there than the value is, however it was rounded.
+inline bool showsOtherNumber(std::string_view value, std::string_view shown)
+{
+    const std::optional<double> number = readNumericText(value);
+    const double meant = std::abs(number.value_or(0)) * (shown.find('%') == shown.npos ? 1 : 100);
+    bool isNumber = false;
+    for (const char decimalSign : {'.', ','}) {
+        const std::string amount = amountIn(shown, decimalSign);
+        const std::optional<double> read = readNumericText(amount);
+        const std::size_t point = amount.find('.');
+        const double decimals
+            = point == amount.npos ? 0 : static_cast<double>(amount.size() - point - 1);
+        if (read && std::abs(std::abs(*read) - meant) <= 0.51 * std::pow(10, -decimals))
+            return false;
+        isNumber |= read.has_value();
+    }
+    return number && isNumber;
 }

@@ -145,20 +145,6 @@ DrawnWords::DrawnWords(CosObj annotation)
 
 namespace {
 
-// Nothing for what has no digits, or has them apart.
-std::string amountIn(const std::string& text, char decimalSign)
-{
-    const std::size_t first = text.find_first_of("-(0123456789"),
-                      last = text.find_last_of(")0123456789");
-    std::string amount;
-    for (std::size_t i = first; i <= last && last != text.npos; ++i)
-        if (text[i] == decimalSign)
-            amount += '.';
-        else if (text[i] != '.' && text[i] != ',' && text[i] != '\'')
-            amount += text[i];
-    return amount;
-}
-
 // What another program has drawn without the form's own format: 1222 for "EUR 1,222.00".
 bool isFormattedFrom(const std::string& formatted, const std::string& plain)
 {
@@ -236,7 +222,9 @@ HostText findOtherWords(CosObj widget, CosObj drawnAnew)
     const bool isSame = says.hasPicture == meant.hasPicture
         && ((type == "Tx"_atom && says.text == withoutBlanks(script::fromUTF8(value.c_str())))
             || says.isSame(meant) || areSameLetters(says.text, meant.text));
-    if (isSame && (!says.isPale || meant.isPale))
+    // The form's format may be a script that says anything.
+    if (isSame && (!says.isPale || meant.isPale)
+        && !(type == "Tx"_atom && showsOtherNumber(value, says.text)))
         return nullptr;
     return hostTextOf(says.text);
 }

@@ -1,3 +1,4 @@
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/model/testing.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/testing.h"
@@ -120,6 +121,17 @@ TEST_F(Signing, OnlyItsAuthorTakesACertificationOutAndNothingOfItStays)
         AllOf(Not(HasSubstr("ByteRange")), Not(HasSubstr("secret"))));
     ASSERT_TRUE(certify(document));
     EXPECT_THAT(verify(), HasSubstr("Signature is Valid"));
+}
+
+TEST(ShownNumbers, AreOthersUnlessTheyWereOnlyFormatted)
+{
+    for (const auto& [value, shown, isOther] :
+        std::initializer_list<std::tuple<const char*, const char*, bool>>{{"999999", "100", true},
+            {"100000", "1,000.00 EUR", true}, {"1", "100", true},
+            {"1234.567", "EUR 1.234,57", false}, {"-5", "(5.00)", false}, {"0.195", "19.5%", false},
+            {"0.195", "20%", false}, {"1200", "1,200", false}, {"123456789", "123-45-6789", false},
+            {"0", "-", false}, {"2026-12-31", "31", false}, {"7", "seven", false}})
+        EXPECT_EQ(showsOtherNumber(value, shown), isOther) << value << " as " << shown;
 }
 
 }

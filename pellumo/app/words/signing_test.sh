@@ -558,8 +558,7 @@ qpdf "$work/plain-signed.pdf" --pages "$work/plain-signed.pdf" "$work/plain-sign
 expect 0 '^total+1	text	30$' "$work/joined.pdf" type count+1 10 fields
 # Who signs such a form here is asked first.
 cp "$work/plain-old.pdf" "$work/unsigned.pdf"
-signing "$work/unsigned.pdf" seal default && ! pdfsig "$work/unsigned.pdf" >"$work/out" 2>&1 || grep -q 'not signed' "$work/out" ||
-    fail 'an old total is signed without a question'
+signing "$work/unsigned.pdf" seal default && fail 'an old total is signed without a question'
 grep -q '"total" is "6" and would be "21"' "$work/err" || fail 'nobody hears that he signs an old total'
 expect 0 '' --no-scripts "$work/plain-old.pdf" type total '' save "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default

@@ -1,11 +1,19 @@
 #include "forms/document/pageview/drawing/other_looks.h"
 
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/numeric_text.h"
 
 namespace {
 
@@ -40,6 +48,12 @@ std::optional<CAS::Text> findOtherWords(CPDField& field, CPDField& inCopy)
     return std::nullopt;
 }
 
+std::string describe(const std::string& field, const std::string& value, const std::string& words)
+{
+    return '"' + escapeDirectionMarks(field) + "\" is \"" + escapeDirectionMarks(value)
+        + "\", and its page says \"" + escapeDirectionMarks(words) + "\"\n";
+}
+
 }
 
 std::string DescribeOtherLooks(PDDoc document, PDDoc copy)
@@ -54,10 +68,31 @@ std::string DescribeOtherLooks(PDDoc document, PDDoc copy)
             || inCopy->getValueKey(FormString::utf16) != value) // filled in since, and drawn
             return true;
         if (const auto words = findOtherWords(*field, *inCopy))
-            lines += '"' + escapeDirectionMarks(field->getFullName().toText().utf8()) + "\" is \""
-                + escapeDirectionMarks(value.toText().utf8()) + "\", and its page says \""
-                + escapeDirectionMarks(words->utf8()) + "\"\n";
+            lines += describe(
+                field->getFullName().toText().utf8(), value.toText().utf8(), words->utf8());
         return true;
     });
+    return lines;
+}
+
+std::string DescribeXFAOtherNumbers(const piDocumentContext& form)
+{
+    std::string lines;
+    const XFANode model = form.getFormModel();
+    if (model)
+        VisitFormFields(model, [&](XFANodeImpl& node) {
+            auto& field = static_cast<XFAFieldImpl&>(node);
+            const XFATag widget = GetXFATag(PeekXFAWidget(field));
+            const bool isTyped = widget == XFATag::none || widget == XFATag::textEdit
+                || widget == XFATag::numericEdit;
+            if (!isTyped || field.isNull()
+                || GetXFAEffectivePresence(field) != XFAPresence::visible)
+                return true;
+            const std::string value{GetXFARawValueText(field).view()},
+                shown{field.getFormattedValue().view()};
+            if (showsOtherNumber(value, shown))
+                lines += describe(field.getSOMExpression(model.get()).c_str(), value, shown);
+            return true;
+        });
     return lines;
 }

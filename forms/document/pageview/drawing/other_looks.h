@@ -8,3 +8,5 @@
 // programs leave old looks behind, and whoever draws a field can have it say what he likes. The
 // copy of the document's file gets new looks, by which this is found out.
 std::string DescribeOtherLooks(PDDoc document, PDDoc copy);
+// The format of an XFA field may say anything, too.
+std::string DescribeXFAOtherNumbers(const piDocumentContext& form);

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/xfa_form/above/cut_texts.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -152,6 +153,8 @@ void onSigning(const SignatureEvent* event, void*)
     const PDDoc document = event->document;
     std::string otherLooks, oldTotals;
     tryHost([&] {
+        if (const piDocumentContext* const form = FindDocumentContext(document))
+            otherLooks = DescribeXFAOtherNumbers(*form);
         if (HasXFAForm(document) || !PDModel.getDocFile(document))
             return;
         if (const Copy copy = openCopy(document)) {
