@@ -231,13 +231,15 @@ std::string describeFieldChange(
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
-// What the form begins with, calculates, hides or fills in where nobody else may, is no entry.
-std::string describeReplacedEntry(
-    const std::string& name, const RevisionForm& signedForm, const RevisionForm& presentForm)
+// What the form calculates, hides or fills in where nobody else may, is no entry. Nor is what it
+// begins with, where its author certifies it for others to fill in: who approves it agrees to that.
+std::string describeReplacedEntry(const std::string& name, const RevisionForm& signedForm,
+    const RevisionForm& presentForm, Certification certification)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const std::string was = valueOf(before);
-    if (isNull(now) || was.empty() || was == toText(inheritedEntry(before, "DV"_atom))
+    const bool isDefault = was == toText(inheritedEntry(before, "DV"_atom));
+    if (isNull(now) || was.empty() || (isDefault && certification != Certification::none)
         || signedForm.isCalculated(name)
         || integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly
         || std::ranges::none_of(widgetsOf(before), visibilityOf))
@@ -548,7 +550,8 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                 || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
         changes += change;
         if (change.empty() && !signedForm.isXFA())
-            if (std::string entry = describeReplacedEntry(each, signedForm, search.present);
+            if (std::string entry
+                = describeReplacedEntry(each, signedForm, search.present, certification);
                 !entry.empty())
                 replaced.push_back(std::move(entry));
     }

@@ -19,6 +19,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
@@ -33,25 +34,27 @@
 
 namespace {
 
-// It certifies the form as it is.
-bool forbidsAllChanges(CosObj signatureField)
+constexpr int noChanges = 1;
+
+// Which changes it allows to others; nothing for a signature that only approves the form.
+std::optional<int> certificationLevel(CosObj signatureField)
 {
-    constexpr std::int32_t noChanges = 1;
     const CosObj signature = GetSignature(signatureField);
     const CosObj references
         = IsDict(signature) ? Cos.getDictEntry(signature, "Reference"_atom) : signature;
-    return IsArray(references)
-        && std::ranges::any_of(GetArrayItems(references), [](CosObj reference) {
-               const CosObj rules = IsDict(reference)
-                       && Cos.getNameAtom(Cos.getDictEntry(reference, "TransformMethod"_atom))
-                           == "DocMDP"_atom
-                   ? Cos.getDictEntry(reference, "TransformParams"_atom)
-                   : Cos.getNullObject();
-               const auto level = IsDict(rules)
-                   ? GetDictValueOfType(rules, "P"_atom, CosKind::integer)
-                   : std::nullopt;
-               return level && Cos.getInteger(*level) == noChanges;
-           });
+    if (IsArray(references))
+        for (const CosObj reference : GetArrayItems(references)) {
+            if (!IsDict(reference)
+                || Cos.getNameAtom(Cos.getDictEntry(reference, "TransformMethod"_atom))
+                    != "DocMDP"_atom)
+                continue;
+            constexpr int fillIn = 2; // where it doesn't say
+            const CosObj rules = Cos.getDictEntry(reference, "TransformParams"_atom);
+            const auto level = IsDict(rules) ? GetDictValueOfType(rules, "P"_atom, CosKind::integer)
+                                             : std::nullopt;
+            return level ? Cos.getInteger(*level) : fillIn;
+        }
+    return std::nullopt;
 }
 
 bool isPassword(const XFANode& field)
@@ -90,18 +93,21 @@ std::string describe(const std::vector<Change>& changes, bool areForbidden)
     return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
-// What the form begins with, calculates, hides or fills in where nobody else may, is no entry.
-bool isEntry(XFANodeImpl& field)
+// What the form calculates, hides or fills in where nobody else may, is no entry. Nor is what it
+// begins with, unless somebody has approved that; he hasn't approved an empty box.
+bool isEntry(XFANodeImpl& field, bool isApproved)
 {
-    return !IsXFAFieldUnfilled(field) && !IsXFACalculated(field)
-        && GetXFAEffectivePresence(field) == XFAPresence::visible
+    const bool isBox = GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton;
+    return !(isApproved && !isBox ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field))
+        && !IsXFACalculated(field) && GetXFAEffectivePresence(field) == XFAPresence::visible
         && GetXFAEffectiveAccess(field) == XFAAccess::open;
 }
 
 XFAChangesSinceSigned findChangesSince(
     const piFieldMDP& lock, PDDoc document, XFAFormModelImpl& form)
 {
-    const bool isClosed = forbidsAllChanges(lock.getPDFField());
+    const std::optional<int> certification = certificationLevel(lock.getPDFField());
+    const bool isClosed = certification == noChanges;
     std::unordered_set<const XFANodeImpl*> locked;
     for (const XFANode& node : lock.getLockedNodes())
         locked.insert(node.get());
@@ -128,10 +134,15 @@ XFAChangesSinceSigned findChangesSince(
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
         const bool isForbidden = isClosed || (now && locked.contains(now.get()));
-        if (!now || !(isForbidden || isEntry(*before)) || !GetXFABoundData(before.get())
-            || !GetXFABoundData(now.get())
+        if (!(isForbidden || isEntry(*before, !certification)) || !GetXFABoundData(before.get())
+            || (now && !GetXFABoundData(now.get()))
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;
+        if (!now) { // with its row
+            if (!IsXFAFieldUnfilled(*before))
+                changes.push_back({before, name, GetXFARawValueText(*before), {}, false});
+            continue;
+        }
         const FormString fieldName = NewFormStringFromXQString(name);
         CPDField *const signedField = FindFieldByName(signedFields, fieldName),
                         *const field = FindFieldByName(fields, fieldName);
