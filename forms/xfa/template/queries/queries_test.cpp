@@ -119,8 +119,10 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         return "<subform layout='row' name='" + name + "'>" + cells + "</subform>";
     };
     const std::string x = "<field name='x'/>", y = "<field name='y'/>";
-    const std::string marked = "<draw><value><text>Apples</text></value><assist role='TH'/></draw>";
+    const std::string role = "<assist role='TH'/>";
+    const std::string marked = "<draw><value><text>Apples</text></value>" + role + "</draw>";
     const std::string header = row(text("Fruit") + text("Pieces", "colSpan='2'") + text("Price"));
+    const std::string again = row(role + text("Sort") + text("Bags"));
     for (const auto& [rows, expected] : std::initializer_list<std::pair<std::string, std::string>>{
              {header + row(y + y + y + x, "r"), "Price"},
              {header + row(y + y + x, "r"), "Pieces"},
@@ -142,6 +144,8 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                      + row(text("Apples") + x, "r"),
                  "Apples. Pieces"},
              {header + row(text("From our garden", "colSpan='-1'")) + row(y + x, "r"), "Pieces"},
+             {row(text("At", "colSpan='4'")) + row(text("Way") + y + text("No.") + x, "r"), "No."},
+             {header + row(y) + again + row(text("Figs") + x, "r"), "Figs. Bags"},
              {row(text("Sum", "colSpan='2'") + text("Excess", "colSpan='2'"))
                      + row(text("Basic") + text("Plus") + text("Basic") + text("Plus"))
                      + row(y + y + x, "r"),
@@ -174,6 +178,25 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         }
         EXPECT_EQ(GetSpokenFieldName(&design.at("t.r[2].b.g[1]")).view(), "");
     }
+
+    // Groups of rows, with answers of their own or as tables in the table.
+    const std::string choices
+        = "<exclGroup name='g' colSpan='2' layout='row'>" + y + x + "</exclGroup>";
+    const auto heading = [&](const std::string& words) { return row(text(words, "colSpan='3'")); };
+    const Design design("<subform name='t' layout='table'>"
+        + row(text("") + text("Good") + text("Poor")) + heading("Letters")
+        + row(text("Quick?") + choices, "r") + heading("Prices") + row(text("Fair?") + choices, "r")
+        + row(text("") + text("Often") + text("Never")) + row(text("Read?") + choices, "r")
+        + "<subform name='t' layout='table' colSpan='3'>" + heading("Calls")
+        + row(text("Kind?") + y + x, "r") + "</subform></subform>");
+    for (const auto& [place, expected] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"t.r.g", "Quick? Letters"},
+             {"t.r[1].g", "Fair? Prices"},
+             {"t.r[1].g.x", "Poor"},
+             {"t.r[2].g.x", "Never"},
+             {"t.t.r.x", "Kind? Never"},
+         })
+        EXPECT_EQ(GetSpokenFieldName(&design.at(place)).view(), expected) << place;
 }
 
 TEST_F(TemplateQueries, OnlyButtonsHaveCaptionsForTheirStates)

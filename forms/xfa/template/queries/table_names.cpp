@@ -80,18 +80,30 @@ bool isHeader(XFANodeImpl& row, const std::vector<Cell>& cells)
     });
 }
 
-// Further down, a row of texts may as well be one of the table's. But where the next one has no
-// text of its own, it says what that is for.
-bool isHeaderOfNext(XFANodeImpl& row, const std::vector<Cell>& cells)
+// Further down, a row of texts may as well be one of the table's, and one text alone is the heading
+// of a group of rows. But where the next row has no text of its own, or a group of choices below
+// several texts, these say what that is for.
+bool isHeaderFurtherDown(XFANodeImpl& row, const std::vector<Cell>& cells)
 {
-    if (cells.size() < 2)
+    const auto hasText = [](const Cell& cell) { return !textOf(*cell.node).isEmpty(); };
+    if (std::ranges::count_if(cells, hasText) < 2)
         return false;
+    if (isMarkedAsHeader(row))
+        return true;
     XFANodeImpl* next = row.getNextSibling();
     while (next && !isRow(*next))
         next = next->getNextSibling();
     const std::vector<Cell> below = next ? getCells(*next) : std::vector<Cell>{};
-    return std::ranges::none_of(
-        below, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
+    const auto isBelowAnswers = [&](const Cell& choices) {
+        return choices.node->getTag() == XFATag::exclGroup
+            && std::ranges::any_of(cells, [&](const Cell& cell) {
+                   return choices.column < cell.column && cell.column < choices.end
+                       && hasText(cell);
+               });
+    };
+    return std::ranges::any_of(below, isBelowAnswers)
+        || std::ranges::none_of(
+            below, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
 }
 
 XFANodeImpl* getTableOf(XFANodeImpl& row)
@@ -110,9 +122,13 @@ bool isRepeated(const xqString& header, const std::vector<Cell>& cells)
     }) > 1;
 }
 
-// What stands above all columns from the first up to the end. A group of rows may be a table in the
-// table, and stands below the same headers.
-xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
+struct Headers {
+    xqString column, group;
+};
+
+// What stands above all columns from the first up to the end, and the heading of the group of rows.
+// Such a group may be a table in the table, and stands below the same headers.
+Headers getHeaders(XFANodeImpl& row, std::size_t first, std::size_t end)
 {
     XFANodeImpl* const table = getTableOf(row);
     if (!table)
@@ -121,34 +137,48 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
     // all rows above it would be read.
     constexpr std::size_t longest = 100;
     const bool isLong = table->getChildAt(longest);
-    xqString header;
+    Headers headers;
     bool isBelowRows = false;
     for (XFANodeImpl* above : table->children()) {
         if (above == &row)
             break;
-        if (!isRow(*above))
+        if (!isRow(*above)) {
+            if (isLong && isSubformWith(*above, XFALayoutStrategy::table))
+                break;
             continue;
+        }
         const std::vector<Cell> cells = getCells(*above);
         if (!isHeader(*above, cells)) {
-            if (isLong)
+            if (isLong) {
+                // There may be another group since.
+                if (cells.size() > 1)
+                    headers.group = {};
                 break;
+            }
             isBelowRows = true;
             continue;
         }
-        // One cell alone is the heading of a group of rows.
-        if (cells.size() == 1 && !header.isEmpty())
-            continue;
-        if (isBelowRows && !isHeaderOfNext(*above, cells))
-            continue;
-        if (std::exchange(isBelowRows, false))
-            header = {};
+        const bool isOfGroup = cells.size() == 1;
+        if (!isOfGroup) {
+            if (isBelowRows && !isHeaderFurtherDown(*above, cells))
+                continue;
+            if (std::exchange(isBelowRows, false))
+                headers.column = {};
+        }
+        xqString& header = isOfGroup ? headers.group : headers.column;
         for (const Cell& cell : cells)
             if (cell.column <= first && first < cell.end
                 && (end <= cell.end || &cell == &cells.back()))
                 if (const xqString text = textOf(*cell.node); !text.isEmpty())
                     header = isRepeated(text, cells) ? JoinSpokenTexts(header, text) : text;
     }
-    return header.isEmpty() ? getColumnHeader(*table, first, end) : header;
+    if (headers.column.isEmpty()) {
+        const Headers around = getHeaders(*table, first, end);
+        headers.column = around.column;
+        if (headers.group.isEmpty())
+            headers.group = around.group;
+    }
+    return headers;
 }
 
 // "1." and "b)" only count the rows.
@@ -227,9 +257,9 @@ xqString getNameOfButton(XFANodeImpl& group, XFANodeImpl& button)
     if (place == cells.end() || own == buttons.end() || !areInColumns(group, buttons, *place))
         return {};
     const std::size_t column = place->column + own->column;
-    const xqString header = getColumnHeader(*row, column, column + 1);
-    const bool isOfGroup = header.view() == getColumnHeader(*row, place->column, place->end).view();
-    return isOfGroup ? xqString() : header;
+    const xqString header = getHeaders(*row, column, column + 1).column;
+    const xqString ofGroup = getHeaders(*row, place->column, place->end).column;
+    return header.view() == ofGroup.view() ? xqString() : header;
 }
 
 bool hasOwnWords(const XFANode& field)
@@ -264,12 +294,12 @@ xqString GetXFANameInTable(const XFANode& field)
         return {};
     // What takes up the whole row is no value of its first column.
     const bool isWhole = isGroup || cells.size() == 1;
-    const xqString header
-        = getColumnHeader(*row, own->column, isWhole ? own->end : own->column + 1);
+    const Headers headers = getHeaders(*row, own->column, isWhole ? own->end : own->column + 1);
+    const xqString& header = isGroup && headers.column.isEmpty() ? headers.group : headers.column;
     if (!header.isEmpty())
         return JoinSpokenTexts(getRowHeader(cells, *own), header);
     for (auto before = own; before != cells.begin();)
         if (const xqString text = textOf(*(--before)->node); !text.isEmpty())
             return text;
-    return {};
+    return headers.group;
 }
