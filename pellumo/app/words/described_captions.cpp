@@ -58,6 +58,38 @@ std::vector<Part> joinPieces(std::vector<AccessibleItem>& items, bool isFromRigh
     return parts;
 }
 
+bool isOnOneLine(const FixedRect& one, const FixedRect& other)
+{
+    const double shared = double(std::min(one.top, other.top)) - std::max(one.bottom, other.bottom);
+    return shared > std::min(heightOf(one), heightOf(other)) / 2;
+}
+
+// A line is told from its left, also where some of it begins a little higher. What an author has
+// put behind something lower stays there.
+void placeLines(std::vector<Part>& parts)
+{
+    for (auto part = parts.begin(); part != parts.end(); ++part) {
+        auto first = part;
+        while (first != parts.begin() && std::prev(first)->place.top >= part->place.top
+            && isOnOneLine(part->place, std::prev(first)->place)
+            && centerOf(part->place) < std::prev(first)->place.left)
+            --first;
+        std::rotate(first, part, std::next(part));
+    }
+}
+
+// Whether any other field is where one looks from a text to this one.
+bool isAnyBetween(const std::vector<TabStop>& stops, const FixedRect& text, const TabStop& field)
+{
+    const FixedRect all{std::min(text.left, field.place.left), std::max(text.top, field.place.top),
+        std::max(text.right, field.place.right), std::min(text.bottom, field.place.bottom)};
+    return std::ranges::any_of(stops, [&](const TabStop& stop) {
+        const double middle = middleOf(stop.place);
+        return stop.number != field.number && isAboveOrBelow(stop.place, all) && middle < all.top
+            && middle > all.bottom;
+    });
+}
+
 void placeLabels(std::vector<Part>& parts)
 {
     std::vector<PageLine> lines;
@@ -81,7 +113,7 @@ void placeLabels(std::vector<Part>& parts)
                 line.place.right = std::min(line.place.right, stop.place.left);
     findLabels(lines, stops);
     for (const PageLine& line : lines)
-        if (line.labelled) {
+        if (line.labelled && !isAnyBetween(stops, line.place, stops[*line.labelled])) {
             std::vector<AccessibleItem>& label = parts[line.texts.front()].items;
             Part& field = parts[partOfStop[*line.labelled]];
             field.items.insert(line.isBehindLabelled ? field.items.end() : field.items.begin(),
@@ -185,6 +217,7 @@ void placeBlocks(std::vector<Part>& parts)
 void placeAmong(std::vector<AccessibleItem>& items, bool isFromRight)
 {
     std::vector<Part> parts = joinPieces(items, isFromRight);
+    placeLines(parts);
     placeLabels(parts);
     placeRows(parts);
     placeAnswers(parts);

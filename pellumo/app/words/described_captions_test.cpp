@@ -9,14 +9,17 @@ namespace {
 
 using Desc = AccessibleObjectDesc;
 
-// Fields have their caption right before them, and its place.
+// "[1]" is a check box and "_1_" a field. What ends with a colon is the caption of a field behind
+// it, and has its place.
 std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
 {
     view::AccessibleItem page;
     page.role = Desc::page;
     for (const auto& [words, place] : parts) {
         view::AccessibleItem item;
-        item.role = Desc::staticText;
+        item.role = words.starts_with('[') ? Desc::checkButton
+            : words.starts_with('_')       ? Desc::editableText
+                                           : Desc::staticText;
         item.value = words;
         item.location = place;
         page.children.push_back(item);
@@ -28,7 +31,7 @@ std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
     placeCaptions(page);
     std::string told;
     for (const view::AccessibleItem& item : page.children)
-        if (item.role == Desc::staticText)
+        if (!item.value.ends_with(':') || item.role == Desc::staticText)
             told += item.value + ' ';
     return told;
 }
@@ -44,6 +47,29 @@ TEST(DescribedCaptions, TellBlocksBesideEachOtherOneAfterTheOther)
     // The author's own order stays, and so do rows whose columns have nothing in common.
     EXPECT_EQ(tell({from, to, firm, town, name, street}), "From To Firm: Town: Name: Street: ");
     EXPECT_EQ(tell({from, to, name, firm, weight, town}), "From To Name: Firm: Weight: Town: ");
+}
+
+TEST(DescribedCaptions, TellLinesFromTheLeftWhateverBeginsHigher)
+{
+    EXPECT_EQ(
+        tell({{"unsure", {300, 0, 340, 26}}, {"no", {250, 12, 290, 25}},
+            {"yes", {200, 13, 240, 26}}, {"Asthma", {0, 32, 100, 45}}, {"[1]", {205, 33, 216, 44}},
+            {"[2]", {255, 33, 266, 44}}, {"[3]", {305, 33, 316, 44}}}),
+        "yes no unsure Asthma [1] [2] [3] ");
+    EXPECT_EQ(
+        tell({{"_1_", {160, 0, 220, 15}}, {"Smoker?", {0, 2, 75, 15}}, {"yes,", {130, 2, 155, 15}},
+            {"a day", {225, 2, 315, 15}}, {"[1]", {115, 3, 126, 14}}}),
+        "Smoker? [1] yes, _1_ a day ");
+}
+
+TEST(DescribedCaptions, TakeNoTextForTheNameOfAFieldBehindOthers)
+{
+    EXPECT_EQ(tell({{"Any allergies? Which?", {0, 0, 200, 26}}, {"yes", {235, 0, 255, 13}},
+                  {"[1]", {220, 1, 231, 12}}, {"_1_", {220, 16, 420, 32}}}),
+        "Any allergies? Which? [1] yes _1_ ");
+    EXPECT_EQ(tell({{"Buyer", {0, 0, 80, 13}}, {"Name:", {0, 16, 300, 31}},
+                  {"_1_", {0, 36, 28, 51}}, {"years old", {34, 38, 94, 51}}}),
+        "Buyer Name: _1_ years old ");
 }
 
 }
