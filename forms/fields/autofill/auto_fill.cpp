@@ -40,6 +40,7 @@ struct CAutoFillDocState {
     AFFormHandle form = 0;
     std::set<std::int32_t> primedPages;
     bool recorded = false; // merely looking at a document teaches nothing
+    std::set<std::string> typedIn; // the names of the fields
 };
 
 bool isStarted = false;
@@ -300,9 +301,31 @@ void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& va
 void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::Text& value)
 {
     tryHost([&] {
-        if (IsAutoFillTextField(field))
-            RecordAutoFillValue(view, GetAutoFillFieldKey(*field), value);
+        if (!IsAutoFillTextField(field))
+            return;
+        RecordAutoFillValue(view, GetAutoFillFieldKey(*field), value);
+        if (CAutoFillDocState* const state = findState(view))
+            state->typedIn.insert(field->getFullName().toText().utf8());
     });
+}
+
+namespace {
+
+// What a person has taken back since, a password in the wrong field perhaps, isn't learnt.
+void followUndoing(ViewDoc view, const CAutoFillDocState& state)
+{
+    tryHost([&] {
+        CPDFieldTree* const fields = GetAllFields(PeluView.getPDFDocument(view), true);
+        for (const std::string& name : state.typedIn) {
+            CPDField* const field
+                = FindFieldByName(fields, FormString::fromText(CAS::Text::fromUTF8(name).handle()));
+            if (field && IsAutoFillTextField(field) && !(field->getFlags() & flagRichText))
+                AFSetFieldValue(state.form, GetAutoFillFieldKey(*field).utf8(),
+                    storedFormOf(field->getValueKey(FormString::utf16).toText()));
+        }
+    });
+}
+
 }
 
 void SetAutoFillKeepEntries(ViewDoc view)
@@ -310,6 +333,7 @@ void SetAutoFillKeepEntries(ViewDoc view)
     const CAutoFillDocState* state = findState(view);
     if (!state || !state->recorded || !mayLearnFrom(view))
         return;
+    followUndoing(view, *state);
     AFKeepForm(state->form);
     AFStoreChanges();
 }
@@ -319,6 +343,7 @@ void LearnSentAutoFillEntries(ViewDoc view)
     const CAutoFillDocState* state = findState(view);
     if (!state || !state->recorded || !mayLearnFrom(view))
         return;
+    followUndoing(view, *state);
     AFLearnForm(state->form);
     AFStoreChanges();
 }
@@ -336,6 +361,7 @@ void EndAutoFillForDocument(ViewDoc view)
     bool isAbandoned = false;
     tryHost(
         [&] { isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified; });
+    followUndoing(view, state);
     AFCloseForm(state.form, state.recorded && !isAbandoned);
     AFStoreChanges();
 }

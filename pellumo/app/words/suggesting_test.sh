@@ -79,6 +79,14 @@ done
 holds "$work/copy.pdf" 'amount	text	12'
 expect 0 '^125.50$' "$work/amount.pdf" suggest amount 12
 
+# Who comes back to an entry that was completed before keeps it; what was undone is not learnt.
+for typed in 'Joe Bloggs' Joe; do
+    expect 0 '' "$sample" key Tab write "$typed" key Tab key Shift+Tab save "$work/copy.pdf"
+    holds "$work/copy.pdf" 'name	text	Joe Bloggs'
+done
+expect 0 '' "$sample" type name hunter2 menu Undo type member 123 save "$work/copy.pdf"
+offers hun ''
+
 expect 0 '' "$sample" prefer FormsPrefs ShowDropDown false
 offers Ja ''
 refuse 'neither true' prefer FormsPrefs ShowDropDown maybe

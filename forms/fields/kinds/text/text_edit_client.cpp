@@ -270,7 +270,10 @@ void WTextEditClient::completeEntry(EditChangeRecord& change, const std::u16stri
         constexpr std::size_t most = 100; // of which some don't fit
         const auto entries
             = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView_), field, most, 0, whole);
-        if (!entries.empty()) {
+        if (entries.empty()) { // it may have been a suggestion before, and be one again when undone
+            if (!getControl()->isReportingUndone())
+                NoteAutoFillSuggestion(annotation_, text, text.size());
+        } else {
             const std::u16string entry{entries.front().units()};
             CAS::Text rest;
             rest.setFromUnicode(entry.substr(start));

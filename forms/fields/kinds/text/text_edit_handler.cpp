@@ -106,6 +106,10 @@ void startEditing(PDAnnot annotation, PageView pageView, const FocusRecord* focu
     // Listeners hear of each step, and any of them may end the edit.
     const auto edit = [&] { return FindInPlaceEdit(pageView, annotation); };
     edit()->setActive(true);
+    if (focus && edit()) { // what stands there is no suggestion any more
+        const std::u16string text{edit()->getText().units()};
+        NoteAutoFillSuggestion(annotation, text, text.size());
+    }
     if (focus && focus->origin == FocusRecord::pointer) {
         if (edit())
             placeCaretOnLaidOutText(*edit());
