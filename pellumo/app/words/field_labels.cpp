@@ -163,6 +163,16 @@ private:
         });
     }
 
+    // Whether a text stands behind a box, and nearer to it than to what follows.
+    bool isWordOfBox(const FixedRect& text, double toNext) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double gap = double(text.left) - stop.place.right;
+            return stop.kind == Kind::box && isBeside(text, stop.place) && gap > -heightOf(text) / 2
+                && gap < std::min(toNext, heightOf(text));
+        });
+    }
+
     // Or the field or the boxes of a question follow on its line, however far.
     std::vector<TabStop>::const_iterator findOwner(const FixedRect& text) const
     {
@@ -225,7 +235,7 @@ private:
                         (toLeft < 0.6 * height // as within a sentence
                                 ? 0
                                 : 0.1 + std::min(0.005 * toLeft / height, 0.1))
-                            + ofOther);
+                            + ofOther + (isWordOfBox(text, toLeft) ? 0.1 : 0));
                 else if (stop.kind == Kind::box && toRight < reach * height)
                     offer(right, line, toRight + 10 * miss,
                         0.05 + 0.02 * std::max(toRight, 0.0) / height

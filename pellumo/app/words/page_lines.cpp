@@ -313,20 +313,24 @@ private:
         };
         for (std::size_t column = 1; column < columns.size(); ++column) {
             const auto isHere = [&](std::size_t line) { return columnOf(line, columns) == column; };
-            const bool areAnswers = std::ranges::all_of(bands, [&](const Part& band) {
-                const auto first = std::ranges::find_if(band, isHere);
-                if (first == band.end())
-                    return true;
+            bool areAnswers = true;
+            for (std::size_t i = 0; i < bands.size() && areAnswers; ++i) {
+                const auto first = std::ranges::find_if(bands[i], isHere);
+                if (first == bands[i].end())
+                    continue;
+                // They may stand between two lines of the question.
+                const std::size_t count = std::min<std::size_t>(bands.size() - i, 2);
                 const PageLine* question = nullptr;
-                for (const std::size_t line : band)
-                    if (isHere(line) && !isAnswer(line))
-                        return false;
-                    else if (columnOf(line, columns) < column
-                        && isBeside(lines_[line].place, lines_[*first].place)
-                        && (!question || question->place.left < lines_[line].place.left))
-                        question = &lines_[line];
-                return question && !question->labelled;
-            });
+                for (const Part& band : bands.subspan(i, count))
+                    for (const std::size_t line : band)
+                        if (columnOf(line, columns) < column
+                            && isBeside(lines_[line].place, lines_[*first].place)
+                            && (!question || question->place.left < lines_[line].place.left))
+                            question = &lines_[line];
+                areAnswers = question && !question->labelled
+                    && std::ranges::all_of(bands[i],
+                        [&](std::size_t line) { return !isHere(line) || isAnswer(line); });
+            }
             if (areAnswers)
                 return true;
         }

@@ -9,10 +9,31 @@
 #include <random>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace pellumo {
 namespace {
+
+// `names` are those of the stops, by their numbers.
+std::string tell(
+    const PageTexts& texts, std::vector<TabStop> stops, const std::vector<std::string>& names)
+{
+    std::multimap<TextPlace, std::string> told;
+    const auto [lines, found] = readPage(texts, stops);
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        for (const std::size_t text : lines[i].texts)
+            told.emplace(found[i], texts.words[text]);
+    std::string all;
+    auto next = told.begin();
+    for (std::size_t i = 0; i <= stops.size(); ++i) {
+        for (; next != told.end() && next->first < TextPlace{i, true, true}; ++next)
+            all += next->second + ' ';
+        if (i < stops.size())
+            all += names[stops[i].number] + ' ';
+    }
+    return all;
+}
 
 // A page in letters: [f] is a field, (b) a box, and the rest are texts. The next line is below, and
 // a blank one is a wide space. It is drawn, and tabbed through, row by row, but what is on the
@@ -70,20 +91,10 @@ std::string read(const std::vector<std::string>& page, Tabs tabs = Tabs::asDrawn
     for (const Item& item : fields)
         stops.push_back({stops.size(),
             item.words.front() == '[' ? TabStop::Kind::field : TabStop::Kind::box, item.place});
-    std::multimap<TextPlace, std::string> told;
-    const auto [lines, found] = readPage(texts, stops);
-    for (std::size_t i = 0; i < lines.size(); ++i)
-        for (const std::size_t text : lines[i].texts)
-            told.emplace(found[i], texts.words[text]);
-    std::string all;
-    auto next = told.begin();
-    for (std::size_t i = 0; i <= stops.size(); ++i) {
-        for (; next != told.end() && next->first < TextPlace{i, true, true}; ++next)
-            all += next->second + ' ';
-        if (i < stops.size())
-            all += fields[stops[i].number].words + ' ';
-    }
-    return all;
+    std::vector<std::string> names;
+    for (const Item& item : fields)
+        names.push_back(item.words);
+    return tell(texts, std::move(stops), names);
 }
 
 TEST(ReadingOrder, TellsLabelsWithTheirFields)
@@ -273,12 +284,28 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
         EXPECT_EQ(read(page), expected);
 }
 
+FixedRect at(int left, int top, int right, int bottom)
+{
+    return {fixedFromInt(left), fixedFromInt(top), fixedFromInt(right), fixedFromInt(bottom)};
+}
+
+TEST(ReadingOrder, TellsAnswersInTheMiddleOfTwoLinesBehindTheirQuestion)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places
+        = {at(50, 67, 205, 58), at(50, 55, 180, 46), at(285, 61, 300, 52), at(335, 61, 346, 52)};
+    texts.words = {"Do you take medicines", "against pain? Which ones?", "yes", "no"};
+    texts.drawn = {1, 2, 3, 4};
+    EXPECT_EQ(tell(texts,
+                  {{0, Kind::box, at(270, 63, 281, 52)}, {1, Kind::box, at(320, 63, 331, 52)},
+                      {2, Kind::field, at(370, 65, 520, 50)}},
+                  {"(1)", "(2)", "[3]"}),
+        "Do you take medicines against pain? Which ones? (1) yes (2) no [3] ");
+}
+
 TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)
 {
-    const auto at = [](int left, int top, int right, int bottom) {
-        return FixedRect{
-            fixedFromInt(left), fixedFromInt(top), fixedFromInt(right), fixedFromInt(bottom)};
-    };
     std::vector<PageLine> lines{{at(71, 736, 166, 727), {0}}, {at(71, 723, 101, 714), {1}}};
     findLabels(lines, {{0, TabStop::Kind::box, at(104, 729, 117, 715)}});
     EXPECT_FALSE(lines[0].labelled);
