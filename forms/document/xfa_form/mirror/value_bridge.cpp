@@ -388,6 +388,9 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
         return false;
     }
 
+    // Pages that follow the form aren't written again for what it refuses.
+    const auto isWrittenAgain
+        = [&] { return form_.needsDynamicRender(true) && refusingField != &field; };
     ListenersMuted muted;
     muted.add(node_);
     if (isTyped)
@@ -408,14 +411,14 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
         const xqString shown = isDropDown(field_) ? GetXFAListText(field)
             : item.isEmpty()                      ? value
                                                   : item;
-        if (isTyped && shown != value && !form_.needsDynamicRender(true))
+        if (isTyped && shown != value && !isWrittenAgain())
             setZazoFormValue(shown);
     } else if (!isTyped) {
         field.setFormattedValue(value);
     } else {
         SetXFATypedValue(field, value);
         // The person sees what the form makes of it.
-        if (const xqString shown = getValueText(); shown != text && !form_.needsDynamicRender(true))
+        if (const xqString shown = getValueText(); shown != text && !isWrittenAgain())
             setZazoFormValue(shown);
     }
     return true;
