@@ -306,7 +306,7 @@ CosObj getNotice(PDDoc document, CosObj& notice)
 
 struct KeptOfNotice {
     std::vector<CosObj> comments; // and the fields that stand beside them
-    CosObj contents = nullptr, resources = nullptr; // null where nobody has written on the page
+    std::vector<std::pair<Atom, CosObj>> drawing; // empty where nobody has drawn on the page
     CosObj layers = nullptr; // OCProperties; null without any
     bool hasSignatureFields = false; // of the form, for other programs to sign in
 };
@@ -475,10 +475,8 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
             if (isFieldOfOthers(comment))
                 append(fields, comment);
         }
-        if (kept->second.contents) {
-            Cos.putDictEntry(page, "Contents"_atom, kept->second.contents);
-            Cos.putDictEntry(page, "Resources"_atom, kept->second.resources);
-        }
+        for (const auto& [key, value] : kept->second.drawing)
+            Cos.putDictEntry(page, key, value);
         if (kept->second.layers)
             exchange->put(catalog, "OCProperties"_atom, kept->second.layers);
     }
@@ -498,6 +496,28 @@ void KeepSignedContent(PDDoc document)
 {
     if (const auto [content, isNew] = signedContents().try_emplace(document); isNew)
         content->second = SignedContent::read(document);
+}
+
+namespace {
+
+// The notice is text in one stream. Who draws on a page adds streams, or makes drawings of both.
+// Empty where nobody has.
+std::vector<std::pair<Atom, CosObj>> findDrawingOfOthers(CosObj page)
+{
+    const CosObj contents = Cos.getDictEntry(page, "Contents"_atom);
+    const CosObj resources = GetInheritedEntry(page, "Resources"_atom);
+    const bool hasStreams = IsArray(contents) && Cos.getArrayLength(contents) > 1;
+    if (IsNull(contents) || !IsDict(resources)
+        || !(hasStreams || Cos.dictHasKey(resources, "XObject"_atom)))
+        return {};
+    std::vector<std::pair<Atom, CosObj>> drawing{
+        {"Contents"_atom, contents}, {"Resources"_atom, resources}};
+    for (const Atom key : {Atom{"MediaBox"_atom}, Atom{"CropBox"_atom}, Atom{"Rotate"_atom}})
+        if (const CosObj value = GetInheritedEntry(page, key); !IsNull(value))
+            drawing.emplace_back(key, value);
+    return drawing;
+}
+
 }
 
 // Copies, since the originals are emptied with the pages.
@@ -525,28 +545,21 @@ void KeepCommentsOnNotice(PDDoc document)
     const CosObj layers = Cos.getDictEntry(Cos.getDocRoot(objects), "OCProperties"_atom);
     if (IsDict(layers))
         append(all, layers);
-    // The notice has one stream; who writes on a page adds others.
-    const CosObj page = pages.empty() ? Cos.getNullObject() : pages.front();
-    const CosObj contents = IsDict(page) ? Cos.getDictEntry(page, "Contents"_atom) : page;
-    const CosObj resources = IsDict(page) ? GetInheritedEntry(page, "Resources"_atom) : page;
-    const bool isWrittenOn
-        = IsArray(contents) && Cos.getArrayLength(contents) > 1 && IsDict(resources);
-    if (isWrittenOn) {
-        append(all, contents);
-        append(all, resources);
-    }
+    const std::vector<std::pair<Atom, CosObj>> drawing = pages.empty()
+        ? std::vector<std::pair<Atom, CosObj>>()
+        : findDrawingOfOthers(pages.front());
+    for (const auto& [key, value] : drawing)
+        append(all, value);
     if (Cos.getArrayLength(all) == 0)
         return;
     const CosObj copies = Cos.copyObject(all, objects, true);
-    for (std::int32_t i = 0; i < count; ++i)
-        kept.comments.push_back(Cos.getArrayItem(copies, i));
+    std::int32_t next = 0;
+    while (next < count)
+        kept.comments.push_back(Cos.getArrayItem(copies, next++));
     if (IsDict(layers))
-        kept.layers = Cos.getArrayItem(copies, count);
-    if (isWrittenOn) {
-        const std::int32_t last = Cos.getArrayLength(copies) - 1;
-        kept.contents = Cos.getArrayItem(copies, last - 1);
-        kept.resources = Cos.getArrayItem(copies, last);
-    }
+        kept.layers = Cos.getArrayItem(copies, next++);
+    for (const auto& [key, value] : drawing)
+        kept.drawing.emplace_back(key, Cos.getArrayItem(copies, next++));
 }
 
 void ForgetCommentsOnNotice(PDDoc document)
