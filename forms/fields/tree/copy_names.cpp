@@ -126,6 +126,22 @@ std::u16string fullNameOf(CosObj field)
 
 }
 
+std::u16string GetNameInOneForm(std::u16string name)
+{
+    constexpr std::u16string_view digits = u"0123456789";
+    const std::size_t start = name.find_first_not_of(digits);
+    if (start != name.npos && start > 0 && name[start] == u'.')
+        name.erase(0, start + 1);
+    for (std::size_t plus = 0; (plus = name.find(u'+', plus)) != name.npos;) {
+        const std::size_t end = std::min(name.find_first_not_of(digits, plus + 1), name.size());
+        if (end > plus + 1)
+            name.erase(plus, end - plus);
+        else
+            ++plus;
+    }
+    return name;
+}
+
 void CopyNames::recognize(CosObj form)
 {
     const std::vector<CosObj> fields = GetArrayItems(Cos.getDictEntry(form, "Fields"_atom));

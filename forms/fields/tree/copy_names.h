@@ -7,6 +7,10 @@
 #include <utility>
 #include <vector>
 
+// The name that a field has in its own form, before a program has joined that with others: qpdf
+// calls the fields of the second one "name+1", and pdftk "1.name".
+std::u16string GetNameInOneForm(std::u16string name);
+
 // Names for the fields of further copies of a form that are in one file: "name_2", "name_3", ...
 class CopyNames {
 public:

@@ -418,8 +418,11 @@ for format in FDF XFDF; do
 done
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='a[0]'><value>(5)</value></field>
     <field name='b[0]'><value>3 pcs</value></field></field></fields></xfdf>" >"$work/b.xfdf"
-expect 1 'values, or not all of them: f\[0\].b\[0\] (3 pcs)\.$' "$work/noted.pdf" import "$work/b.xfdf" fields
-grep -q '	-5$' "$work/out" || fail 'an amount in brackets is lost'
+for kind in '' --written; do
+    form noted "$(for name in a b; do echo "<field name='$name' w='80pt' h='20pt' locale='de_DE'><value><decimal/></value></field>"; done)" '<b>7</b>' $kind
+    expect 1 'values, or not all of them: f\[0\].b\[0\] (3 pcs)\.$' "$work/noted.pdf" import "$work/b.xfdf" fields
+    [ "$(cut -f3 "$work/out" | paste -sd '|')" = '-5|7' ] || fail "$kind: an amount in brackets is lost, or words replace one"
+done
 # They know nothing of what stands in two places, nor of the form's lists, and leave totals as they were.
 box="<ui><checkButton/></ui><items><text>yes</text></items>"
 form noted "$(for part in top end; do echo "<subform name='$part'><field name='who'><bind match='global'/></field></subform>"; done)
@@ -490,6 +493,13 @@ for answer in one two; do
 done
 pdfunite "$work/one.pdf" "$work/two.pdf" "$work/joined.pdf" 2>"$work/err"
 holds "$work/joined.pdf" 'a[0]	text	one' 'a[0]_2	text	two'
+
+# Or a copy has its fields alone, and nothing is calculated there.
+form copied "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate><script>a * 2</script></calculate></field>" ''
+expect 0 '' "$work/copied.pdf" type 'f[0].a[0]' 3 save "$work/one.pdf"
+qpdf "$work/one.pdf" --pages . "$work/one.pdf" -- "$work/joined.pdf"
+expect 0 '^f\[0\]+1.b\[0\]	text	6$' "$work/joined.pdf" type 'f[0]+1.a[0]' 4 fields
+grep -q 'only the first one calculates.*: f\[0\]+1.b\[0\] (6)\.$' "$work/err" || fail 'nobody hears that a total stands still'
 
 # Their bookmarks and named places lead to the same page when the form's pages are made anew.
 first_page()

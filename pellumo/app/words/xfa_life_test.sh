@@ -173,18 +173,21 @@ sed 's|</subform>|</subforn>|' "$work/broken.pdf" >"$work/unreadable.pdf"
 expect 0 '' "$work/told.pdf" save "$work/unreadable.pdf"
 [ ! -s "$work/err" ] || fail 'the file that is replaced is told'
 
-# Where the data have nothing, what it has written there is kept. A field that it has emptied is told, too.
+# Where the data have nothing, what it has written there is kept. A field that it has emptied is told, too, and so is a
+# price that nobody may fill in.
 for kind in '' --written; do
     form lent "<field name='who' w='80pt' h='20pt'/><field name='ok' w='80pt' h='20pt'><ui><checkButton/></ui>
-        <items><text>1</text><text>0</text></items></field><field name='note' w='80pt' h='20pt'/>" '<note>kept</note>' $kind
+        <items><text>1</text><text>0</text></items></field><field name='note' w='80pt' h='20pt'/>
+        <field name='fee' w='80pt' h='20pt' access='readOnly'><value><decimal>40</decimal></value></field>" '<note>kept</note>' $kind
     expect 0 '' "$work/lent.pdf" save "$work/ours.pdf"
     echo '%FDF-1.2
-1 0 obj <</FDF <</Fields [<</T (f[0]) /Kids [<</T (who[0]) /V (Max)>> <</T (ok[0]) /V /1>> <</T (note[0]) /V ()>>]>>]>> >> endobj
+1 0 obj <</FDF <</Fields [<</T (f[0]) /Kids [<</T (who[0]) /V (Max)>> <</T (ok[0]) /V /1>> <</T (note[0]) /V ()>> <</T (fee[0]) /V (4)>>]>>]>> >> endobj
 trailer <</Root 1 0 R>>' >"$work/theirs.fdf"
     pdftk "$work/ours.pdf" fill_form "$work/theirs.fdf" output "$work/theirs.pdf"
     expect 0 '^f\[0\].who\[0\]	text	Max$' "$work/theirs.pdf" fields save "$work/taken.pdf"
     grep -q 'type it again: f\[0\].note\[0\] (empty)\.$' "$work/err" || fail "$kind: nobody is told of the emptied field"
-    [ "$(data "$work/taken.pdf" 'concat(//who, //ok, //note)')" = Max1kept ] || fail "$kind: $(cat "$work/data.xml")"
+    grep -q 'nobody may fill in.*: f\[0\].fee\[0\] (4)\.$' "$work/err" || fail "$kind: nobody is told of another price"
+    [ "$(data "$work/taken.pdf" 'concat(//who, //ok, //note, //fee)')" = Max1kept40 ] || fail "$kind: $(cat "$work/data.xml")"
     "$program" "$work/taken.pdf" fields >"$work/out" 2>"$work/err"
     [ -s "$work/err" ] && fail "$kind: it is told again"
 done
@@ -329,7 +332,6 @@ END
     expect 0 '^2	40,' "$work/enclosed.pdf" find enclosure
     [ "$(pdfinfo "$work/enclosed.pdf" | sed -n 's/^Pages: *//p')" = 2 ] || fail "$kind: a page is left over"
     qpdf --qdf --object-streams=disable "$work/enclosed.pdf" - | grep -a '(Note)' >"$work/out" || fail "$kind: the comment is lost"
-    [ $kind = --dynamic ] && continue
     qpdf "$work/enclosed.pdf" --overlay "$work/theirs.pdf" --from=2 --to=1 -- "$work/stamped.pdf"
     for file in stamped again; do
         expect 0 '' "$work/$file.pdf" type 'f[0].note[0]' "$(seq 1 70)" save "$work/again.pdf"

@@ -8,6 +8,7 @@
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/tree/copy_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
@@ -51,24 +52,11 @@ ExportRow readConstants(PDDoc form, const FieldTexts& begun)
     return constants;
 }
 
-// Where files are joined, qpdf calls the fields of the second one "name+1", and pdftk "1.name".
 std::set<std::u16string> namesInOneForm(const std::set<std::u16string>& fields)
 {
-    constexpr std::u16string_view digits = u"0123456789";
     std::set<std::u16string> names;
-    for (std::u16string name : fields) {
-        const std::size_t start = name.find_first_not_of(digits);
-        if (start != name.npos && start > 0 && name[start] == u'.')
-            name.erase(0, start + 1);
-        for (std::size_t plus = 0; (plus = name.find(u'+', plus)) != name.npos;) {
-            const std::size_t end = std::min(name.find_first_not_of(digits, plus + 1), name.size());
-            if (end > plus + 1)
-                name.erase(plus, end - plus);
-            else
-                ++plus;
-        }
-        names.insert(std::move(name));
-    }
+    for (const std::u16string& name : fields)
+        names.insert(GetNameInOneForm(name));
     return names;
 }
 

@@ -195,6 +195,11 @@ void XFAFormLoading::tellOfValuesGivenUp()
         return form_.scriptsPermitted()
             && !(node && (node->isAccessDenied() || isLockedMeanwhile(node)));
     });
+    const auto locked
+        = std::stable_partition(values.begin(), kept.begin(), [this](const auto& own) {
+              const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
+              return !node || GetXFAEffectiveAccess(*node) == XFAAccess::open;
+          });
     const auto tell = [](const std::string& what, const std::vector<XFAOwnValue>& which) {
         if (!which.empty())
             ShowEngineAlert(xqString(what + ListXFAValues(which, XFAValueLength::full) + "."),
@@ -202,7 +207,10 @@ void XFAFormLoading::tellOfValuesGivenUp()
     };
     tell("Another program has changed fields of this form, but not the form's data, which are "
          "shown. To keep what it wrote, type it again: ",
-        {values.begin(), kept.begin()});
+        {values.begin(), locked});
+    tell("Another program has changed fields that nobody may fill in. They have what the form's "
+         "data say again: ",
+        {locked, kept.begin()});
     tell("Another program has changed fields of this form, which nobody may fill in, but not the "
          "form's data. The fields keep what it wrote, and an export has the data: ",
         {kept.begin(), kept.end()});

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/loading/lost_form.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/mirror/joined_copies.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
@@ -143,6 +144,9 @@ bool XFAFormLoading::load()
         if (!form_.getDocument())
             flags.dismiss();
     }
+    if (const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
+        loads && isWatched && form && form_.getDocument())
+        TellOfJoinedXFACopies(form_.getDocument(), *form);
     if (form_.getDocument())
         form_.fields().tellRowsWithoutPlace(); // once the document has its window
     if ((hasSynced || loads) && form_.getDocument())

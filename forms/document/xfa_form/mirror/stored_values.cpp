@@ -242,6 +242,13 @@ bool hasSavedData(XFANodeImpl& node, CPDField& field)
             && (wasSavedWith(shown->getFormattedValue()) || wasSavedWith(shown->getEditValue())));
 }
 
+// A price that nobody may fill in is not missing, though the data say no more than the template.
+bool mayBeFilled(XFANodeImpl& node)
+{
+    return IsXFAFieldUnfilled(node)
+        && (GetXFARawValueText(node).isEmpty() || GetXFAEffectiveAccess(node) == XFAAccess::open);
+}
+
 void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
     XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned)
 {
@@ -273,7 +280,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         && !(own->isEmpty() && !HasSavedXFAValue(field)
             && isShownElsewhere(node, field.getDocument(), form)))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
-            !isBound || corrects || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(node)),
+            !isBound || corrects || (!isOff(std::string(own->view())) && mayBeFilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned});
 }
 
