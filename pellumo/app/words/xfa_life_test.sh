@@ -190,6 +190,13 @@ trailer <</Root 1 0 R>>' >"$work/theirs.fdf"
     [ "$(data "$work/taken.pdf" 'concat(//who, //ok, //note, //fee)')" = Max1kept40 ] || fail "$kind: $(cat "$work/data.xml")"
     "$program" "$work/taken.pdf" fields >"$work/out" 2>"$work/err"
     [ -s "$work/err" ] && fail "$kind: it is told again"
+    # Flattened, the pages are all that there is.
+    pdftk "$work/ours.pdf" fill_form "$work/theirs.fdf" output "$work/flat.pdf" flatten
+    expect 0 '' "$work/flat.pdf" fields
+    [ ! -s "$work/out" ] && grep -q 'no fields any more' "$work/err" || fail "$kind: a flattened form can be filled in"
+    "$program" "$work/lent.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/flat.pdf" click btn1 \
+        answer "$work/all.csv" click OK click btn2 >"$work/out" 2>"$work/err"
+    grep -q 'it may be a print' "$work/err" || fail "$kind: a spreadsheet is silent about a flattened form"
 done
 
 # Its line ends are those of a rich text, too.

@@ -16,6 +16,7 @@
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/form_analysis.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -432,7 +433,8 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             return collected.otherFormats.add(std::move(input));
         }
         readFormRow(input.form(), rowKey, collected);
-        if (!XFA.isXFADocument(input.form()) && !HasFieldsAnywhere(input.form()))
+        if (XFA.isXFADocument(input.form()) ? IsPrintedXFAForm(input.form())
+                                            : !HasFieldsAnywhere(input.form()))
             collected.reports.add(aboutFile("HasNoFields", path));
         else if (IsCutOff(path))
             collected.reports.add(aboutFile("CutOff", path));

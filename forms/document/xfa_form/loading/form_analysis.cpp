@@ -1,9 +1,12 @@
 #include "forms/document/xfa_form/loading/form_analysis.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/number_text.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/config/connections/connection_set.h"
@@ -137,6 +140,28 @@ bool needsRendering(PDDoc document)
     return needs;
 }
 
+bool hasWidget(CosObj page)
+{
+    return std::ranges::any_of(GetArrayItems(Cos.getDictEntry(page, "Annots"_atom)),
+        [](CosObj annotation) { return IsDict(annotation) && IsWidgetDict(annotation); });
+}
+
+// Forms whose pages are drawn live, or still to come, have no fields by nature.
+bool isPrinted(const XFAFormAnalysis& analysis, PDDoc document)
+{
+    bool isWithoutFields = false;
+    if (analysis.isInteractive && !analysis.usesZazoFormLayout
+        && (!analysis.needsDynamicRender || HasNotedFormPages(document)))
+        tryHost([&] {
+            const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+            isWithoutFields = IsDict(form)
+                && GetArrayItems(Cos.getDictEntry(form, "Fields"_atom)).empty()
+                && !needsRendering(document)
+                && std::ranges::none_of(ListFormPages(document), hasWidget);
+        });
+    return isWithoutFields;
+}
+
 }
 
 XFAFormAnalysis AnalyzeXFAAppModel(XFAAppModelImpl& model)
@@ -153,6 +178,12 @@ XFAFormAnalysis AnalyzeXFAAppModel(XFAAppModelImpl& model)
     }
     analysis.usesZazoFormLayout = analysis.needsDynamicRender && canBeDrawnLive(*design);
     return analysis;
+}
+
+bool IsPrintedXFAForm(PDDoc document)
+{
+    const xqDocument stored = ParseStoredXDP(PDModel.getCosDoc(document));
+    return stored && isPrinted(AnalyzeXFAAppModel(*loadDesign(*stored)), document);
 }
 
 const XFAFormAnalysis& piDocumentContext::getAnalysis() const
@@ -177,9 +208,12 @@ const XFAFormAnalysis& piDocumentContext::getAnalysis() const
         analysis_->needsDynamicRender = true;
         analysis_->usesZazoFormLayout = canBeDrawnLive(*GetXFATemplateModel(model.get()));
     }
-    // Pages that are signed stay as they are: the form goes on as one that has always had them.
+    // Pages that are signed or printed stay as they are: the form goes on as one that has always
+    // had them.
+    analysis_->isPrinted = document_ && isPrinted(*analysis_, document_);
     if (analysis_->needsDynamicRender && !analysis_->usesZazoFormLayout
-        && !analysis_->catalogNeedsRendering && document_ && HasSignedField(document_))
+        && !analysis_->catalogNeedsRendering && document_
+        && (analysis_->isPrinted || HasSignedField(document_)))
         analysis_->needsDynamicRender = false;
     return *analysis_;
 }

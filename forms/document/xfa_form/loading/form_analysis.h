@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/base/xq_string.h"
+#include "pellumo/api/types.h"
 
 class XFAAppModelImpl;
 
@@ -16,9 +17,14 @@ struct XFAFormAnalysis {
     bool isScriptModelNone = false;
     // The file has no pages of the form yet; they are to be written once.
     bool catalogNeedsRendering = false;
+    // A program has printed or flattened the file, and left the form in it: the pages say what
+    // others have filled in, and nobody can read that from a field or from the form's data.
+    bool isPrinted = false;
     xqString version; // of PDF, as configured: "1.7"; may be empty
     long extensionLevel = -1; // none
 };
 
-// Without the catalog. The model has a template and a configuration at least.
+// Without the document. The model has a template and a configuration at least.
 XFAFormAnalysis AnalyzeXFAAppModel(XFAAppModelImpl& model);
+
+bool IsPrintedXFAForm(PDDoc document); // also one that nobody has opened

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/loading/data_connections.h"
 #include "forms/document/xfa_form/loading/lost_form.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/joined_copies.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
@@ -22,9 +23,12 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/layout_time.h"
@@ -46,6 +50,15 @@ bool hasOwnFields(PDDoc document)
         hasFields = IsArray(fields) && Cos.getArrayLength(fields) > 0;
     });
     return hasFields;
+}
+
+bool hasFieldToFillIn(XFAFormModelImpl& form)
+{
+    return std::ranges::any_of(XFAFormNodes{form}.getFields(), [](const XFANode& field) {
+        return GetXFATag(PeekXFAWidget(*field)) != XFATag::button
+            && GetXFAEffectiveAccess(*field) == XFAAccess::open
+            && GetXFAEffectivePresence(*field) == XFAPresence::visible;
+    });
 }
 
 // Of the form's text; nothing where that can't be read.
@@ -145,8 +158,13 @@ bool XFAFormLoading::load()
             flags.dismiss();
     }
     if (const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
-        loads && isWatched && form && form_.getDocument())
+        loads && isWatched && form && form_.getDocument()) {
         TellOfJoinedXFACopies(form_.getDocument(), *form);
+        if (form_.getAnalysis().isPrinted && hasFieldToFillIn(*form))
+            ShowEngineAlert("This form has no fields any more: a program has printed or flattened "
+                            "it. Its pages can be read, but not filled in."_xq,
+                EngineAlert::note);
+    }
     if (form_.getDocument())
         form_.fields().tellRowsWithoutPlace(); // once the document has its window
     if ((hasSynced || loads) && form_.getDocument())

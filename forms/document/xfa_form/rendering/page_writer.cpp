@@ -226,6 +226,9 @@ void XFAPageWriter::write(XFAFormLayout& layout)
 
 bool HasOwnXFAPages(PDDoc document)
 {
+    if (const piDocumentContext* const form = FindDocumentContext(document);
+        form && form->getAnalysis().isPrinted)
+        return false;
     // One that somebody has taken out would come back.
     const auto noted = ReadNotedFormPages(document);
     if (!noted || !noted->areAllThere)

@@ -35,7 +35,7 @@ private:
 void KeepSignedXFAPages(piDocumentContext& form);
 
 // Whether the pages of the document are those that a form was given when it was opened, now or
-// before, and nobody has signed it. They can be written again.
+// before, and nobody has signed or printed it. They can be written again.
 bool HasOwnXFAPages(PDDoc document);
 
 // What "present" says of written pages; it may be null.
