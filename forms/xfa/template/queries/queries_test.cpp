@@ -179,6 +179,14 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         EXPECT_EQ(GetSpokenFieldName(&design.at("t.r[2].b.g[1]")).view(), "");
     }
 
+    const auto box = [&](const std::string& name) {
+        return "<field name='" + name + "'><ui><checkButton/></ui>" + captionOf("Own") + "</field>";
+    };
+    const Design boxes("<subform name='t' layout='table'>" + header
+        + row(text("House") + box("a") + box("b") + y + box("c"), "r") + "</subform>");
+    EXPECT_EQ(GetSpokenFieldName(&boxes.field("t.r.b")).view(), "House. Own");
+    EXPECT_EQ(GetSpokenFieldName(&boxes.field("t.r.c")).view(), "Own");
+
     // Groups of rows, with answers of their own or as tables in the table.
     const std::string choices
         = "<exclGroup name='g' colSpan='2' layout='row'>" + y + x + "</exclGroup>";

@@ -262,16 +262,31 @@ xqString getNameOfButton(XFANodeImpl& group, XFANodeImpl& button)
     return header.view() == ofGroup.view() ? xqString() : header;
 }
 
-bool hasOwnWords(const XFANode& field)
+bool hasOwnAssist(const XFANode& field)
 {
     const XFANode assist = PeekXFAPath(field, {XFATag::assist});
     XFANodeImpl* const speak = PeekXFAPath(assist, {XFATag::speak});
-    return !GetNodeCaptionText(field).trimBlank().isEmpty()
-        || !GetAssistText(assist, XFATag::toolTip).value_or(xqString()).trimBlank().isEmpty()
+    return !GetAssistText(assist, XFATag::toolTip).value_or(xqString()).trimBlank().isEmpty()
         || !GetAssistText(assist, XFATag::speak).value_or(xqString()).trimBlank().isEmpty()
         || (speak
             && (speak->getFlag(XFATag::disable)
                 || speak->getEnum<XFASpeakPriority>(XFATag::priority) == XFASpeakPriority::name));
+}
+
+bool isCheckBox(XFANodeImpl& node)
+{
+    return node.getTag() == XFATag::field
+        && GetXFATag(PeekXFAChoice(&node, XFATag::ui)) == XFATag::checkButton;
+}
+
+// The answers to a question, or what there is of a thing, may be check boxes behind it.
+xqString getNameOfCheckBox(const std::vector<Cell>& cells, const Cell& own, const xqString& caption)
+{
+    const Cell* before = &own;
+    while (before != cells.data() && isCheckBox(*before->node))
+        --before;
+    const xqString text = textOf(*before->node);
+    return text.isEmpty() ? xqString() : JoinSpokenTexts(text, caption);
 }
 
 }
@@ -280,7 +295,11 @@ xqString GetXFANameInTable(const XFANode& field)
 {
     const bool isGroup = GetXFATag(field) == XFATag::exclGroup;
     if ((!isGroup && GetXFATag(field) != XFATag::field) || !field->getParent()
-        || hasOwnWords(field))
+        || hasOwnAssist(field))
+        return {};
+    const xqString caption = GetNodeCaptionText(field).trimBlank();
+    if (!caption.isEmpty()
+        && (!isCheckBox(*field) || field->getParent()->getTag() == XFATag::exclGroup))
         return {};
     if (field->getParent()->getTag() == XFATag::exclGroup && !isRow(*field->getParent()))
         return getNameOfButton(*field->getParent(), *field);
@@ -292,6 +311,8 @@ xqString GetXFANameInTable(const XFANode& field)
     const auto own = std::ranges::find(cells, &box, &Cell::node);
     if (own == cells.end())
         return {};
+    if (!caption.isEmpty())
+        return getNameOfCheckBox(cells, *own, caption);
     // What takes up the whole row is no value of its first column.
     const bool isWhole = isGroup || cells.size() == 1;
     const Headers headers = getHeaders(*row, own->column, isWhole ? own->end : own->column + 1);
