@@ -178,13 +178,17 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 
 void XFAFormLoading::tellOfValuesGivenUp()
 {
-    const auto [forbidden, replaced] = std::exchange(changesSinceSigned_, {});
+    const auto [forbidden, replaced, isComplete] = std::exchange(changesSinceSigned_, {});
     if (!forbidden.empty())
         ShowEngineAlert(
             xqString("This file has been changed in ways that its signatures forbid, " + forbidden),
             EngineAlert::note);
     if (!replaced.empty())
         ShowEngineAlert(xqString("Signed entries of this file have been changed, " + replaced),
+            EngineAlert::note);
+    if (!isComplete)
+        ShowEngineAlert("This form has so many signatures that only the entries since some of them "
+                        "were compared."_xq,
             EngineAlert::note);
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
     // Who types a total before what it is made of has corrected it.

@@ -26,6 +26,7 @@
 #include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
+#include <ctime>
 #include <functional>
 #include <optional>
 #include <string>
@@ -177,7 +178,13 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
 {
     CPDFieldTree* const fields = GetAllFields(context.getDocument(), true);
     XFAChangesSinceSigned changes;
+    const std::clock_t start = std::clock();
     for (const piFieldMDP& lock : FindSignedXFALocks(context)) {
+        // The form is merged anew for each. One that claims hundreds would keep people waiting.
+        constexpr std::clock_t seconds = 15;
+        changes.isComplete = std::clock() - start < seconds * CLOCKS_PER_SEC;
+        if (!changes.isComplete)
+            break;
         const auto add = [&](std::string& all, const std::string& lines) {
             if (!lines.empty())
                 all += (all.empty() ? "since \"" : "\nsince \"")
@@ -185,9 +192,9 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
                         fields->computeFullName(lock.getPDFField()).toText().utf8()
                         + "\" was signed:" + lines);
         };
-        const auto [forbidden, replaced] = findChangesSince(lock, context.getDocument(), form);
-        add(changes.forbidden, forbidden);
-        add(changes.replaced, replaced);
+        const XFAChangesSinceSigned since = findChangesSince(lock, context.getDocument(), form);
+        add(changes.forbidden, since.forbidden);
+        add(changes.replaced, since.replaced);
     }
     return changes;
 }

@@ -16,5 +16,6 @@ struct XFAChangesSinceSigned {
     std::string forbidden;
     // What somebody had filled in before he signed it. He has not signed again.
     std::string replaced;
+    bool isComplete = true; // or there are too many signatures
 };
 XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAFormModelImpl& form);
