@@ -400,6 +400,7 @@ cat >"$work/order.xdp" <<END
 </pageArea></pageSet><field name="count" w="99pt" h="20pt"><ui><numericEdit/></ui></field>
 <field name="total" w="99pt" h="20pt"><ui><numericEdit/></ui><calculate><script>count * 3</script></calculate></field>
 <field name="deal" w="99pt" h="20pt"><calculate><script>if (count > 5) then "large" else "small" endif</script></calculate></field>
+<field name="fee" w="99pt" h="20pt"><ui><numericEdit/></ui><calculate override="warning"><script>count * 5</script></calculate></field>
 <field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
 END
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/order.pdf"
@@ -412,6 +413,10 @@ pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form ha
 expect 0 '' "$work/order.pdf" type 'f[0].count[0]' 4 save "$work/back.pdf"
 expect 0 '' "$work/back.pdf" fields
 grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..count.0." was "2" and is "4"' || fail 'nobody hears of a replaced entry'
+# What the form calculates is its own, until somebody corrects it.
+expect 0 '' "$work/order.pdf" answer Ignore type 'f[0].fee[0]' 99 save "$work/corrected.pdf"
+expect 0 '' "$work/corrected.pdf" fields
+grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..fee.0." was "10" and is "99"' || fail 'nobody hears of a corrected amount'
 overwrite "$work/back.pdf" '/V (4)' '/V (2)'
 expect 0 'count.0.	text	4$' "$work/back.pdf" fields
 grep -q 'type it again: f\[0\].count\[0\] (2)' "$work/err" || fail 'nobody hears of a value that was put back'

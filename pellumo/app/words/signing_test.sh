@@ -203,6 +203,15 @@ grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "An
 sign "$work/agreed.pdf" second ''
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'who has signed again hears what was there before'
+# What a form begins with is agreed to by who signs it, and not by who certifies it for others.
+for signing in default: :'"country" was "Australia" and is "Japan"'; do
+    cp "$work/form.pdf" "$work/agreed.pdf"
+    sign "$work/agreed.pdf" seal "${signing%%:*}"
+    expect 0 '' "$work/agreed.pdf" choose country Japan save "$work/agreed.pdf"
+    expect 0 '' "$work/agreed.pdf" fields
+    told=$(sed -n '/Signed entries/,$s/^ *//p' "$work/err" | tail -1)
+    [ "$told" = "${signing#*:}" ] || fail "${signing%%:*}: who opens it hears: $told"
+done
 # Comments are welcome, but nobody has signed what they say on the page, or hide there.
 while IFS=: read -r comment told; do
     cp "$work/named.pdf" "$work/noted.pdf"
@@ -575,7 +584,7 @@ grep -q 'empty in its file: day (today)' "$work/err" || fail 'a signed form gets
 # Behind a signature, anything may be put there.
 overwrite "$work/plain-signed.pdf" '/V (6)' '/V (9)'
 expect 0 '^total	text	9$' "$work/plain-signed.pdf" fields
-grep -q 'changed amounts that it calculates.*: total (9)' "$work/err" || fail 'nobody hears of a forged total'
+grep -q 'do not fit its entries.*: total (9)' "$work/err" || fail 'nobody hears of a forged total'
 
 # Who has several digital IDs chooses one, and an old one signs nothing.
 mkdir -p "$work/more/pellumo"

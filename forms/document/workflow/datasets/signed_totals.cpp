@@ -31,6 +31,7 @@
 #include <memory>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -99,10 +100,16 @@ bool agreesToSign(PDDoc document, const char* reason, const std::string& lines)
     return PeluView.showAlert(&question) == 1;
 }
 
-// Those that were something else when somebody signed them, who has not signed again.
-std::vector<CPDField*> findTotalsChangedSinceSigned(PDDoc document)
+// What a total was when somebody signed it, who has not signed again.
+struct ChangedTotal {
+    CPDField* field;
+    CAS::Text was;
+};
+
+std::vector<ChangedTotal> findTotalsChangedSinceSigned(PDDoc document)
 {
-    std::vector<CPDField*> totals, changed;
+    std::vector<CPDField*> totals;
+    std::vector<ChangedTotal> changed;
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
         if (IsCalculatedText(FieldAdaptor{*field})
             && !field->getValueKey(FormString::utf16).isEmpty())
@@ -118,12 +125,40 @@ std::vector<CPDField*> findTotalsChangedSinceSigned(PDDoc document)
             continue;
         CPDFieldTree* const signedFields = GetAllFields(revision.get(), true);
         for (CPDField* const total : totals)
-            if (CPDField* const before = FindFieldByName(signedFields, total->getFullName()); before
-                && !IsSameTotal(before->getValueKey(FormString::utf16).toText(),
-                    total->getValueKey(FormString::utf16).toText()))
-                changed.push_back(total);
+            if (CPDField* const before = FindFieldByName(signedFields, total->getFullName())) {
+                const CAS::Text was = before->getValueKey(FormString::utf16).toText();
+                if (!IsSameTotal(was, total->getValueKey(FormString::utf16).toText()))
+                    changed.push_back({total, was});
+            }
     }
     return changed;
+}
+
+// The form only suggests some amounts, and leaves them alone once they are there. Where it would
+// suggest another one, somebody has corrected it.
+std::vector<XFAOwnValue> findCorrected(PDDoc document, std::vector<ChangedTotal> changed)
+{
+    std::vector<XFAOwnValue> corrected;
+    std::erase_if(changed, [](const ChangedTotal& total) {
+        return total.field->getFlags() & flagReadOnly || total.was.isEmpty();
+    });
+    const Copy copy = changed.empty() ? nullptr : openCopy(document);
+    if (!copy)
+        return corrected;
+    CPDFieldTree* const fields = GetAllFields(copy.get(), true);
+    for (const ChangedTotal& total : changed)
+        if (CPDField* const inCopy = FindFieldByName(fields, total.field->getFullName()))
+            inCopy->setValueText({});
+    const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
+    for (const ChangedTotal& total : changed) {
+        const CAS::Text name = total.field->getFullName().toText();
+        const auto calculated = totals.values.find(name);
+        CPDField* const inCopy = FindFieldByName(fields, total.field->getFullName());
+        const CAS::Text suggested = calculated != totals.values.end() ? calculated->second
+            : inCopy ? inCopy->getValueKey(FormString::utf16).toText()
+                     : CAS::Text{};
+    }
+    return corrected;
 }
 
 void tellOfChangedTotals(void* opened)
@@ -132,20 +167,22 @@ void tellOfChangedTotals(void* opened)
     const PDDoc document = static_cast<PDDoc>(opened);
     if (!PeluView.findViewDoc(document) || !PDModel.getDocFile(document)) // it was closed
         return;
-    std::vector<XFAOwnValue> others;
+    std::vector<XFAOwnValue> others, corrected;
     tryHost([&] {
-        const std::vector<CPDField*> changed = findTotalsChangedSinceSigned(document);
+        std::vector<ChangedTotal> changed = findTotalsChangedSinceSigned(document);
         const Copy copy = changed.empty() ? nullptr : openCopy(document);
         if (!copy)
             return;
         const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
         for (const XFAOwnValue& old : totals.replaced)
-            if (std::ranges::any_of(changed, [&](CPDField* total) {
-                    return total->getFullName().toText().compare(old.field) == 0;
+            if (std::erase_if(changed, [&](const ChangedTotal& total) {
+                    return total.field->getFullName().toText().compare(old.field) == 0;
                 }))
                 others.push_back(old);
+        corrected = findCorrected(document, std::move(changed));
     });
     TellXFAValues(document, others, "$$$/Forms/Signed/OtherTotals");
+    TellXFAValues(document, corrected, "$$$/Forms/Signed/Corrected");
 }
 
 void onSigning(const SignatureEvent* event, void*)

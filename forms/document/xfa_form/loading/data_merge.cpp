@@ -229,8 +229,8 @@ void XFAFormLoading::tellOfValuesGivenUp()
         const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
         return !node || SaysXFAText(*node, xqString(own.value.utf8()));
     });
-    tell("Another program has changed amounts that this form calculates, and that nobody may "
-         "correct. The form has calculated them again: ",
+    tell("Amounts that this form calculates, and that nobody may correct, did not fit its entries, "
+         "as another program has left them. The form has calculated them again: ",
         std::exchange(forbiddenCorrections_, {}));
     if (isWatched)
         TellXFAValues(form_.getDocument(), std::exchange(uncertainAmounts, {}),

@@ -15,6 +15,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -94,13 +95,13 @@ std::string describe(const std::vector<Change>& changes, bool areForbidden)
     return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
-// What the form calculates, hides or fills in where nobody else may, is no entry. Nor is what it
-// begins with, unless somebody has approved that; he hasn't approved an empty box.
+// What the form hides or fills in where nobody else may is no entry. Nor is what it begins with,
+// unless somebody has approved that; he hasn't approved an empty box.
 bool isEntry(XFANodeImpl& field, bool isApproved)
 {
     const bool isBox = GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton;
     return !(isApproved && !isBox ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field))
-        && !IsXFACalculated(field) && GetXFAEffectivePresence(field) == XFAPresence::visible
+        && GetXFAEffectivePresence(field) == XFAPresence::visible
         && GetXFAEffectiveAccess(field) == XFAAccess::open;
 }
 
@@ -135,8 +136,10 @@ XFAChangesSinceSigned findChangesSince(
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
         const bool isForbidden = isClosed || (now && locked.contains(now.get()));
-        if (!(isForbidden || isEntry(*before, !certification)) || !GetXFABoundData(before.get())
-            || (now && !GetXFABoundData(now.get()))
+        // What the form calculates is its own, until somebody corrects it.
+        const bool isOwn = IsXFACalculated(*before) && !(now && IsXFAResultOverridden(*now));
+        if (!(isForbidden || (!isOwn && isEntry(*before, !certification)))
+            || !GetXFABoundData(before.get()) || (now && !GetXFABoundData(now.get()))
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;
         if (!now) { // with its row
