@@ -67,21 +67,19 @@ std::vector<CAS::Text> findEmptyBarcodes(PDDoc document)
 {
     std::vector<CAS::Text> names;
     CPDFieldTree* const tree = GetAllFields(document, true);
-    if (!tree)
-        return names;
-    tree->forEachField(true, [&](CPDField* field) {
-        const FormString value = field->getValueKey(FormString::pdfText);
-        if (field->getType() != "Barcode"_atom || value.isEmpty())
-            return true;
+    for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
+        CPDField& field = *tree->getTerminalField(i);
+        if (field.getType() != "Barcode"_atom)
+            continue;
+        const FormString value = field.getValueKey(FormString::pdfText);
         bool isEmpty = false;
-        field->forEachWidget([&](CWidget& widget) {
+        field.forEachWidget([&](CWidget& widget) {
             auto* const barcode = dynamic_cast<CBarcodeWidget*>(&widget);
-            isEmpty |= barcode && !barcode->getEncodingError(value).isEmpty();
+            isEmpty |= barcode && !value.isEmpty() && !barcode->getEncodingError(value).isEmpty();
         });
         if (isEmpty)
-            names.push_back(field->getFullName().toText());
-        return true;
-    });
+            names.push_back(field.getFullName().toText());
+    }
     return names;
 }
 
