@@ -7,6 +7,6 @@
 // forms/document/pageview/ answers.
 enum class TextsOn { file, paper };
 void TellOfCutTexts(PDDoc document, TextsOn target);
-// The same for a plain form that other programs have filled in, whose texts nobody has measured. The
-// fields of its copy were drawn anew.
+// The same for a plain form that other programs have filled in, whose texts nobody has measured.
+// The fields of its copy were drawn anew.
 void TellOfCutTextsOfOthers(PDDoc document, PDDoc copy);
