@@ -19,7 +19,7 @@ constexpr std::int64_t usualGrowth = std::int64_t{1} << 30;
 // Text of short lines takes the most: its layout has a hundred times its size. In a file of many
 // megabytes, most is something else, or nothing that is used at all.
 constexpr std::int64_t growthForEachByteOfText = 256;
-constexpr std::int64_t mostGrowthForText = 3 * usualGrowth / 4;
+constexpr std::int64_t mostGrowthForText = usualGrowth / 2;
 constexpr std::int64_t growthForEachByte = 4;
 // What may be handed out between two looks at the size of the process.
 constexpr std::int64_t lookInterval = 16 << 20;

@@ -41,7 +41,7 @@ std::string paintApart(const std::function<std::string()>& paint)
 PageFile::PageFile(const std::string& bytes)
     : document_{nullptr, paintingLibrary().g_object_unref}
     // A small file can have any number of pages that each keep to their time.
-    , time_{2 * timeForAPage + std::chrono::milliseconds{bytes.size() / 20}}
+    , time_{2 * timeForAPage + std::chrono::milliseconds{bytes.size() / 50}}
 // much more than a real page takes
 {
     GBytes* const kept = paintingLibrary().g_bytes_new(bytes.data(), bytes.size());
