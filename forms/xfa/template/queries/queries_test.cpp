@@ -120,6 +120,9 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
     };
     const std::string x = "<field name='x'/>", y = "<field name='y'/>";
     const std::string role = "<assist role='TH'/>";
+    const auto shown = [](const std::string& text) {
+        return "<field access='readOnly'><value><text>" + text + "</text></value></field>";
+    };
     const std::string marked = "<draw><value><text>Apples</text></value>" + role + "</draw>";
     const std::string header = row(text("Fruit") + text("Pieces", "colSpan='2'") + text("Price"));
     const std::string again = row(role + text("Sort") + text("Bags"));
@@ -136,6 +139,11 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {row(text("Fruit")) + row("<field name='x' colSpan='-1'/>", "r"), "Fruit"},
              {row(text("From") + y + text("to") + x, "r"), "to"},
              {row(x, "r"), "x"},
+             {row(text("Total") + text("€") + x, "r"), "Total"},
+             // Words that come with the data.
+             {row(role + text("Risk") + shown("2026")) + row(shown("Fire") + x, "r"), "Fire. 2026"},
+             {row(shown("1") + shown("Fire") + x, "r"), "Fire"},
+             {header + row(y + shown("Fire") + y + x, "r"), "Price"},
              // Further down, too, unless it is a row without fields.
              {header + row(y + y) + row(text("Bank") + text("IBAN")) + row(y + x, "r"), "IBAN"},
              {header + row(text("Plums") + text("sold out")) + row(text("Apples") + x, "r"),
@@ -154,6 +162,18 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.x")).view(), expected) << rows;
     }
+
+    // From the layout's leader, and in a table with many rows.
+    std::string rows = header;
+    for (int i = 0; i < 200; ++i)
+        rows += row(y + y + y + y);
+    const Design far("<subform name='heads' layout='table'>" + header + "</subform>"
+        + "<subform name='t' layout='table'><bookend leader='heads'/>" + row(y + x, "r")
+        + "</subform><subform name='u' layout='table'>" + rows + row(y + x, "r") + again
+        + "<subformSet>" + row(y + x, "r") + "</subformSet></subform>");
+    EXPECT_EQ(GetSpokenFieldName(&far.field("t.r.x")).view(), "Pieces");
+    EXPECT_EQ(GetSpokenFieldName(&far.field("u.r.x")).view(), "Pieces");
+    EXPECT_EQ(GetSpokenFieldName(&far.field("u.r[1].x")).view(), "Bags");
 
     // A question with a column for each answer.
     for (const auto& [answers, group, button] : std::initializer_list<std::array<std::string, 3>>{

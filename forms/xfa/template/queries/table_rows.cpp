@@ -1,0 +1,243 @@
+#include "forms/xfa/template/queries/table_rows.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/words.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/draw.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/model/template_references.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+using Cells = std::vector<XFATableCell>;
+
+bool showsText(XFATag widget)
+{
+    using enum XFATag;
+    return widget == none || widget == textEdit || widget == numericEdit || widget == dateTimeEdit
+        || widget == choiceList || widget == defaultUi;
+}
+
+// Many authors don't say which row is the header. Then it is the first one, if it has texts alone.
+bool isHeader(XFANodeImpl& row)
+{
+    return IsMarkedAsXFAHeader(row) || std::ranges::none_of(row.children(), [](XFANodeImpl* cell) {
+        return cell->isContainer() && cell->getTag() != XFATag::draw && TakesRoomInXFATable(*cell)
+            && !IsMarkedAsXFAHeader(*cell);
+    });
+}
+
+// Further down, a row of texts may as well be one of the table's, and one text alone is the heading
+// of a group of rows. But where the next row has no text of its own, or a group of choices below
+// several texts, these say what that is for.
+bool isHeaderFurtherDown(XFANodeImpl& row, const Cells& cells)
+{
+    const auto hasText
+        = [](const XFATableCell& cell) { return !GetXFACellText(*cell.node).isEmpty(); };
+    if (std::ranges::count_if(cells, hasText) < 2)
+        return false;
+    if (IsMarkedAsXFAHeader(row))
+        return true;
+    XFANodeImpl* next = row.getNextSibling();
+    while (next && !IsXFATableRow(*next))
+        next = next->getNextSibling();
+    const Cells below = next ? GetXFATableCells(*next) : Cells{};
+    const auto isBelowAnswers = [&](const XFATableCell& choices) {
+        return choices.node->getTag() == XFATag::exclGroup
+            && std::ranges::any_of(cells, [&](const XFATableCell& cell) {
+                   return choices.column < cell.column && cell.column < choices.end
+                       && hasText(cell);
+               });
+    };
+    return std::ranges::any_of(below, isBelowAnswers)
+        || std::ranges::none_of(
+            below, [](const XFATableCell& cell) { return cell.node->getTag() == XFATag::draw; });
+}
+
+// As "Basic" and "Plus", below "Sum insured" and again below "Excess".
+bool isRepeated(const xqString& header, const Cells& cells)
+{
+    return std::ranges::count_if(cells, [&](const XFATableCell& cell) {
+        return GetXFACellText(*cell.node).view() == header.view();
+    }) > 1;
+}
+
+// As the rows that the data repeat.
+bool isOfSameDesign(XFANodeImpl& one, XFANodeImpl& other)
+{
+    auto* const user = castObject<XFAProtoableNodeImpl>(&one);
+    auto* const otherUser = castObject<XFAProtoableNodeImpl>(&other);
+    return user && otherUser && user->getProto() && user->getProto() == otherUser->getProto();
+}
+
+// The row, or the node a hundred places above it if that is below the start.
+XFANodeImpl& goNear(XFANodeImpl& row, XFANodeImpl& start)
+{
+    constexpr std::size_t most = 100;
+    XFANodeImpl* node = &row;
+    for (std::size_t i = 0; i < most && node != &start; ++i)
+        node = node->getPreviousSibling();
+    return *node;
+}
+
+// Of the rows from the first up to the last, or of all behind the first.
+XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t column, std::size_t end)
+{
+    XFATableHeaders headers;
+    bool isBelowRows = false, isNear = !last;
+    for (XFANodeImpl* above = first; above && above != last; above = above->getNextSibling()) {
+        if (!above->isKindOf(classContainer))
+            continue;
+        const bool isRow = IsXFATableRow(*above);
+        if (!isRow || (last && isOfSameDesign(*above, *last)) || !isHeader(*above)) {
+            isBelowRows |= isRow;
+            // For each field of a long table, all rows above it would be read.
+            if (std::exchange(isNear, true))
+                continue;
+            if (XFANodeImpl& near = goNear(*last, *above); &near != above) {
+                above = &near;
+                isBelowRows = true;
+                headers.group = {}; // there may be another since
+            }
+            continue;
+        }
+        const Cells cells = GetXFATableCells(*above);
+        const bool isOfGroup = cells.size() == 1;
+        if (!isOfGroup) {
+            if (isBelowRows && !isHeaderFurtherDown(*above, cells))
+                continue;
+            if (std::exchange(isBelowRows, false))
+                headers.column = {};
+        }
+        xqString& header = isOfGroup ? headers.group : headers.column;
+        for (const XFATableCell& cell : cells)
+            if (cell.column <= column && column < cell.end
+                && (end <= cell.end || &cell == &cells.back()))
+                if (const xqString text = GetXFACellText(*cell.node); !text.isEmpty())
+                    header = isRepeated(text, cells) ? JoinSpokenTexts(header, text) : text;
+    }
+    return headers;
+}
+
+// What the layout puts above the table's rows, there or at the top of each further page.
+XFANodeImpl* findLeader(XFANodeImpl& table)
+{
+    using enum XFATag;
+    for (const auto& [element, attribute] : {std::pair{bookend, leader}, {overflow, leader},
+             {break_, bookendLeader}, {break_, overflowLeader}}) {
+        XFANodeImpl* const property = table.peekElement(element);
+        const std::vector<xqString> names
+            = property ? SplitIntoWords(property->getText(attribute)) : std::vector<xqString>();
+        if (names.empty())
+            continue;
+        XFANodeImpl& design = *property->getParent();
+        try {
+            if (XFANodeImpl* found = ResolveSubformReference(design, names.front(), design))
+                return found;
+        } catch (const xqExFull&) {
+            // The layout tells what is wrong with it.
+        }
+    }
+    return nullptr;
+}
+
+xqString readLeader(XFANodeImpl& table, std::size_t column, std::size_t end)
+{
+    XFANodeImpl* const leader = findLeader(table);
+    if (!leader)
+        return {};
+    return (IsXFATableRow(*leader) ? readRows(leader, leader->getNextSibling(), column, end)
+                                   : readRows(leader->getFirstChild(), nullptr, column, end))
+        .column;
+}
+
+}
+
+bool IsXFATable(XFANodeImpl& node)
+{
+    return node.getTag() == XFATag::subform
+        && node.getEnum<XFALayoutStrategy>(XFATag::layout) == XFALayoutStrategy::table;
+}
+
+bool IsLaidOutAsXFARow(XFANodeImpl& node)
+{
+    const auto layout = node.getEnum<XFALayoutStrategy>(XFATag::layout);
+    return layout == XFALayoutStrategy::row || layout == XFALayoutStrategy::rlRow;
+}
+
+bool IsXFATableRow(XFANodeImpl& node)
+{
+    const bool isGroupInTable
+        = node.getTag() == XFATag::exclGroup && node.getParent() && IsXFATable(*node.getParent());
+    return (node.getTag() == XFATag::subform || isGroupInTable) && IsLaidOutAsXFARow(node);
+}
+
+XFANodeImpl* GetTableOfXFARow(XFANodeImpl& row)
+{
+    XFANodeImpl* table = row.getParent();
+    while (table && table->getTag() == XFATag::subformSet)
+        table = table->getParent();
+    return table && IsXFATable(*table) ? table : nullptr;
+}
+
+bool TakesRoomInXFATable(XFANodeImpl& cell)
+{
+    const XFAPresence presence = GetXFAEffectivePresence(cell);
+    return presence == XFAPresence::visible || presence == XFAPresence::invisible;
+}
+
+std::vector<XFATableCell> GetXFATableCells(XFANodeImpl& row)
+{
+    Cells cells;
+    std::size_t column = 0;
+    for (XFANodeImpl* node : row.children()) {
+        if (!node->isKindOf(classContainer) || !TakesRoomInXFATable(*node))
+            continue;
+        const std::size_t span = GetColumnSpan(*node);
+        const std::size_t end = span == toEndOfRow ? toEndOfRow : column + span;
+        cells.push_back({node, column, end});
+        column = span == toEndOfRow ? column + 1 : end;
+    }
+    return cells;
+}
+
+bool IsMarkedAsXFAHeader(XFANodeImpl& node)
+{
+    XFANodeImpl* const assist = PeekXFAPath(&node, {XFATag::assist});
+    return assist && assist->getText(XFATag::role) == "TH"_xq;
+}
+
+xqString GetXFACellText(XFANodeImpl& cell)
+{
+    if (auto* const draw = castObject<XFADrawImpl>(&cell))
+        return draw->getRawValue().trimBlank();
+    auto* const field = castObject<XFAFieldImpl>(&cell);
+    if (!field || field->getEnum<XFAAccess>(XFATag::access) == XFAAccess::open)
+        return {};
+    return showsText(GetXFATag(PeekXFAChoice(&cell, XFATag::ui)))
+        ? field->getFormattedValue().trimBlank()
+        : xqString();
+}
+
+XFATableHeaders GetXFATableHeaders(XFANodeImpl& row, std::size_t first, std::size_t end)
+{
+    if (!GetTableOfXFARow(row))
+        return {};
+    // A group of rows may be a set or a table in the table, and stands below the same headers.
+    XFANodeImpl& around = *row.getParent();
+    XFATableHeaders headers = readRows(around.getFirstChild(), &row, first, end);
+    if (headers.column.isEmpty() && IsXFATable(around))
+        headers.column = readLeader(around, first, end);
+    if (headers.column.isEmpty()) {
+        const XFATableHeaders further = GetXFATableHeaders(around, first, end);
+        headers.column = further.column;
+        if (headers.group.isEmpty())
+            headers.group = further.group;
+    }
+    return headers;
+}
