@@ -77,7 +77,10 @@ std::string row(const std::string& cells, const std::string& name = "r")
 TEST_F(LaidOutContent, CellsGetTheWidthsOfTheirColumns)
 {
     const std::string a = cell("a", "w='10pt' h='20pt'"), b = cell("b", "w='50pt' h='35pt'"),
-                      c = cell("c", "w='7pt' h='5pt'");
+                      c = cell("c", "w='7pt' h='5pt'"), x = cell("x", "h='5pt'");
+    const auto choices = [](const std::string& fields) {
+        return "<exclGroup layout='row' colSpan='-1'>" + fields + "</exclGroup>";
+    };
     const auto wide = [](const char* span) {
         return cell("s", std::string("w='60pt' h='9pt' colSpan='") + span + "'");
     };
@@ -95,6 +98,10 @@ TEST_F(LaidOutContent, CellsGetTheWidthsOfTheirColumns)
              {"columnWidths='40pt 20pt 30pt'",
                  "<exclGroup layout='row'>" + a + wide("2") + "</exclGroup>",
                  "a 10,10 40x20 s 50,10 50x20 "},
+             // In a cell, too, unless they have widths of their own.
+             {"columnWidths='40pt 20pt 30pt'", row(a + choices(x + x)) + row(a + choices(c + c)),
+                 "a 10,10 40x20 x 50,10 20x20 x 70,10 30x20 "
+                 "a 10,30 40x20 c 50,30 7x5 c 57,30 7x5 "},
              // Unknown ones are as wide as their widest cell.
              {"columnWidths='40pt -1 30pt'", row(a + a + a) + row(a + b),
                  "a 10,10 40x20 a 50,10 50x20 a 100,10 30x20 a 10,30 40x35 b 50,30 50x35 "},

@@ -7,8 +7,10 @@
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/display_state.h"
+#include "forms/xfa/template/queries/table_rows.h"
 
 #include <algorithm>
+#include <utility>
 
 std::int64_t GetXFAColumnSpan(XFANodeImpl& cell)
 {
@@ -114,6 +116,11 @@ bool isFlowedCell(XFANodeImpl& formNode)
     return strategy == lrTb || strategy == rlTb || strategy == tb;
 }
 
+bool isRowOfChoices(XFANodeImpl& formNode)
+{
+    return formNode.getTag() == XFATag::exclGroup && IsLaidOutAsXFARow(formNode);
+}
+
 // What the row's own height leaves for its cells. The parts of one that is cut have their own.
 xqMeasurement statedHeightOf(XFALayoutNodeImpl& row)
 {
@@ -136,7 +143,7 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
     std::int64_t cursor = 0, index = 0;
     bool areKnown = true;
     xqMeasurement height = statedHeightOf(row);
-    std::vector<XFALayoutNodeImpl*> flowedCells;
+    std::vector<XFALayoutNodeImpl*> flowedCells, spreadCells;
     for (XFALayoutNodeImpl* cell : row.children()) {
         const std::int64_t place = index++;
         XFANodeImpl& formNode = *cell->getFormNode();
@@ -149,6 +156,9 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
         }
         const bool isFlowed = isFlowedCell(formNode);
         if (cursor + span <= count) {
+            const auto own
+                = std::span(columns.widths)
+                      .subspan(static_cast<std::size_t>(cursor), static_cast<std::size_t>(span));
             xqMeasurement width;
             for (; span > 0; --span) {
                 const xqMeasurement& column = columns.widths[static_cast<std::size_t>(cursor++)];
@@ -159,12 +169,14 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
                     width += column;
                 }
             }
-            if (areKnown && width != cell->getWidth() && cell->getBoxModel()) {
+            const bool isResized = areKnown && width != cell->getWidth() && cell->getBoxModel();
+            if (isResized)
                 cell->getBoxModel()->setWidth(width);
-                const XFALayoutNodeImpl* const first = cell->getFirstChild();
-                if (isFlowed && first && (!isOlder || first->getNextSibling()))
-                    fillCell(*cell, false);
-            }
+            if (areKnown && isRowOfChoices(formNode) && spreadChoices(*cell, own))
+                spreadCells.push_back(cell);
+            const XFALayoutNodeImpl* const first = cell->getFirstChild();
+            if (isResized && isFlowed && first && (!isOlder || first->getNextSibling()))
+                fillCell(*cell, false);
         }
         height = std::max(height, cell->getHeight());
         if (isFlowed)
@@ -176,10 +188,49 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
     for (XFALayoutNodeImpl* cell : row.children())
         if (cell->getBoxModel() && cell->getHeight() != height)
             cell->getBoxModel()->setSize(cell->getWidth(), height);
+    for (XFALayoutNodeImpl* cell : spreadCells)
+        for (XFALayoutNodeImpl* choice : cell->children())
+            if (choice->getBoxModel())
+                choice->getBoxModel()->setSize(
+                    choice->getWidth(), cell->getContentExtent().getHeight());
     for (XFALayoutNodeImpl* cell : flowedCells)
         fillCell(*cell, true);
     rearrange(row);
     return areKnown;
+}
+
+// The choices of a group that is a row stand in the columns that it covers, as cells do. But they
+// stay side by side where one has a width of its own, or no room there.
+bool XFARowLayout::spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMeasurement> columns)
+{
+    const xqMeasureRect content = group.getContentExtent();
+    std::vector<std::pair<XFALayoutNodeImpl*, xqMeasurement>> choices;
+    std::size_t column = 0;
+    xqMeasurement left;
+    for (XFALayoutNodeImpl* choice : group.children()) {
+        XFANodeImpl& formNode = *choice->getFormNode();
+        if (isHidden(formNode))
+            continue;
+        if (column == columns.size() || !choice->getBoxModel()
+            || formNode.isPropertySpecified(XFATag::w))
+            return false;
+        const std::int64_t span = GetXFAColumnSpan(formNode);
+        const std::size_t end = span < 0
+            ? columns.size()
+            : std::min(columns.size(), column + static_cast<std::size_t>(span));
+        xqMeasurement right = left;
+        for (; column < end; ++column)
+            right += columns[column];
+        // The group's border and margin are in the outer columns.
+        const xqMeasurement width = std::min(right, content.x1()) - std::max(left, content.x0());
+        if (width < choice->getWidth())
+            return false;
+        choices.emplace_back(choice, width);
+        left = right;
+    }
+    for (const auto& [choice, width] : choices)
+        choice->getBoxModel()->setWidth(width);
+    return !choices.empty();
 }
 
 // Places what a cell holds, inside its width; at last also inside its height, which then stays.

@@ -2,6 +2,8 @@
 
 #include "forms/xfa/layout/flow/flow_layout.h"
 
+#include <span>
+
 std::int64_t GetXFAColumnSpan(XFANodeImpl& cell); // -1 for all that are left
 
 // A negative width isn't known yet.
@@ -36,5 +38,6 @@ protected:
 
 private:
     void layoutCell(XFALayoutNodeImpl& row, XFANodeImpl& cell);
+    bool spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMeasurement> columns);
     void fillCell(XFALayoutNodeImpl& cell, bool isFinal);
 };
