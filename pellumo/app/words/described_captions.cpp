@@ -139,6 +139,43 @@ void placeRows(std::vector<Part>& parts)
     }
 }
 
+// A question may stand on the left of its boxes at their middle, and still comes before the first.
+// Those of the next question are farther away than they are from each other.
+void placeCentredQuestions(std::vector<Part>& parts)
+{
+    for (auto first = parts.begin(); first != parts.end(); ++first) {
+        const auto isBox = [&](const Part& part) {
+            return part.kind == TabStop::Kind::box && part.hasLabel
+                && part.place.left == first->place.left;
+        };
+        const auto isQuestion = [&](const Part& part) {
+            return !part.kind && centerOf(part.place) < first->place.left;
+        };
+        if (!isBox(*first))
+            continue;
+        auto last = first;
+        double step = 0;
+        for (auto part = std::next(first); part != parts.end(); ++part) {
+            if (isQuestion(*part))
+                continue;
+            const double below = middleOf(last->place) - middleOf(part->place);
+            if (!isBox(*part) || below <= 0
+                || (step > 0 && std::abs(below - step) > heightOf(part->place) / 8))
+                break;
+            step = below;
+            last = part;
+        }
+        const auto question = std::find_if(first, last, isQuestion);
+        const bool isFirstAsked = first != parts.begin() && isQuestion(*std::prev(first))
+            && isBeside(std::prev(first)->place, first->place);
+        const double middle = (middleOf(first->place) + middleOf(last->place)) / 2;
+        if (!isFirstAsked && std::count_if(first, last, isQuestion) == 1
+            && std::abs(middleOf(question->place) - middle) < heightOf(question->place) / 4)
+            std::rotate(first, question, std::next(question));
+        first = last;
+    }
+}
+
 // Questions beside each other may have their boxes below them. Each is told with its own.
 void placeAnswers(std::vector<Part>& parts)
 {
@@ -220,6 +257,7 @@ void placeAmong(std::vector<AccessibleItem>& items, bool isFromRight)
     placeLines(parts);
     placeLabels(parts);
     placeRows(parts);
+    placeCentredQuestions(parts);
     placeAnswers(parts);
     placeBlocks(parts);
     items.clear();

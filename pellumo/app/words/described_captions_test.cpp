@@ -17,14 +17,16 @@ std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
     page.role = Desc::page;
     for (const auto& [words, place] : parts) {
         view::AccessibleItem item;
-        item.role = words.starts_with('[') ? Desc::checkButton
-            : words.starts_with('_')       ? Desc::editableText
-                                           : Desc::staticText;
+        const bool isBox = words.starts_with('['), isCaption = words.ends_with(':');
+        item.role = isCaption        ? Desc::staticText
+            : isBox                  ? Desc::checkButton
+            : words.starts_with('_') ? Desc::editableText
+                                     : Desc::staticText;
         item.value = words;
         item.location = place;
         page.children.push_back(item);
-        if (words.ends_with(':')) {
-            item.role = Desc::editableText;
+        if (isCaption) {
+            item.role = isBox ? Desc::checkButton : Desc::editableText;
             page.children.push_back(item);
         }
     }
@@ -60,6 +62,20 @@ TEST(DescribedCaptions, TellLinesFromTheLeftWhateverBeginsHigher)
         tell({{"_1_", {160, 0, 220, 15}}, {"Smoker?", {0, 2, 75, 15}}, {"yes,", {130, 2, 155, 15}},
             {"a day", {225, 2, 315, 15}}, {"[1]", {115, 3, 126, 14}}}),
         "Smoker? [1] yes, _1_ a day ");
+}
+
+TEST(DescribedCaptions, TellAQuestionBeforeAllItsBoxesAlsoWhereItStandsAtTheirMiddle)
+{
+    const auto box = [](const std::string& name, std::int32_t top) {
+        return std::pair<std::string, DeviceRect>{name, {100, top, 190, top + 13}};
+    };
+    EXPECT_EQ(tell({box("[1:", 0), {"Allergies", {0, 16, 80, 29}}, box("[2:", 16), box("[3:", 32),
+                  box("[4:", 56), {"Diseases", {0, 64, 80, 77}}, box("[5:", 72)}),
+        "Allergies [1: [2: [3: Diseases [4: [5: ");
+    // Here they stand beside the first.
+    EXPECT_EQ(tell({{"Allergies", {0, 0, 80, 13}}, box("[1:", 0), box("[2:", 16),
+                  {"Diseases", {0, 32, 80, 45}}, box("[3:", 32), box("[4:", 48), box("[5:", 64)}),
+        "Allergies [1: [2: Diseases [3: [4: [5: ");
 }
 
 TEST(DescribedCaptions, TakeNoTextForTheNameOfAFieldBehindOthers)
