@@ -180,20 +180,27 @@ TEST_F(Net, AServerThatSaysNothingTimesOut)
     transfer->waitFor(1);
     EXPECT_EQ(transfer->error(), networkTimeout);
 
-    // And one that never comes to an end.
-    const auto dripping = std::make_shared<Transfer>(request);
-    std::thread sender{[&] {
-        close(accept(listener, nullptr, nullptr)); // the one before
-        const int client = accept(listener, nullptr, nullptr);
-        send(client, "HTTP/1.1 200 OK\r\n\r\n", 19, MSG_NOSIGNAL);
-        for (int i = 0; i < 200 && send(client, " ", 1, MSG_NOSIGNAL) == 1; ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds{50});
-        close(client);
-    }};
-    dripping->waitFor(10'000);
-    EXPECT_EQ(dripping->error(), networkTimeout);
-    dripping->abort();
-    sender.join();
+    close(accept(listener, nullptr, nullptr));
+
+    // And one that never comes to an end, slowly, or steadily when there is no time for that.
+    HTTPRequest brief = request;
+    brief.longest = std::chrono::seconds{1};
+    for (const auto& [endless, piece] :
+        {std::pair{request, std::string(1, ' ')}, {brief, std::string(1000, ' ')}}) {
+        const auto dripping = std::make_shared<Transfer>(endless);
+        std::thread sender{[&] {
+            const int client = accept(listener, nullptr, nullptr);
+            send(client, "HTTP/1.1 200 OK\r\n\r\n", 19, MSG_NOSIGNAL);
+            for (int i = 0; i < 200 && send(client, piece.data(), piece.size(), MSG_NOSIGNAL) > 0;
+                 ++i)
+                std::this_thread::sleep_for(std::chrono::milliseconds{50});
+            close(client);
+        }};
+        dripping->waitFor(10'000'000);
+        EXPECT_EQ(dripping->error(), networkTimeout);
+        dripping->abort();
+        sender.join();
+    }
 
     // Or leads on and on.
     const auto led = std::make_shared<Transfer>(request);

@@ -306,16 +306,20 @@ bool Transfer::mayTryAgain() const
     }
 }
 
+std::chrono::milliseconds Transfer::timeToSend() const
+{
+    constexpr std::size_t bytesForEachMillisecond = 50;
+    return std::chrono::milliseconds{
+        request_.body ? request_.body->size() / bytesForEachMillisecond : 0};
+}
+
 // A server may think for a minute before it answers, and longer about a large form: the end of that
 // is still on its way when nothing is seen to move.
 std::chrono::milliseconds Transfer::patience() const
 {
-    constexpr std::size_t bytesForEachMillisecond = 50;
-    const std::chrono::milliseconds forSize{
-        request_.body ? request_.body->size() / bytesForEachMillisecond : 0};
     return std::min<std::chrono::milliseconds>(
         std::chrono::milliseconds{std::int64_t{request_.timeout}},
-        std::chrono::minutes{1} + forSize);
+        std::chrono::minutes{1} + timeToSend());
 }
 
 // Also when a byte comes now and then, or nothing but redirections.
@@ -324,8 +328,12 @@ bool Transfer::isTooSlow()
     constexpr std::int64_t leastForASecond = 100;
     const std::chrono::milliseconds period = patience();
     const auto now = std::chrono::steady_clock::now();
-    if (const auto pause = now - std::exchange(lookedAt_, now); pause > std::chrono::seconds{1})
+    if (const auto pause = now - std::exchange(lookedAt_, now); pause > std::chrono::seconds{1}) {
         movedAt_ += pause; // nobody waited, or the person was asked for a login
+        startedAt_ += pause;
+    }
+    if (now - startedAt_ >= request_.longest + timeToSend())
+        return true;
     const std::int64_t moved = infoOf<curl_off_t>(easy_, CURLINFO_SIZE_DOWNLOAD_T)
         + infoOf<curl_off_t>(easy_, CURLINFO_SIZE_UPLOAD_T);
     if ((moved - movedBefore_) * 1000 < leastForASecond * period.count())

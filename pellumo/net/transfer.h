@@ -31,6 +31,8 @@ struct HTTPRequest {
     std::string method; // in place of those that go with that
     std::vector<std::string> headers;
     std::uint32_t timeout = InetSendOptions{}.timeout;
+    // All in all, also while bytes come; more where much is sent.
+    std::chrono::milliseconds longest = std::chrono::hours{24};
     int tries = 1; // while the server is busy or hangs up; a POST has one
     AskForLogin askForLogin; // these four may be empty
     AskForLogin askForProxyLogin;
@@ -79,6 +81,7 @@ private:
     void start();
     void stop(std::int32_t error);
     void advance();
+    std::chrono::milliseconds timeToSend() const;
     std::chrono::milliseconds patience() const;
     bool isTooSlow();
     void reportProgress();
@@ -112,6 +115,7 @@ private:
     std::int64_t received_ = 0;
     // When more than a few bytes had last gone or come, and how many of this answer then.
     std::chrono::steady_clock::time_point movedAt_ = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point startedAt_ = movedAt_;
     std::int64_t movedBefore_ = 0;
     std::chrono::steady_clock::time_point lookedAt_ = movedAt_;
     std::string arrived_;

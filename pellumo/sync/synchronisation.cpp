@@ -44,6 +44,7 @@ using net::WebItem;
 constexpr std::chrono::milliseconds patienceOfPerson{20'000};
 constexpr std::chrono::milliseconds patienceByItself{5'000};
 constexpr std::chrono::milliseconds leastPatience{100};
+constexpr int mostPatience = 3; // times as long, for a file that comes slowly
 
 constexpr std::int32_t fetched = 200;
 
@@ -261,7 +262,9 @@ private:
 
     void start(net::HTTPRequest request)
     {
-        request.timeout = static_cast<std::uint32_t>(patienceWith(request.address).count());
+        const std::chrono::milliseconds patience = patienceWith(request.address);
+        request.timeout = static_cast<std::uint32_t>(patience.count());
+        request.longest = mostPatience * patience;
         running_ = std::make_shared<net::Transfer>(std::move(request));
     }
 

@@ -203,6 +203,9 @@ private:
         server_ = valueOf("serv"_id);
         if (server_.starts_with("//"))
             server_ = net::resolveAddress({}, "smb:" + server_).value_or(std::string{});
+        if (net::loginIn(server_)) // the form has the address in it
+            return u"Everybody who gets the form could read the password in this address. Leave it "
+                   u"out; you are asked for it when the server wants it.";
         if ((server_.empty() && !needsServer_) || net::isWebAddress(server_)
             || server_.starts_with("smb://"))
             return {};

@@ -195,6 +195,8 @@ moved=$!
 until curl -s -o /dev/null "http://127.0.0.1:$port/"; do sleep 0.05; done
 fails 'now at https://moved.example/forms' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
     set 'Collect responses in' "http://127.0.0.1:$port/forms" click Distribute
+fails 'could read the password' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
+    set 'Collect responses in' "http://jane:secret@127.0.0.1:$port/forms" click Distribute
 kill "$moved"
 wait "$moved"
 start_server
