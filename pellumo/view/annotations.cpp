@@ -114,6 +114,11 @@ Aim::~Aim()
     aim = former_;
 }
 
+bool isAimedPast(PDAnnot annotation)
+{
+    return aim && aim != annotation;
+}
+
 // One without a size has its middle all the same.
 static bool isHit(const DeviceRect& rect, std::int32_t x, std::int32_t y)
 {

@@ -45,6 +45,9 @@ private:
     PDAnnot former_;
 };
 
+// Whether one lives, for another annotation than this.
+bool isAimedPast(PDAnnot annotation);
+
 // Makes a page current while it exists; -1 changes nothing.
 class CurrentPage {
 public:

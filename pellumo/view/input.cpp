@@ -27,6 +27,8 @@ struct Waiting {
     InputEvent event;
 };
 
+constexpr DevicePoint nowhere{-1, -1};
+
 std::deque<Waiting> queue;
 DevicePoint pointer;
 bool buttonDown = false;
@@ -115,11 +117,14 @@ void handlePress(PageView pageView, const InputEvent& event)
     const auto& [kind, x, y, character, keys, count, isTypedAhead] = event;
     const HookList<ClickProc>& hooks = kind == InputEvent::press ? clickHooks : contextClickHooks;
     const std::int32_t page = pageAt(*pageView, x, y);
+    // What another field has opened over the one that is aimed at hears of a press elsewhere.
+    const auto [hookX, hookY] = isAimedPast(getFocusAnnot(pageView)) ? nowhere : DevicePoint{x, y};
     bool isHandled = false;
     {
         CurrentPage current{pageView, page};
         isHandled = hooks.visitUntil([&](const auto& hook) {
-            return callOut([&] { return hook.proc(pageView, x, y, keys, count, hook.clientData); });
+            return callOut(
+                [&] { return hook.proc(pageView, hookX, hookY, keys, count, hook.clientData); });
         });
     }
     if (isHandled) {

@@ -70,6 +70,10 @@ for form in plain static live; do
     expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" key Tab write Joe key Tab fields
 done
 
+# The list lies over the next field, which gets the click all the same.
+expect 0 '^member	text	AB12$' "$sample" edit name '' write 'Joe B' type member AB12 fields
+grep -q '^name	text	Joe Bloggs$' "$work/out" || fail 'the list of entries takes the next click'
+
 # Amounts are offered, too, and never completed.
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 prefer FormsPrefs StoreNumericEntries true script '
     getField("amount").setAction("Keystroke", "AFNumber_Keystroke(2, 0, 0, 0, \"\", true)")' save "$work/amount.pdf"
