@@ -48,6 +48,10 @@ std::vector<CAS::Text> GetAutoFillSuggestions(ViewDoc view, CPDField* field, std
 std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& field,
     std::size_t atMost, double minimumWeight, const CAS::Text& start = {});
 
+// Whether a typed text may be meant as it is, however many entries go on from it: one that is an
+// entry itself, or that ends in a number. The list alone offers these then.
+bool MayBeWholeAutoFillEntry(const CAS::Text& typed);
+
 // A text that is being edited may end in a mere suggestion, of which no script may hear: the form
 // may come from anybody. The person accepts it by choosing it from the list, by going on from
 // another place in the text, or by leaving the field.

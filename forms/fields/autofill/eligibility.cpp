@@ -3,6 +3,7 @@
 #include "forms/fields/autofill/auto_fill.h"
 
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/autofill/engine/interface.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/host/preferences/forms_preferences.h"
@@ -56,6 +57,13 @@ bool IsAutoFillXFAField(const XFANode& node)
     if (GetXFATag(widget) == XFATag::textEdit)
         return widget->getText(XFATag::multiLine) != "1";
     return GetXFATag(widget) != XFATag::passwordEdit;
+}
+
+bool MayBeWholeAutoFillEntry(const CAS::Text& typed)
+{
+    bool isEntry = false;
+    AFHasValue(typed.utf8(), isEntry);
+    return isEntry || (!typed.isEmpty() && u_isdigit(typed.units().back()));
 }
 
 bool IsAutoFillStorableValue(const CAS::Text& value)

@@ -62,12 +62,14 @@ python3 "$forms/xfa/to_pdf.py" "$work/curious.xdp" "$work/live.pdf" --dynamic
 python3 "$forms/xfa/to_pdf.py" "$work/curious.xdp" "$work/static.pdf"
 expect 0 '' resources/letter.pdf draw Tx name 1 300,400 draw Tx next 1 300,300 script 'getField("name").setAction("Keystroke",
     "console.println(event.value + event.change); if (event.change == \"x\") getField(\"name\").setFocus()")' save "$work/plain.pdf"
-learn 'Joe Bloggs'
-learn 'Joe Bloggs'
+for name in 'Joe Bloggs' 'Joe Bloggs' 'Flat 12'; do learn "$name"; done
 for form in plain static live; do
     expect 0 '' "$work/$form.pdf" key Tab write Joe menu Undo menu Redo save "$work/copy.pdf" write x key Tab fields
     ! grep -q Bloggs "$work/err" "$work/out" || fail "$form: a form hears of what is only offered"
-    expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" key Tab write Joe key Tab fields
+    expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" key Tab write 'Joe B' key Tab fields
+    # "Jane Doe" and "Flat 12" are known, too.
+    expect 0 'name.*	text	Jan$' "$work/$form.pdf" key Tab write Jan key Tab fields key Shift+Tab write 'Flat 1' key Tab fields
+    grep -q 'name.*	text	Flat 1$' "$work/out" || fail "$form: a number is completed"
 done
 
 # The list lies over the next field, which gets the click all the same.
@@ -84,7 +86,7 @@ holds "$work/copy.pdf" 'amount	text	12'
 expect 0 '^125.50$' "$work/amount.pdf" suggest amount 12
 
 # Who comes back to an entry that was completed before keeps it; what was undone is not learnt.
-for typed in 'Joe Bloggs' Joe; do
+for typed in 'Joe Bloggs' 'Joe B'; do
     expect 0 '' "$sample" key Tab write "$typed" key Tab key Shift+Tab save "$work/copy.pdf"
     holds "$work/copy.pdf" 'name	text	Joe Bloggs'
 done

@@ -109,6 +109,14 @@ AFStatus AFNextValue(std::string_view previous, std::optional<std::string>& text
     });
 }
 
+AFStatus AFHasValue(std::string_view text, bool& has)
+{
+    return guarded([&] {
+        followDataFile();
+        has = engine().model().values().contains(text);
+    });
+}
+
 AFStatus AFDeleteValue(std::string_view text)
 {
     cache.reset();

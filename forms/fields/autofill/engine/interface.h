@@ -21,6 +21,7 @@ AFStatus AFSetMemoryLimit(std::uint64_t bytes);
 // In alphabetical order; nothing at the end.
 AFStatus AFFirstValue(std::optional<std::string>& text);
 AFStatus AFNextValue(std::string_view previous, std::optional<std::string>& text);
+AFStatus AFHasValue(std::string_view text, bool& has); // learnt, or in an open form
 AFStatus AFDeleteValue(std::string_view text);
 
 AFStatus AFOpenForm(AFFormHandle& form);

@@ -268,8 +268,9 @@ void WTextEditClient::completeEntry(EditChangeRecord& change, const std::u16stri
     // Whoever types 12 and leaves the field means 12, also where 125.50 was typed before.
     if (!typed.empty() && end == before.size() && format_ != TypedFormat::number && !richText_) {
         constexpr std::size_t most = 100; // of which some don't fit
-        const auto entries
-            = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView_), field, most, 0, whole);
+        const auto entries = MayBeWholeAutoFillEntry(whole)
+            ? std::vector<CAS::Text>{}
+            : GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView_), field, most, 0, whole);
         if (entries.empty()) { // it may have been a suggestion before, and be one again when undone
             if (!getControl()->isReportingUndone())
                 NoteAutoFillSuggestion(annotation_, text, text.size());

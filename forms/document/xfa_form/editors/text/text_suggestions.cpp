@@ -94,7 +94,8 @@ void XFATextSuggestions::complete(xqWidgetTextChange& change)
     xqString whole = text_->getText();
     whole.replaceCodePoints(typed, start, end - start);
     if (!typed.isEmpty() && end == text_->getCharCount()
-        && !isAmount(editor_.getManager().getFocusFormNode())) {
+        && !isAmount(editor_.getManager().getFocusFormNode())
+        && !MayBeWholeAutoFillEntry(NewASTextFromXQString(whole))) {
         const std::vector<xqString> entries = findMatches(whole);
         if (!entries.empty()) {
             const std::size_t added = start + CountTextChars(change.text);
