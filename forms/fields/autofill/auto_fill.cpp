@@ -18,6 +18,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/fields/field.h"
@@ -40,7 +41,7 @@ struct CAutoFillDocState {
     AFFormHandle form = 0;
     std::set<std::int32_t> primedPages;
     bool recorded = false; // merely looking at a document teaches nothing
-    std::set<std::string> typedIn; // the names of the fields
+    std::map<std::string, std::string> names; // by the keys of the document's fields
 };
 
 bool isStarted = false;
@@ -85,19 +86,30 @@ std::string keyOf(XFAFieldImpl& field)
     return NewASTextFromXQString(field.getSOMExpression()).utf8();
 }
 
+// Written as a person would type it here. What the form keeps tells numbers and dates.
+std::string storedValueOf(XFAFieldImpl& field)
+{
+    const CAS::Text raw = NewASTextFromXQString(field.getRawValueText());
+    return IsAutoFillStorableValue(raw) ? NewASTextFromXQString(field.getEditValue()).utf8()
+                                        : storedFormOf(raw);
+}
+
+std::string storedValueOf(CPDField& field)
+{
+    if (XFAFieldImpl* const mirrored = AsXFAField(field.getXFANode(true)))
+        return storedValueOf(*mirrored);
+    return storedFormOf(GetPlainValueText(field, FormString::utf16).toText());
+}
+
 // Adding fields
 
-void AddTextFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, CPDField& field)
+void AddTextFieldToAutoFill(CAutoFillDocState& state, PDDoc document, CPDField& field)
 {
     std::string value;
-    if (const CosObj held = Cos.getDictEntry(field.getDict(), "V"_atom);
-        Cos.getObjectType(held) != CosKind::null && IsAutoFillTextField(&field)
-        && recordsEntries(document)) {
-        XFAFieldImpl* mirrored = AsXFAField(field.getXFANode(true));
-        value = storedFormOf(mirrored ? NewASTextFromXQString(mirrored->getRawValueText())
-                                      : FormString::fromCosObj(held).toText());
-    }
+    if (IsAutoFillTextField(&field) && recordsEntries(document))
+        value = storedValueOf(field);
     const std::string key = GetAutoFillFieldKey(field).utf8();
+    state.names.try_emplace(key, field.getFullName().toText().utf8());
     // Too long a value isn't kept, but its field is there, or it would be added at each key.
     if (value.empty() || AFAddField(state.form, key, value) == AF_FAILURE)
         AFAddField(state.form, key, std::nullopt);
@@ -106,8 +118,7 @@ void AddTextFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, CPDF
 void AddXFAFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, XFAFieldImpl& field)
 {
     const bool tellsValue = IsAutoFillXFAField(XFANode{&field}) && recordsEntries(document);
-    AFAddField(state.form, keyOf(field),
-        tellsValue ? storedFormOf(NewASTextFromXQString(field.getRawValueText())) : "");
+    AFAddField(state.form, keyOf(field), tellsValue ? storedValueOf(field) : "");
 }
 
 bool takesTyping(const XFANode& field)
@@ -140,7 +151,7 @@ void addXFAFieldsOfPage(
 }
 
 void addTextFieldsOfPage(
-    const CAutoFillDocState& state, PDDoc document, PageView pageView, std::int32_t page)
+    CAutoFillDocState& state, PDDoc document, PageView pageView, std::int32_t page)
 {
     PDAnnot* lent = nullptr;
     const std::int32_t count = PeluViewUserInterface.getPageAnnots(pageView, page, &lent);
@@ -305,23 +316,55 @@ void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::T
             return;
         RecordAutoFillValue(view, GetAutoFillFieldKey(*field), value);
         if (CAutoFillDocState* const state = findState(view))
-            state->typedIn.insert(field->getFullName().toText().utf8());
+            state->names[GetAutoFillFieldKey(*field).utf8()] = field->getFullName().toText().utf8();
     });
 }
 
 namespace {
 
-// What a person has taken back since, a password in the wrong field perhaps, isn't learnt.
-void followUndoing(ViewDoc view, const CAutoFillDocState& state)
+XFAFieldImpl* findLiveField(XFAFormOfFields& form, const std::string& key)
+{
+    try {
+        return castObject<XFAFieldImpl>(form.getAppModel()->resolveNode(xqString(key)).get());
+    } catch (const xqExFull&) {
+        return nullptr;
+    }
+}
+
+CPDField* findField(CPDFieldTree* fields, const CAutoFillDocState& state, const std::string& key)
+{
+    const auto name = state.names.find(key);
+    return name == state.names.end()
+        ? nullptr
+        : FindFieldByName(fields, FormString::fromText(CAS::Text::fromUTF8(name->second).handle()));
+}
+
+// The form teaches what its fields hold now, whoever has written it, and nothing that is gone: it
+// may have been a password in the wrong field. What was typed into a field that has been locked or
+// hidden since still counts.
+void followFields(ViewDoc view, const CAutoFillDocState& state)
 {
     tryHost([&] {
-        CPDFieldTree* const fields = GetAllFields(PeluView.getPDFDocument(view), true);
-        for (const std::string& name : state.typedIn) {
-            CPDField* const field
-                = FindFieldByName(fields, FormString::fromText(CAS::Text::fromUTF8(name).handle()));
-            if (field && IsAutoFillTextField(field) && !(field->getFlags() & flagRichText))
-                AFSetFieldValue(state.form, GetAutoFillFieldKey(*field).utf8(),
-                    storedFormOf(field->getValueKey(FormString::utf16).toText()));
+        const PDDoc document = PeluView.getPDFDocument(view);
+        XFAFormOfFields* const form = FindXFAFormOfFields(document);
+        const bool isLive = form && form->usesZazoFormLayout();
+        CPDFieldTree* const fields = isLive ? nullptr : GetAllFields(document, true);
+        std::map<std::string, std::string> values;
+        AFGetFields(state.form, values);
+        for (const auto& [key, known] : values) {
+            std::string held;
+            bool mayBeKept = false;
+            if (XFAFieldImpl* const live = isLive ? findLiveField(*form, key) : nullptr) {
+                held = storedValueOf(*live);
+                mayBeKept = IsAutoFillXFAField(XFANode{live});
+            } else if (CPDField* const field = isLive ? nullptr : findField(fields, state, key)) {
+                held = storedValueOf(*field);
+                mayBeKept = IsAutoFillTextField(field);
+            }
+            if (held == known || (!mayBeKept && known.empty()))
+                continue;
+            if (!mayBeKept || AFSetFieldValue(state.form, key, held) != AF_OK) // or it is too long
+                AFSetFieldValue(state.form, key, "");
         }
     });
 }
@@ -333,7 +376,7 @@ void SetAutoFillKeepEntries(ViewDoc view)
     const CAutoFillDocState* state = findState(view);
     if (!state || !state->recorded || !mayLearnFrom(view))
         return;
-    followUndoing(view, *state);
+    followFields(view, *state);
     AFKeepForm(state->form);
     AFStoreChanges();
 }
@@ -343,7 +386,7 @@ void LearnSentAutoFillEntries(ViewDoc view)
     const CAutoFillDocState* state = findState(view);
     if (!state || !state->recorded || !mayLearnFrom(view))
         return;
-    followUndoing(view, *state);
+    followFields(view, *state);
     AFLearnForm(state->form);
     AFStoreChanges();
 }
@@ -361,8 +404,10 @@ void EndAutoFillForDocument(ViewDoc view)
     bool isAbandoned = false;
     tryHost(
         [&] { isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified; });
-    followUndoing(view, state);
-    AFCloseForm(state.form, state.recorded && !isAbandoned);
+    const bool learns = state.recorded && !isAbandoned;
+    if (learns)
+        followFields(view, state);
+    AFCloseForm(state.form, learns);
     AFStoreChanges();
 }
 
@@ -371,7 +416,7 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
 {
     std::vector<CAS::Text> texts;
     tryHost([&] {
-        const CAutoFillDocState* state = findState(view);
+        CAutoFillDocState* state = findState(view);
         if (!state || !IsAutoFillTextField(field))
             return;
         const std::uint32_t length = static_cast<CTextField*>(field)->getMaxLen();

@@ -85,12 +85,13 @@ done
 holds "$work/copy.pdf" 'amount	text	12'
 expect 0 '^125.50$' "$work/amount.pdf" suggest amount 12
 
-# Who comes back to an entry that was completed before keeps it; what was undone is not learnt.
+# Who comes back to an entry that was completed before keeps it; what was undone or cleared is not learnt.
 for typed in 'Joe Bloggs' 'Joe B'; do
     expect 0 '' "$sample" key Tab write "$typed" key Tab key Shift+Tab save "$work/copy.pdf"
     holds "$work/copy.pdf" 'name	text	Joe Bloggs'
 done
 expect 0 '' "$sample" type name hunter2 menu Undo type member 123 save "$work/copy.pdf"
+expect 0 '' "$work/bill.pdf" type 'bill[0].customer[0]' hunter2 press 'bill[0].clear[0]' save "$work/copy.pdf"
 offers hun ''
 
 expect 0 '' "$sample" prefer FormsPrefs ShowDropDown false

@@ -191,6 +191,15 @@ AFStatus AFHasField(AFFormHandle form, std::string_view name, bool& has)
     return withForm(form, [&](AFActiveForm& open) { has = open.hasField(name); });
 }
 
+AFStatus AFGetFields(AFFormHandle form, std::map<std::string, std::string>& values)
+{
+    return withForm(form, [&](AFActiveForm& open) {
+        const AFActiveForm::Values held = open.getValues();
+        for (std::size_t index = 0; index < held.size(); ++index)
+            values[open.entries()[index].entry().field().name()] = held[index].value_or("");
+    });
+}
+
 AFStatus AFSetFieldValue(AFFormHandle form, std::string_view name, std::string_view value)
 {
     cache.reset();

@@ -34,6 +34,8 @@ AFStatus AFSetHierarchicalNames(AFFormHandle form, bool on); // for all forms
 AFStatus AFAddField(
     AFFormHandle form, std::string_view name, std::optional<std::string_view> value);
 AFStatus AFHasField(AFFormHandle form, std::string_view name, bool& has);
+// The fields, each with what it is known to hold, if anything.
+AFStatus AFGetFields(AFFormHandle form, std::map<std::string, std::string>& values);
 AFStatus AFSetFieldValue(AFFormHandle form, std::string_view name, std::string_view value);
 // The best first, of those that go on from the start; without one, of all. Asking again without a
 // change between costs nothing.
