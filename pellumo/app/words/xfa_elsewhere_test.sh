@@ -408,6 +408,13 @@ done <<'END'
 de_DE 1,250.00 2,000 2.000
 en_US 1.250,00 2.000 2,000
 END
+# Where the field has no room for three decimals, "1,125" has none, whatever the language.
+form cents "<field name='a' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='2'/></value></field>" ''
+expect 0 '' "$work/cents.pdf" save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" "/T \(<feff0061\|(a\)/,/V/s,/V .*,/V (1\,125),"
+expect 0 '' "$work/cents.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/edited.pdf" click btn1 \
+    answer "$work/all.csv" click OK click btn2
+grep -q '"1125"' "$work/all.csv" || fail "a spreadsheet has other decimals than the field: $(cat "$work/all.csv")"
 
 # Answers as FDF and XFDF fill the open form. Those from a form in another language have its numbers.
 form noted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><decimal fracDigits='2'/></value></field>"; done)" ''

@@ -144,7 +144,7 @@ public:
                 = isStorable ? value : readWith(radix, marks.open, field, value);
             const Meaning meaning = findMeaning(
                 field, marks.open, isStorable, isSameValue(amount.view(), whole.view()));
-            amount = meaning.isWhole ? whole : fraction;
+            amount = meaning.isWhole || fraction.isEmpty() ? whole : fraction;
             if (!meaning.isCertain && !fraction.isEmpty()
                 && (!IsXFACalculated(field) || IsXFAResultOverridden(field)))
                 values.uncertain.emplace_back(&field,
