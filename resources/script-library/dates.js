@@ -166,8 +166,9 @@
 
         const today = new Date();
         let year = Number(digits.year ?? today.getFullYear());
+        // People are born on 5.7.40, passports expire on 5.7.36, and cards and loans end in 06/40.
         if (digits.year?.length <= 2)
-            year += year < 50 ? 2000 : 1900;
+            year += year < (shows("day") ? 40 : 50) ? 2000 : 1900;
         const month = words.month ?? Number(digits.month ?? (shows("year") ? 1 : today.getMonth() + 1));
         const day = Number(digits.day ?? (hasDate ? 1 : today.getDate()));
         let [hour, minute, second] = timeParts.map(name => Number(digits[name] ?? 0));

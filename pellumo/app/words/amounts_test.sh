@@ -35,6 +35,7 @@ expect 0 '' "$work/dates.pdf" type day 5.3.31 type short 3/5/1999 type time '5:0
     save "$work/typed.pdf"
 holds "$work/typed.pdf" 'day	text	05.03.2031' 'short	text	3/5/1999' 'time	text	17:00' 'start	text	8:15:30'
 expect 0 "^day	text	05.03.$(date +%Y)$" "$work/dates.pdf" type day 5.3. fields
+expect 0 '^day	text	05.07.1940$' "$work/dates.pdf" type day 5.7.40 fields
 
 # A total that is refused doesn't take the focus, and what is typed next, from the field where the person goes.
 expect 0 '' resources/letter.pdf draw Tx litres 1 300,400 draw Tx km 1 300,350 draw Tx note 1 300,300 draw Tx rate 1 300,250 script '
