@@ -88,10 +88,13 @@ TEST_F(DataSetTest, AFormIsFilledInOnceAValueIsNotItsOwn)
             {"/FT /Tx /T (a) /V (x)", true}, {"/FT /Tx /T (a) /V (x) /DV (x)", false},
             {"/FT /Tx /T (a) /V (x) /Ff 1", false}, {"/FT /Btn /T (a) /V /Off", false},
             {"/FT /Ch /Ff 2097152 /Opt [(x) (y)] /T (a) /V [(x) (y)] /DV [(x) (y)]", false}}) {
-        const PDDoc form = newForm({field});
+        const PDDoc form = newForm({field, "/FT /Tx /T (open)"});
         EXPECT_EQ(HasFilledFields(stateOf(form)), isFilled) << field;
         PDModel.closeDoc(form);
     }
+    const PDDoc locked = newForm({"/FT /Tx /T (a) /V (x) /Ff 1", "/FT /Tx /T (b) /Ff 1"});
+    EXPECT_TRUE(HasFilledFields(stateOf(locked)));
+    PDModel.closeDoc(locked);
 }
 
 TEST(ReturnedTotals, AreTheSameButForWhatARowRounds)

@@ -84,13 +84,18 @@ CAS::Text textOfXFAValue(const FieldAdaptor& adaptor)
     return CAS::Text::fromUTF8(list);
 }
 
+bool mayHoldAnswer(PDDoc document, const FieldAdaptor& field)
+{
+    const Kind kind = field.getKind();
+    return kind != Kind::pushButton && kind != Kind::signature && kind != Kind::barcode
+        && field.isVisible(document) && !field.isCalculated();
+}
+
 }
 
 bool IsForPeople(PDDoc document, const FieldAdaptor& field)
 {
-    const Kind kind = field.getKind();
-    return kind != Kind::pushButton && kind != Kind::signature && kind != Kind::barcode
-        && !field.isReadOnly() && field.isVisible(document) && !field.isCalculated();
+    return !field.isReadOnly() && mayHoldAnswer(document, field);
 }
 
 std::vector<FieldAdaptor> CollectDataObjects(PDDoc document)
@@ -133,7 +138,12 @@ DataValues CollectDataValues(PDDoc document)
 
 bool HasFilledFields(DocFormState& form)
 {
-    return !VisitDocumentFields(form.getPDDoc(), [&](const FieldAdaptor& field) {
-        return !IsForPeople(form.getPDDoc(), field) || !field.isFilled();
+    const PDDoc document = form.getPDDoc();
+    // Some forms lock themselves once they are filled in.
+    const bool isLocked = VisitDocumentFields(
+        document, [&](const FieldAdaptor& field) { return !IsForPeople(document, field); });
+    return !VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        return !(isLocked ? mayHoldAnswer(document, field) : IsForPeople(document, field))
+            || !field.isFilled();
     });
 }
