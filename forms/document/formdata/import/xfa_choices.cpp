@@ -74,7 +74,12 @@ void ReadXFAChoices(
         misfits.setOtherVersion();
     const FormLists theirs
         = source && (isSure || isOtherVersion) ? ReadFormLists(source->get()) : FormLists{};
-    const bool isTranslation = !theirs.hasLanguageOf(ReadFormLists(*form));
+    std::optional<bool> isTranslation; // which takes long to tell, and is seldom asked
+    const auto hasOtherLanguage = [&] {
+        if (!isTranslation)
+            isTranslation = !theirs.hasLanguageOf(ReadFormLists(*form));
+        return *isTranslation;
+    };
     const XFAFormNodes nodes{*form};
     std::set<const XFANodeImpl*> seen; // several fields may show the same data
     for (const XFANode& field : nodes.getFields()) {
@@ -93,7 +98,7 @@ void ReadXFAChoices(
         for (const xqString& code : chosenIn(*field)) {
             const std::u16string given{NewASTextFromXQString(code).units()};
             auto item = FindChosenItem(own, others, given);
-            if (!item && isTranslation) // which has other texts, and the same codes
+            if (!item && hasOtherLanguage()) // which has other texts, and the same codes
                 item = given;
             isOther = isOther || item != given;
             if (!item) {
