@@ -570,6 +570,40 @@ tells 'other texts for the same codes.*: day\.'
 answer new '["Skiing", "1"], ["Chess", "2"]' Chess
 merge 0 "$work/days.csv" "$work"/{last,new}.pdf
 tr '\r' ' ' <"$work/days.csv" | grep -q '"Friday" .*"Chess"' || fail "two items are one answer: $(tr '\r' ' ' <"$work/days.csv")"
+# So it is with radio buttons. Without texts of their own, only the page says what a number stands for.
+meals() # NAME TEXT...
+{
+    local name=$1 kids= buttons= i=0 text
+    for text in "${@:2}"; do
+        kids+=" $((++i + 5)) 0 R"
+        buttons+="$((i + 5)) 0 obj <</Type/Annot/Subtype/Widget/Parent 4 0 R/AS/Off/AP<</N<</$i 5 0 R/Off 5 0 R>>>>
+            /Rect[$((i * 20)) 20 $((i * 20 + 14)) 34]${text:+/TU($text)}>> endobj"$'\n'
+    done
+    cat >"$work/buttons.pdf" <<EOF
+%PDF-1.7
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[$kids]>> endobj
+4 0 obj <</T(meal)/FT/Btn/Ff 49152/Kids[$kids]>> endobj
+5 0 obj <</Subtype/Form/BBox[0 0 9 9]/Length 0>> stream
+endstream endobj
+$buttons
+trailer <</Root 1 0 R>>
+EOF
+    qpdf --no-warn --warning-exit-0 "$work/buttons.pdf" "$work/$name.pdf"
+    expect 0 '' "$work/$name.pdf" press meal:2 save "$work/$name-2.pdf" export "$work/$name.fdf"
+}
+meals soup Meat Soup
+meals vegan Meat Vegan Soup
+merge 0 "$work/meals.csv" "$work"/{soup,vegan}-2.pdf
+tr '\r' ' ' <"$work/meals.csv" | grep -q '"Soup" .*"Vegan"' || fail "two buttons are one answer: $(tr '\r' ' ' <"$work/meals.csv")"
+expect 0 '^meal	radio	3$' "$work/vegan.pdf" import "$work/soup.fdf" fields
+meals two '' ''
+meals three '' '' ''
+merge 0 "$work/meals.csv" "$work"/{two,three}-2.pdf
+tells 'another answer there: meal\.'
+expect 0 '' "$work/three.pdf" import "$work/two.fdf"
+grep -q 'another item may have been chosen.*: meal (2)' "$work/err" || fail 'nobody hears that a number may be another button'
 # This year's form may have the name of last year's, and data as people write their amounts: the price tells the years apart.
 for year in '40 Judo' '41 Ludo'; do
     answer "fee${year% *}" "['${year#* }', '1']" "${year#* }" "const fee = addField('fee', 'text', 0, [20, 300, 200, 280]);

@@ -9,6 +9,7 @@
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/shared_data.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
@@ -25,6 +26,7 @@
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
@@ -412,20 +414,28 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
 std::optional<std::vector<FormString>> FieldMerge::readChoices(
     CPDField& list, CosObj value, bool tellsRefused)
 {
-    const Atom type = list.getType();
-    if (!source || (type != "ComboBox"_atom && type != "ListBox"_atom))
+    if (!source || !HasItems(list))
         return std::nullopt;
     std::vector<FormString> texts;
     for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value})
-        texts.push_back(FormString::fromCosObj(each));
+        texts.push_back(MakeValueString(each, FormString::utf16));
     CPDField* const theirs = readsCodesOfSource_
         ? FindFieldByName(GetAllFields(source->get(), true), list.getFullName())
         : nullptr;
-    const bool isThere = theirs && theirs->getType() == type;
-    if (tellsRefused && (!isThere || !isSourceSure_))
+    const bool isThere = theirs && theirs->getType() == list.getType();
+    const bool haveOtherNumbers = isThere && HaveOtherNumbers(list, *theirs);
+    if (haveOtherNumbers)
+        misfits_.setOtherVersion();
+    if (tellsRefused && (!isThere || !isSourceSure_ || haveOtherNumbers))
         misfits_.addCodes(list, texts);
     if (!isThere)
         return std::nullopt;
+    if (auto* const buttons = dynamic_cast<CChkBxBasedField*>(theirs)) {
+        for (FormString& text : texts)
+            text = FormString::fromText(GetValueOfButton(*buttons, text.toText()).handle());
+        if (ReadListItems(list).empty())
+            return texts;
+    }
     const ListItems own = ReadListItems(list), others = ReadListItems(*theirs);
     std::vector<FormString> choices;
     for (const FormString& text : texts)

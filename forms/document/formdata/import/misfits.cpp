@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -12,6 +13,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/tree/field_tree.h"
@@ -168,12 +170,19 @@ void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
 
 void ImportMisfits::addCodes(CPDField& field, const std::vector<FormString>& codes)
 {
-    if (field.getType() != "ComboBox"_atom && field.getType() != "ListBox"_atom)
+    if (!HasItems(field))
         return;
     const ListItems items = ReadListItems(field);
-    for (const FormString& code : codes)
-        if (const auto* text = FindItemText(items, code.units()); text && *text != code.units())
+    const ButtonNumbers numbers = ReadButtonNumbers(field);
+    auto* const buttons = dynamic_cast<CChkBxBasedField*>(&field);
+    for (const FormString& code : codes) {
+        const CAS::Text value = buttons ? GetValueOfButton(*buttons, code.toText()) : code.toText();
+        const std::u16string own{value.units()};
+        if (const auto* text = FindItemText(items, own); text && *text != own)
             addOtherItem(field.getFullName().toText(), *text);
+        else if (!text && (numbers.contains(own) || !(own == code.units())))
+            addOtherItem(field.getFullName().toText(), own);
+    }
 }
 
 void ImportMisfits::addOtherItem(const CAS::Text& list, const std::u16string& shown)

@@ -42,6 +42,16 @@ void tellLines(void* owner, bool isWarning, std::u16string lines, const CAS::Tex
 
 }
 
+CAS::Text ListNames(const std::set<std::u16string>& fields)
+{
+    std::u16string names;
+    for (const std::u16string& field : fields)
+        names.append(names.empty() ? u"" : u", ").append(field);
+    CAS::Text list;
+    list.setFromUnicode(names);
+    return list;
+}
+
 CAS::Text GetRowName(const std::string& key)
 {
     return CAS::Text::fromUTF8(key.substr(GetRowPlace(key).file.rfind('/') + 1));
@@ -76,6 +86,11 @@ void InputReports::addOtherVersion(
     }
     for (const XFAOwnValue& total : totals)
         known.fields.insert(WithoutIndices(total.field.units()));
+}
+
+void InputReports::addOtherNumbers(const std::set<std::u16string>& buttons)
+{
+    otherNumbers_.insert(buttons.begin(), buttons.end());
 }
 
 void InputReports::addDataRow(const DataRow& row)
@@ -139,16 +154,16 @@ void InputReports::tell(void* owner, bool isWarning) const
     for (const auto& [version, answers] : otherVersions_) {
         CAS::Text note = answers.ofFile;
         if (answers.count > 1) {
-            std::u16string fields;
-            for (const std::u16string& field : answers.fields)
-                fields.append(fields.empty() ? u"" : u", ").append(field);
-            CAS::Text list;
-            list.setFromUnicode(fields);
             note = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OtherVersions");
             note.replaceCString("%1", CAS::Text::fromInt(answers.count));
             note.replaceCString("%2", NameInMessage(answers.file));
-            note.replaceCString("%3", list);
+            note.replaceCString("%3", ListNames(answers.fields));
         }
+        notes.append(u"\n").append(note.units());
+    }
+    if (!otherNumbers_.empty()) {
+        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/InputReports/OtherNumbers");
+        note.replaceCString("%1", ListNames(otherNumbers_));
         notes.append(u"\n").append(note.units());
     }
     tellLines(owner, false, notes);

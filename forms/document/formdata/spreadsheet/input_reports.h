@@ -13,6 +13,7 @@ struct XFAOwnValue;
 
 // By which messages name a row: the file, and of a text with several answers also its line.
 CAS::Text GetRowName(const std::string& key);
+CAS::Text ListNames(const std::set<std::u16string>& fields);
 
 // What a person must know of the files that were read. He is told at the end and of all at once:
 // nobody looks at hundreds of files one by one.
@@ -29,6 +30,8 @@ public:
     // otherwise. Of many such answers that is said once.
     void addOtherVersion(
         const CAS::Text& file, const std::string& version, const std::vector<XFAOwnValue>& totals);
+    // Radio buttons whose numbers may stand for other answers in some of the forms.
+    void addOtherNumbers(const std::set<std::u16string>& buttons);
     void addDataRow(const DataRow& row);
     // How some of a file's values were read.
     void addValues(
@@ -45,4 +48,5 @@ private:
         std::int32_t count = 0;
     };
     std::map<std::string, OtherVersion> otherVersions_;
+    std::set<std::u16string> otherNumbers_;
 };

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/radio_button/radio_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -105,8 +106,26 @@ std::u16string showItems(const ListItems& items, std::u16string_view cell)
     return texts;
 }
 
+// Nothing unless each has a text of its own: the question may stand in all.
+ListItems readButtonTexts(CPDField& field)
+{
+    ListItems items;
+    std::set<std::u16string> texts;
+    auto& buttons = static_cast<CRadioField&>(field);
+    for (std::uint32_t i = 0; i < buttons.getWidgetCount(); ++i)
+        if (CChkBxBasedWidget* const button = buttons.getButton(i)) {
+            const FormString text = MakeValueString(
+                Cos.getDictEntry(button->getAnnotDict(), "TU"_atom), FormString::utf16);
+            if (text.isEmpty() || !texts.emplace(text.units()).second)
+                return {};
+            items.emplace_back(button->getExportValue().units(), text.units());
+        }
+    return items;
+}
+
 struct MixedLists {
     std::set<std::u16string> mixed, inOtherWords; // without places in rows
+    std::set<std::u16string> otherNumbers; // of radio buttons without texts
 };
 
 bool saysLanguage(const FormLists& form)
@@ -127,7 +146,7 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     std::set<const FormLists*> used;
     for (const auto& [key, lists] : collected.items.get())
         for (const FormLists* const own : lists)
-            if (!own->items.empty())
+            if (!own->items.empty() || !own->buttons.empty())
                 used.insert(own);
     // Plain copies of an XFA form don't say in which language they are, and would fit all others.
     std::vector<const FormLists*> forms{used.begin(), used.end()};
@@ -135,6 +154,7 @@ MixedLists findMixedLists(const CollectedFiles& collected)
         return saysLanguage(*one) == saysLanguage(*other) ? *one < *other : saysLanguage(*one);
     });
     std::map<std::u16string, ListVersions> versions;
+    NumbersOfButtons buttons;
     std::vector<const FormLists*> languages; // the first form of each
     for (const FormLists* const lists : forms) {
         auto same = std::ranges::max_element(
@@ -147,8 +167,9 @@ MixedLists findMixedLists(const CollectedFiles& collected)
             languages.push_back(lists);
         for (const auto& [column, items] : lists->items)
             versions[WithoutIndices(column)].add(items, language);
+        buttons.add(*lists);
     }
-    MixedLists found;
+    MixedLists found{.otherNumbers = buttons.findOthers()};
     for (const auto& [list, own] : versions)
         if (own.isMixed)
             found.mixed.insert(list);
@@ -157,22 +178,12 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     return found;
 }
 
-CAS::Text listNames(const std::set<std::u16string>& lists)
-{
-    std::u16string names;
-    for (const std::u16string& list : lists)
-        (names += names.empty() ? u"" : u", ") += list;
-    CAS::Text text;
-    text.setFromUnicode(names);
-    return text;
-}
-
 void tellOfLists(const char* message, const std::set<std::u16string>& lists, InputReports& reports)
 {
     if (lists.empty())
         return;
     CAS::Text note = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ExportData/"} + message);
-    note.replaceCString("%1", listNames(lists));
+    note.replaceCString("%1", ListNames(lists));
     reports.addNote(note);
 }
 
@@ -210,6 +221,13 @@ FormLists ReadFormLists(PDDoc form)
             });
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
                 tryHost([&] { lists.items[name] = ReadListItems(*field); });
+            if (field->getType() == "RadioButton"_atom)
+                tryHost([&] {
+                    if (ButtonNumbers numbers = ReadButtonNumbers(*field); !numbers.empty())
+                        lists.buttons[name] = std::move(numbers);
+                    if (ListItems items = ReadListItems(*field); !items.empty())
+                        lists.items[name] = std::move(items);
+                });
             return true;
         });
     return lists;
@@ -260,13 +278,41 @@ bool AreInOneLanguage(PDDoc form, PDDoc other)
     return own.hasLanguageOf(others);
 }
 
+bool HasItems(CPDField& field)
+{
+    const Atom type = field.getType();
+    return type == "ComboBox"_atom || type == "ListBox"_atom || type == "RadioButton"_atom;
+}
+
 ListItems ReadListItems(CPDField& list)
 {
     ListItems items;
+    if (list.getType() == "RadioButton"_atom)
+        return ReadButtonNumbers(list).empty() ? items : readButtonTexts(list);
     for (const ChoiceOption& item :
         static_cast<CChoiceBasedField&>(list).buildOptionList(FormString::utf16).options)
         items.emplace_back(item.key().units(), item.display.units());
     return items;
+}
+
+ButtonNumbers ReadButtonNumbers(CPDField& field)
+{
+    ButtonNumbers codes;
+    if (auto* const buttons = dynamic_cast<CRadioField*>(&field))
+        for (std::uint32_t i = 0; i < buttons->getWidgetCount(); ++i)
+            if (CChkBxBasedWidget* const button = buttons->getButton(i))
+                codes.emplace(button->getExportValue().units());
+    const auto isNumber = [](const std::u16string& code) {
+        return !code.empty() && code.back() >= u'0' && code.back() <= u'9';
+    };
+    return std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
+}
+
+bool HaveOtherNumbers(CPDField& buttons, CPDField& others)
+{
+    const ButtonNumbers own = ReadButtonNumbers(buttons), there = ReadButtonNumbers(others);
+    return !own.empty() && !there.empty() && own != there
+        && (ReadListItems(buttons).empty() || ReadListItems(others).empty());
 }
 
 ListItems ReadListItems(const XFANode& node)
@@ -335,6 +381,24 @@ std::optional<std::u16string> FindChosenItem(
         : std::nullopt;
 }
 
+void NumbersOfButtons::add(const FormLists& form)
+{
+    for (const auto& [column, numbers] : form.buttons) {
+        numbers_[WithoutIndices(column)].insert(numbers);
+        if (!form.items.contains(column))
+            withoutTexts_.insert(WithoutIndices(column));
+    }
+}
+
+std::set<std::u16string> NumbersOfButtons::findOthers() const
+{
+    std::set<std::u16string> others;
+    for (const std::u16string& column : withoutTexts_)
+        if (numbers_.at(column).size() > 1)
+            others.insert(column);
+    return others;
+}
+
 void ListsOfRows::add(const std::string& rowKey, FormLists lists)
 {
     ofRows_[rowKey].insert(&*known_.insert(std::move(lists)).first);
@@ -352,6 +416,8 @@ void ListsOfRows::rename(
             renamed.items.emplace(name(column), items);
         for (const auto& [column, caption] : lists->captions)
             renamed.captions.emplace(name(column), caption);
+        for (const auto& [column, numbers] : lists->buttons)
+            renamed.buttons.emplace(name(column), numbers);
         add(rowKey, std::move(renamed));
     }
 }
@@ -360,11 +426,14 @@ void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, Collect
 {
     FormLists words = lists; // which tell the language
     words.items.clear();
+    words.buttons.clear();
     collected.items.add(rowKey, std::move(words));
     for (const auto& [column, cell] : collected.rows[rowKey]) {
         const std::u16string code = UnquoteCell(cell.units());
         const ListItems* const items = findList(lists, column.units());
-        if (items && !code.empty() && showItems(*items, code) != code)
+        const auto buttons = lists.buttons.find(std::u16string{column.units()});
+        if ((items && !code.empty() && showItems(*items, code) != code)
+            || (buttons != lists.buttons.end() && buttons->second.contains(code)))
             collected.unknownCodes.insert(WithoutIndices(column.units()));
     }
 }
@@ -372,15 +441,18 @@ void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, Collect
 void TellMixedCodes(CollectedFiles& collected)
 {
     tellOfLists("UnknownCodes", collected.unknownCodes, collected.reports);
-    tellOfLists("MixedXMLCodes", findMixedLists(collected).mixed, collected.reports);
+    const MixedLists found = findMixedLists(collected);
+    tellOfLists("MixedXMLCodes", found.mixed, collected.reports);
+    collected.reports.addOtherNumbers(found.otherNumbers);
 }
 
 void WriteTextsOfMixedCodes(CollectedFiles& collected)
 {
-    const auto [mixed, inOtherWords] = findMixedLists(collected);
+    const auto [mixed, inOtherWords, otherNumbers] = findMixedLists(collected);
     tellOfLists("UnknownCodes", collected.unknownCodes, collected.reports);
     tellOfLists("MixedCodes", mixed, collected.reports);
     tellOfLists("OtherWords", inOtherWords, collected.reports);
+    collected.reports.addOtherNumbers(otherNumbers);
     if (mixed.empty())
         return;
     for (const auto& [key, lists] : collected.items.get()) {

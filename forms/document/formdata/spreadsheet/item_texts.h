@@ -18,9 +18,13 @@ struct CollectedFiles;
 
 // What lists and dropdowns store for their items: codes, and the texts that people see for them.
 using ListItems = std::vector<std::pair<std::u16string, std::u16string>>;
+// The codes of radio buttons, if they are numbers: those of the usual "Choice1", "Choice2" and so
+// on are.
+using ButtonNumbers = std::set<std::u16string>;
 struct FormLists {
     std::map<std::u16string, ListItems> items; // by column
     std::map<std::u16string, std::u16string> captions; // also of other fields
+    std::map<std::u16string, ButtonNumbers> buttons; // by column
     std::string language; // "de"; empty where the form doesn't say it
 
     // Whether it is another version of the form, and no translation, whose author may have left the
@@ -33,7 +37,14 @@ FormLists ReadFormLists(XFAFormModelImpl& form);
 // The same of two documents. In large ones, their first captions tell it.
 bool AreInOneLanguage(PDDoc form, PDDoc other);
 
-ListItems ReadListItems(CPDField& list); // of a list or dropdown
+bool HasItems(CPDField& field); // a list, a dropdown or a group of radio buttons
+// Of a list or dropdown, and of numbered radio buttons that have a text each. Mostly, theirs stand
+// on the page alone.
+ListItems ReadListItems(CPDField& list);
+ButtonNumbers ReadButtonNumbers(CPDField& buttons); // none for any other field
+// Whether these buttons, in two versions of a form, have other numbers, and at least one version
+// has no texts for them: the same number may then stand for another answer, and nobody knows.
+bool HaveOtherNumbers(CPDField& buttons, CPDField& others);
 // Of an XFA form, where radio buttons have codes and captions, too. None for any other field.
 ListItems ReadListItems(const XFANode& field);
 // Whether the lists have other codes for the same items, or other items for the same codes. A form
@@ -45,6 +56,18 @@ const std::u16string* FindItemText(const ListItems& items, std::u16string_view c
 // with the same text counts. Nothing where this list lacks it; what is no item there stays.
 std::optional<std::u16string> FindChosenItem(
     const ListItems& items, const ListItems& others, std::u16string_view chosen);
+
+// The numbers of radio buttons in several versions of a form.
+class NumbersOfButtons {
+public:
+    void add(const FormLists& form);
+    // Those whose numbers are others in some, and whose texts nobody can tell.
+    std::set<std::u16string> findOthers() const;
+
+private:
+    std::map<std::u16string, std::set<ButtonNumbers>> numbers_; // without places in rows
+    std::set<std::u16string> withoutTexts_;
+};
 
 // The lists by which the codes of each row are meant. There are several for one row where nothing
 // tells from which version of the form it comes.

@@ -137,23 +137,6 @@ std::string withoutNoise(std::string number)
         : number;
 }
 
-// Other programs write the states of buttons, and the form knows what these export.
-CAS::Text getValueOfButton(CChkBxBasedField& field, const CAS::Text& text)
-{
-    CAS::Text value = text;
-    for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i) {
-        const CosObj exported = field.getOptString(i);
-        if (IsNull(exported))
-            continue;
-        const CAS::Text own = CAS::Text::fromCosObject(exported);
-        if (own.compare(text) == 0)
-            return text;
-        if (StateText(field.getButton(i)->getOnState()).toText().compare(text) == 0)
-            value = own;
-    }
-    return value;
-}
-
 CAS::Text getValuesOfItems(CChoiceBasedField& list, const CAS::Text& text)
 {
     std::vector<std::u16string> items;
@@ -175,7 +158,7 @@ std::optional<CAS::Text> readChoice(CPDField& field, const CAS::Text& text)
 {
     const Atom type = field.getType();
     if (type == "CheckBox"_atom || type == "RadioButton"_atom)
-        return getValueOfButton(static_cast<CChkBxBasedField&>(field), text);
+        return GetValueOfButton(static_cast<CChkBxBasedField&>(field), text);
     if (type == "ComboBox"_atom)
         return GetValueOfItem(static_cast<CChoiceBasedField&>(field), text);
     if (type == "ListBox"_atom)
@@ -254,6 +237,22 @@ CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& co
     return column.isCalculated && isScriptNumber(written.utf8())
         ? written
         : ReadTypedAmount(FormString::fromText(written.handle()), column.hasDecimalComma).toText();
+}
+
+CAS::Text GetValueOfButton(CChkBxBasedField& field, const CAS::Text& text)
+{
+    CAS::Text value = text;
+    for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i) {
+        const CosObj exported = field.getOptString(i);
+        if (IsNull(exported))
+            continue;
+        const CAS::Text own = CAS::Text::fromCosObject(exported);
+        if (own.compare(text) == 0)
+            return text;
+        if (StateText(field.getButton(i)->getOnState()).toText().compare(text) == 0)
+            value = own;
+    }
+    return value;
 }
 
 CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text)

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/util/strings/form_string.h"
 
+class CChkBxBasedField;
 class CChoiceBasedField;
 class CPDField;
 class XFAFieldImpl;
@@ -40,6 +41,8 @@ CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& co
 // Of the item that the text names by its value, or by what the form shows of it, as some programs
 // store it. Any other text is its own answer.
 CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text);
+// Other programs write the states of buttons, and the form knows what these export.
+CAS::Text GetValueOfButton(CChkBxBasedField& field, const CAS::Text& text);
 
 // The cells of the document's own row become what its fields mean. `numbers` gets the columns of
 // fields that keep them: codes and phone numbers are texts, and stay as they are.

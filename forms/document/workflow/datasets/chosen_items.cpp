@@ -21,18 +21,14 @@ std::vector<Item> itemsOf(const FieldAdaptor& field)
 {
     std::vector<Item> items;
     const Kind kind = field.getKind();
-    if (kind != Kind::listBox && kind != Kind::comboBox && kind != Kind::exclusionGroup)
+    CPDField* const own = field.getPDField();
+    if (own ? !HasItems(*own)
+            : kind != Kind::listBox && kind != Kind::comboBox && kind != Kind::exclusionGroup)
         return items;
-    if (CPDField* const own = field.getPDField()) {
-        for (const ChoiceOption& option :
-            static_cast<CChoiceBasedField&>(*own).buildOptionList(FormString::utf16).options)
-            items.push_back({option.display.toText(), option.key().toText()});
-    } else {
-        for (const auto& [code, text] : ReadListItems(field.getXFANode())) {
-            Item& item = items.emplace_back();
-            item.shown.setFromUnicode(text);
-            item.value.setFromUnicode(kind == Kind::comboBox ? text : code);
-        }
+    for (const auto& [code, text] : own ? ReadListItems(*own) : ReadListItems(field.getXFANode())) {
+        Item& item = items.emplace_back();
+        item.shown.setFromUnicode(text);
+        item.value.setFromUnicode(kind == Kind::comboBox && !own ? text : code);
     }
     return items;
 }

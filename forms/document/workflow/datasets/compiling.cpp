@@ -2,6 +2,7 @@
 #include "forms/document/workflow/datasets/locked_changes.h"
 
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/author_values.h"
@@ -704,6 +705,12 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const DataValues values = CollectDataValues(form.getPDDoc());
     NoteValuesLeftOut(document_, row, values, columns_);
     for (const auto& [field, sent] : values) {
+        CPDField* const buttons = sent.field.getPDField();
+        CPDField* const own = buttons && buttons->getType() == "RadioButton"_atom
+            ? FindFieldAdaptor(document_, field).getPDField()
+            : nullptr;
+        if (own && HaveOtherNumbers(*own, *buttons))
+            reports.addOtherNumbers({std::u16string{field.units()}});
         const auto total = totals.values.find(field);
         const DataValue value{total == totals.values.end() ? sent.text : total->second, sent.field};
         if (response.ownTotals.contains(field) && !IsSameTotal(value.text, {}))

@@ -271,6 +271,8 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
             note.replaceCString("%1", CAS::Text::fromUTF8(lists));
             reports.addNote(note);
         }
+        if (isDone)
+            reports.addOtherNumbers(codes.findOtherNumbers());
         if (isDone && count > 0)
             draft.commit();
     });

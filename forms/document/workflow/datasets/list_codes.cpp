@@ -17,11 +17,12 @@
 
 namespace {
 
-bool isListOrDropdown(const FieldAdaptor& field)
+bool hasItems(const FieldAdaptor& field)
 {
     const FieldAdaptor::Kind kind = field.getKind();
-    return kind == FieldAdaptor::Kind::listBox || kind == FieldAdaptor::Kind::comboBox
-        || kind == FieldAdaptor::Kind::exclusionGroup;
+    return field.getPDField() ? HasItems(*field.getPDField())
+                              : kind == FieldAdaptor::Kind::listBox
+            || kind == FieldAdaptor::Kind::comboBox || kind == FieldAdaptor::Kind::exclusionGroup;
 }
 
 std::string utf8Of(const std::u16string& units)
@@ -37,14 +38,9 @@ using CodedItems
 CodedItems codedItemsOf(const FieldAdaptor& list)
 {
     CodedItems items;
-    if (CPDField* const own = list.getPDField()) {
-        for (const ChoiceOption& item :
-            static_cast<CChoiceBasedField&>(*own).buildOptionList(FormString::utf16).options)
-            items.emplace_back(item.display.toText().utf8(), item.key().toText().utf8());
-    } else {
-        for (const auto& [code, text] : ReadListItems(list.getXFANode()))
-            items.emplace_back(utf8Of(text), utf8Of(code));
-    }
+    CPDField* const own = list.getPDField();
+    for (const auto& [code, text] : own ? ReadListItems(*own) : ReadListItems(list.getXFANode()))
+        items.emplace_back(utf8Of(text), utf8Of(code));
     return items;
 }
 
@@ -95,8 +91,9 @@ ListCodes::Language& ListCodes::Kind::findLanguage(const FormLists& form)
 void ListCodes::add(PDDoc form)
 {
     const FormLists lists = ReadFormLists(form);
+    buttons_.add(lists);
     for (const FieldAdaptor& list : CollectDataObjects(form)) {
-        if (!isListOrDropdown(list))
+        if (!hasItems(list))
             continue;
         const std::u16string name = WithoutIndices(GetDataName(list).units());
         Kind& kind = kinds_[list.getPDField() ? 0 : 1];
@@ -119,7 +116,7 @@ void ListCodes::addCopy(PDDoc copy, PDDoc form)
     if (!HasListsOfOtherForm(copy, form))
         return;
     for (const FieldAdaptor& list : CollectDataObjects(copy)) {
-        CPDField* const own = isListOrDropdown(list) ? list.getPDField() : nullptr;
+        CPDField* const own = hasItems(list) ? list.getPDField() : nullptr;
         CPDField* const there
             = own ? FindFieldByName(GetAllFields(form, true), own->getFullName()) : nullptr;
         if (there && there->getType() == own->getType()
@@ -145,8 +142,7 @@ TextsForCodes::TextsForCodes(PDDoc form, const ListCodes& codes)
     if (!codes.areMixed())
         return;
     for (const FieldAdaptor& list : CollectDataObjects(form)) {
-        if (!isListOrDropdown(list)
-            || !codes.mixed_.contains(WithoutIndices(GetDataName(list).units())))
+        if (!hasItems(list) || !codes.mixed_.contains(WithoutIndices(GetDataName(list).units())))
             continue;
         if (CPDField* const own = list.getPDField())
             show(*own);
@@ -166,6 +162,21 @@ void TextsForCodes::show(CPDField& list)
 {
     const CosObj field = list.getDict();
     const CosDoc document = Cos.getObjectDoc(field);
+    const auto put = [&](Atom key, CosObj value) {
+        restore_.push_back([field, key, former = Cos.getDictEntry(field, key)] {
+            putOrRemove(field, key, former);
+        });
+        Cos.putDictEntry(field, key, value);
+    };
+    if (list.getType() == "RadioButton"_atom) {
+        const ListItems buttons = ReadListItems(list);
+        const FormString chosen = list.getValueKey(FormString::utf16);
+        if (const auto* text = FindItemText(buttons, chosen.units()))
+            put("V"_atom,
+                newString(
+                    document, FormString::fromText(CAS::Text::fromUTF8(utf8Of(*text)).handle())));
+        return;
+    }
     auto& own = static_cast<CChoiceBasedField&>(list);
     const std::vector<ChoiceOption> items = own.buildOptionList(FormString::utf16).options;
     std::vector<FormString> chosen = own.getValueStrings(FormString::utf16);
@@ -186,12 +197,8 @@ void TextsForCodes::show(CPDField& list)
         for (std::int32_t place = 0; const FormString& each : chosen)
             Cos.putArrayItem(value, place++, newString(document, each));
     }
-    for (const Atom key : {"V"_atom, "Opt"_atom}) {
-        restore_.push_back([field, key, former = Cos.getDictEntry(field, key)] {
-            putOrRemove(field, key, former);
-        });
-        Cos.putDictEntry(field, key, key == "V"_atom ? value : texts);
-    }
+    put("V"_atom, value);
+    put("Opt"_atom, texts);
 }
 
 // The data alone, of which nobody hears: the form would calculate with them. Where several items

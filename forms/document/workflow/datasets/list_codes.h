@@ -21,6 +21,7 @@ public:
     bool areMixed() const { return !mixed_.empty(); }
     std::string listMixed() const; // the names of those lists
     std::string listInOtherWords() const; // of the others that have several texts for a code
+    std::set<std::u16string> findOtherNumbers() const { return buttons_.findOthers(); }
 
 private:
     friend class TextsForCodes;
@@ -42,6 +43,7 @@ private:
     };
     Kind kinds_[2];
     Names mixed_, inOtherWords_;
+    NumbersOfButtons buttons_;
 };
 
 // While it lives, the form has in such lists what they show, for those who export it.

@@ -170,6 +170,12 @@ bool isList(const FieldAdaptor& field)
     return kind == Kind::listBox || kind == Kind::comboBox;
 }
 
+bool areRadioButtons(const FieldAdaptor& field)
+{
+    const Kind kind = field.getKind();
+    return kind == Kind::exclusionGroup || kind == Kind::radioButton;
+}
+
 // Also by the parts of the form around it.
 bool isHiddenNow(const FieldAdaptor& field)
 {
@@ -577,11 +583,10 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
             Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else {
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
-        const CAS::Text text = isTime ? timeText(value.text)
-            : isList(value.field) || value.field.getKind() == Kind::exclusionGroup
-            ? ReadChoicesForTable(
-                FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
-            : value.text;
+        const CAS::Text text = isTime                             ? timeText(value.text)
+            : isList(value.field) || areRadioButtons(value.field) ? ReadChoicesForTable(
+                  FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
+                                                                  : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
 }
