@@ -251,6 +251,13 @@ for format in fdf xfdf; do
     expect 0 '' "$work/last/courses.pdf" choose course Sailing export "$work/last/data.$format"
     expect 0 '^course	dropdown	2$' "$work/this/courses.pdf" import "$work/last/data.$format" fields
 done
+# A ticked box stays one, whatever the form calls that.
+for year in last:Yes this:Ja; do
+    expect 0 '' resources/letter.pdf draw CheckBox news 1 300,400 \
+        script "getField('news').exportValues = ['${year#*:}']" save "$work/${year%:*}/news.pdf"
+done
+expect 0 '' "$work/last/news.pdf" press news export "$work/last/news.fdf"
+expect 0 '^news	checkbox	Ja$' "$work/this/news.pdf" import "$work/last/news.fdf" fields
 # With the price in them, all texts are new.
 expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 \
     script "getField('course').setItems([['Golf (9 EUR)', 1], ['Sailing (9 EUR)', 2]])" save "$work/this/courses.pdf"

@@ -155,6 +155,15 @@ FormString textFromUnits(std::u16string_view units)
     return FormString::fromText(text.handle());
 }
 
+// What a box exports that is ticked or not; nothing for any other field.
+std::optional<FormString> tickOf(CPDField* field)
+{
+    auto* const box = field && field->getType() == "CheckBox"_atom && field->getWidgetCount() == 1
+        ? static_cast<CChkBxBasedField*>(field)->getButton(0)
+        : nullptr;
+    return box ? std::optional{box->getExportValue()} : std::nullopt;
+}
+
 void forEachButton(
     CPDField& field, const FieldGuard& guard, const std::function<void(CButtonWidget&)>& routine)
 {
@@ -414,7 +423,8 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
 std::optional<std::vector<FormString>> FieldMerge::readChoices(
     CPDField& list, CosObj value, bool tellsRefused)
 {
-    if (!source || !HasItems(list))
+    const std::optional<FormString> tick = tickOf(&list);
+    if (!source || !(tick || HasItems(list)))
         return std::nullopt;
     std::vector<FormString> texts;
     for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value})
@@ -422,6 +432,10 @@ std::optional<std::vector<FormString>> FieldMerge::readChoices(
     CPDField* const theirs = readsCodesOfSource_
         ? FindFieldByName(GetAllFields(source->get(), true), list.getFullName())
         : nullptr;
+    if (tick) {
+        const bool isTicked = texts.size() == 1 && tickOf(theirs) == texts.front();
+        return isTicked ? std::optional{std::vector{*tick}} : std::nullopt;
+    }
     const bool isThere = theirs && theirs->getType() == list.getType();
     const bool haveOtherNumbers = isThere && HaveOtherNumbers(list, *theirs);
     if (haveOtherNumbers)
