@@ -667,6 +667,9 @@ for form in half closed; do
     open=$work/$form.pdf merge 0 "$work/gift.csv" "$work"/{count.txt,$form.pdf}
     tr '\r' '\n' <"$work/gift.csv" | grep -q 'count.txt,"2",\(""\)*,"10","20"' || fail "an answer counts for others: $(tr '\r' '\n' <"$work/gift.csv")"
 done
+printf 'count\tgift\n2\t1\n1\t1\n2\t1\n' >"$work/count.txt"
+merge 0 "$work/gift.csv" "$work"/{count.txt,gift.pdf}
+tells "3 answers, such as 'count.txt/#1', lack their totals.*: sum\.$"
 
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"

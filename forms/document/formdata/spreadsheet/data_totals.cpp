@@ -120,7 +120,7 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
             if (IsAmount(total) && sentValue(row, column).isEmpty())
                 missing.push_back({column, total});
         if (!Likeness{row.form, form->files, true}.isSameCopy)
-            collected.reports.addTotals("ThisVersion", GetRowName(row.key), missing);
+            collected.reports.addThisVersion(GetRowName(row.key), missing);
         row.note = std::move(totals.note);
         return;
     }

@@ -79,13 +79,36 @@ void InputReports::addTotals(
 void InputReports::addOtherVersion(
     const CAS::Text& file, const std::string& version, const std::vector<XFAOwnValue>& totals)
 {
-    OtherVersion& known = otherVersions_[version];
-    if (known.count++ == 0) {
-        known.file = file;
-        known.ofFile = describeTotals("OtherVersion", file, totals);
+    otherVersions_[version].add("OtherVersion", file, totals);
+}
+
+void InputReports::addThisVersion(const CAS::Text& row, const std::vector<XFAOwnValue>& totals)
+{
+    if (!totals.empty())
+        ofThisVersion_.add("ThisVersion", row, totals);
+}
+
+void InputReports::Answers::add(
+    const char* message, const CAS::Text& answer, const std::vector<XFAOwnValue>& totals)
+{
+    if (count++ == 0) {
+        first = answer;
+        ofFirst = describeTotals(message, answer, totals);
     }
     for (const XFAOwnValue& total : totals)
-        known.fields.insert(WithoutIndices(total.field.units()));
+        fields.insert(WithoutIndices(total.field.units()));
+}
+
+CAS::Text InputReports::Answers::describe(const char* messageOfMany) const
+{
+    if (count == 1)
+        return ofFirst;
+    CAS::Text note
+        = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + messageOfMany);
+    note.replaceCString("%1", CAS::Text::fromInt(count));
+    note.replaceCString("%2", NameInMessage(first));
+    note.replaceCString("%3", ListNames(fields));
+    return note;
 }
 
 void InputReports::addOtherNumbers(const std::set<std::u16string>& buttons)
@@ -151,16 +174,10 @@ void InputReports::tell(void* owner, bool isWarning) const
     tellLines(owner, isWarning, failures_, labelOf("Unread"));
     tellLines(owner, isWarning, ownValues_, labelOf("OwnValues"));
     std::u16string notes = notes_;
-    for (const auto& [version, answers] : otherVersions_) {
-        CAS::Text note = answers.ofFile;
-        if (answers.count > 1) {
-            note = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OtherVersions");
-            note.replaceCString("%1", CAS::Text::fromInt(answers.count));
-            note.replaceCString("%2", NameInMessage(answers.file));
-            note.replaceCString("%3", ListNames(answers.fields));
-        }
-        notes.append(u"\n").append(note.units());
-    }
+    for (const auto& [version, answers] : otherVersions_)
+        notes.append(u"\n").append(answers.describe("OtherVersions").units());
+    if (ofThisVersion_.count > 0)
+        notes.append(u"\n").append(ofThisVersion_.describe("ThisVersions").units());
     if (!otherNumbers_.empty()) {
         CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/InputReports/OtherNumbers");
         note.replaceCString("%1", ListNames(otherNumbers_));

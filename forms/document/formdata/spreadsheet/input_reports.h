@@ -30,6 +30,9 @@ public:
     // otherwise. Of many such answers that is said once.
     void addOtherVersion(
         const CAS::Text& file, const std::string& version, const std::vector<XFAOwnValue>& totals);
+    // Those that were calculated for data, by a form that may be another version than theirs. Of
+    // many rows, too, that is said once.
+    void addThisVersion(const CAS::Text& row, const std::vector<XFAOwnValue>& totals);
     // Radio buttons whose numbers may stand for other answers in some of the forms.
     void addOtherNumbers(const std::set<std::u16string>& buttons);
     void addDataRow(const DataRow& row);
@@ -42,11 +45,16 @@ public:
 
 private:
     std::u16string messages_, notes_, failures_, ownValues_; // a line for each file
-    struct OtherVersion {
-        CAS::Text file, ofFile; // the first, and what there is to say of that alone
-        std::set<std::u16string> fields; // whose totals are others in any
+    struct Answers { // of which the same is to say
+        CAS::Text first, ofFirst; // and what there is to say of that alone
+        std::set<std::u16string> fields; // of any
         std::int32_t count = 0;
+
+        void add(
+            const char* message, const CAS::Text& answer, const std::vector<XFAOwnValue>& totals);
+        CAS::Text describe(const char* messageOfMany) const;
     };
-    std::map<std::string, OtherVersion> otherVersions_;
+    std::map<std::string, Answers> otherVersions_;
+    Answers ofThisVersion_;
     std::set<std::u16string> otherNumbers_;
 };

@@ -347,7 +347,7 @@ Readers completeTotals(
             if (sent.at(column).value.isEmpty() && IsAmount(cell))
                 missing.push_back({column, textOf(totals, column)});
         if (!Likeness{data.form, readers.forms.front()->files, true}.isSameCopy)
-            collected.reports.addTotals("ThisVersion", GetRowName(data.key), missing);
+            collected.reports.addThisVersion(GetRowName(data.key), missing);
         put(totals);
     }
     return readers;
