@@ -136,28 +136,25 @@ std::vector<ChangedTotal> findTotalsChangedSinceSigned(PDDoc document)
 
 // The form only suggests some amounts, and leaves them alone once they are there. Where it would
 // suggest another one, somebody has corrected it.
-std::vector<XFAOwnValue> findCorrected(PDDoc document, std::vector<ChangedTotal> changed)
+std::vector<XFAOwnValue> findCorrected(PDDoc copy, std::vector<ChangedTotal> changed)
 {
     std::vector<XFAOwnValue> corrected;
     std::erase_if(changed, [](const ChangedTotal& total) {
         return total.field->getFlags() & flagReadOnly || total.was.isEmpty();
     });
-    const Copy copy = changed.empty() ? nullptr : openCopy(document);
-    if (!copy)
-        return corrected;
-    CPDFieldTree* const fields = GetAllFields(copy.get(), true);
+    const auto findInCopy = [copy](const ChangedTotal& total) {
+        return FindFieldByName(GetAllFields(copy, true), total.field->getFullName());
+    };
     for (const ChangedTotal& total : changed)
-        if (CPDField* const inCopy = FindFieldByName(fields, total.field->getFullName()))
+        if (CPDField* const inCopy = findInCopy(total))
             inCopy->setValueText({});
-    const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
-    for (const ChangedTotal& total : changed) {
-        const CAS::Text name = total.field->getFullName().toText();
-        const auto calculated = totals.values.find(name);
-        CPDField* const inCopy = FindFieldByName(fields, total.field->getFullName());
-        const CAS::Text suggested = calculated != totals.values.end() ? calculated->second
-            : inCopy ? inCopy->getValueKey(FormString::utf16).toText()
-                     : CAS::Text{};
-    }
+    if (!changed.empty())
+        CalculateReturnedTotals(copy);
+    for (const ChangedTotal& total : changed)
+        if (CPDField* const inCopy = findInCopy(total); inCopy
+            && !IsSameTotal(inCopy->getValueKey(FormString::utf16).toText(),
+                total.field->getValueKey(FormString::utf16).toText()))
+            corrected.push_back({total.field->getFullName().toText(), total.was});
     return corrected;
 }
 
@@ -179,7 +176,7 @@ void tellOfChangedTotals(void* opened)
                     return total.field->getFullName().toText().compare(old.field) == 0;
                 }))
                 others.push_back(old);
-        corrected = findCorrected(document, std::move(changed));
+        corrected = findCorrected(copy.get(), std::move(changed));
     });
     TellXFAValues(document, others, "$$$/Forms/Signed/OtherTotals");
     TellXFAValues(document, corrected, "$$$/Forms/Signed/Corrected");

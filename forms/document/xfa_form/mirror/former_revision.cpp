@@ -2,6 +2,7 @@
 
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/host/values/text.h"
@@ -177,8 +178,10 @@ FormerRevision::FormerRevision(PDDoc document, std::uint32_t end)
         copy.open(copy_.path(), fileOpenWrite);
         WriteAllBytes(copy, bytes);
         copy.close();
+        // Nobody is asked for the password, which is that of the document.
+        const auto authorize = hostCallback<[](PDDoc) { return false; }>();
         document_.reset(
-            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, false));
+            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), authorize, false));
     });
 }
 
