@@ -121,10 +121,12 @@ void tellOfKeptValues(ViewDoc view, CAVAlert::Icon icon)
 // it, that stays in its file.
 void tellOfClearedValuesInFile(ViewDoc view, PDDoc document)
 {
-    if (HasSignedField(document))
-        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok,
-            MakeUIStringTextByKey("$$$/Forms/Reset/InFile").handle());
+    if (!HasSignedField(document))
+        return;
+    CAVAlert{view}.run(
+        CAVAlert::note, AlertRecord::ok, MakeUIStringTextByKey("$$$/Forms/Reset/InFile").handle());
     TellOfKeptSignatures(view, document, Cos.getNullObject(), true);
+    GetDocScriptState(document, true)->knowsKeptSignatures = true;
 }
 
 void resetSignatures(CPDFieldTree& tree, const Names& listed, bool include)

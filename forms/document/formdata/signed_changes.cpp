@@ -121,23 +121,28 @@ void WatchSignedForm(PDDoc document)
 void TellOfReplacedSignedEntries(PDDoc document)
 {
     const DocScriptState* const state = GetDocScriptState(document, true);
-    if (state->knowsKeptSignatures)
+    if (state->knowsKeptSignatures || !HasSignedField(document))
         return;
     if (state->signedEntries.empty() && IsSignedPlainForm(document))
         if (const SignedRevision revision{document}; revision.get() && revision.get() != document)
             noteSignedEntries(document, revision.get()); // behind which others have written
-    if (state->signedEntries.empty())
-        return;
     std::vector<XFAOwnValue> replaced;
+    std::map<std::string, CAS::Text> gone = state->signedEntries; // with their rows
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-        const auto before = state->signedEntries.find(field.getName().toText().utf8());
-        if (before == state->signedEntries.end() || !field.isFilled())
+        const auto before = gone.find(field.getName().toText().utf8());
+        if (before == gone.end())
             return true;
         const XFAOwnValue now = ReadEntry(field);
         if (!IsSameFieldText(before->second.utf8(), now.value.utf8()))
             replaced.push_back({now.field, before->second});
+        gone.erase(before);
         return true;
     });
+    constexpr std::string_view formRoot = "xfa[0].form[0].";
+    for (const auto& [name, value] : gone)
+        replaced.push_back(
+            {CAS::Text::fromUTF8(name.substr(name.starts_with(formRoot) ? formRoot.size() : 0)),
+                value});
     TellOfReplacedSignedEntries(document, replaced);
 }
 
