@@ -54,7 +54,8 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
         .secret = Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr,
         .isResult = model::isDictionary(calculationOf(dictionary))};
     read.text = model::toText(read.value);
-    const bool hasText = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) != "Btn"_atom;
+    const bool isButton = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) == "Btn"_atom;
+    read.isPushButton = isButton && Forms.getFieldFlags(field, ownFlags) & flagPushbutton;
     for (const CosObj widget : widgets) {
         if (widget != dictionary && !model::isNull(model::entryOf(widget, "T"_atom)))
             continue;
@@ -65,7 +66,7 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
                     : model::isKind(drawing, CosKind::stream) ? looks.ofDrawing(drawing)
                                                               : 0);
         read.design = read.design * 31 + looks.ofDesign(widget);
-        if (hasText)
+        if (!isButton || read.isPushButton)
             read.words.emplace_back(widget);
         read.isDrawn &= isDrawn(widget);
     }
@@ -151,7 +152,7 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
             return !now.words.empty()
                 && std::ranges::equal(
                     now.words, before.words, [](const DrawnWords& one, const DrawnWords& other) {
-                        return !one.isEmpty() && one.isSame(other);
+                        return one.isSame(other);
                     });
         };
         const bool isSameLook = now.look == before.look

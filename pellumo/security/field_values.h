@@ -23,9 +23,10 @@ public:
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
         std::size_t look = 0, design = 0;
-        std::vector<DrawnWords> words; // of texts and lists
+        std::vector<DrawnWords> words; // of texts, lists and push buttons
         bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;
+        bool isPushButton = false;
         const char* secret = nullptr; // what it has in place of a text that can be told
         bool isFixed = false; // no field, but a text of an XFA form
         bool isResult = false; // of a calculation

@@ -231,21 +231,37 @@ std::string describeFieldChange(
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
-// What the form calculates, hides or fills in where nobody else may, is no entry. Nor is what it
-// begins with, where its author certifies it for others to fill in: who approves it agrees to that.
-std::string describeReplacedEntry(const std::string& name, const RevisionForm& signedForm,
+// Where nobody may fill in a field, as the price of what is chosen, its value follows from others.
+bool followsFromOthers(
+    const std::string& name, RevisionForm& signedForm, const RevisionForm& presentForm)
+{
+    const std::optional<std::set<std::string>> filling = signedForm.fieldsFilling(name);
+    return !filling || std::ranges::any_of(*filling, [&](const std::string& each) {
+        const CosObj before = signedForm.findField(each), now = presentForm.findField(each);
+        const bool isButton = typeOf(before) == "Btn"_atom
+            && integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPushbutton;
+        return isButton || signedForm.isCalculated(each)
+            || !isSameValue(valueOf(before), presentValueOf(now));
+    });
+}
+
+// What the form calculates or hides is no entry. Nor is what it begins with, where its author
+// certifies it for others to fill in: who approves it agrees to that.
+std::string describeReplacedEntry(const std::string& name, RevisionForm& signedForm,
     const RevisionForm& presentForm, Certification certification)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const std::string was = valueOf(before);
     const bool isDefault = was == toText(inheritedEntry(before, "DV"_atom));
     if (isNull(now) || was.empty() || (isDefault && certification != Certification::none)
-        || signedForm.isCalculated(name)
-        || integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly
-        || std::ranges::none_of(widgetsOf(before), visibilityOf))
+        || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = presentValueOf(now);
-    return isSameValue(was, is) ? "" : describeOtherValue(name, before, was, is);
+    const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly;
+    const bool isSame = isSameValue(was, is) || withoutLayout(was) == withoutLayout(is);
+    return isSame || (isLocked && followsFromOthers(name, signedForm, presentForm))
+        ? ""
+        : describeOtherValue(name, before, was, is);
 }
 
 // The signature of a signed field stays, with what it says of itself.
@@ -263,8 +279,12 @@ std::string describeSignatureChange(const std::string& name, RevisionForm& signe
         return "";
     if (wasSigned) {
         if (model::bytesOf(entryOf(was, "Contents"_atom))
-            != model::bytesOf(entryOf(is, "Contents"_atom)))
-            return quoted(name) + " has another signature now\n";
+            != model::bytesOf(entryOf(is, "Contents"_atom))) {
+            // Who takes his back and signs anew agrees to what has changed since.
+            const std::optional<Certificate> signer = signerOf(was);
+            return signer && signer == signerOf(is) ? ""
+                                                    : quoted(name) + " has another signature now\n";
+        }
         for (const char* const key : {"Name", "Reason", "Location", "ContactInfo", "M"})
             if (const std::string said = toText(entryOf(was, internAtom(key))),
                 says = toText(entryOf(is, internAtom(key)));

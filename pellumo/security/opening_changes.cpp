@@ -147,6 +147,29 @@ std::map<std::string, Change> unexpectedChanges(const FieldValues& before, const
     return changes;
 }
 
+// Who has signed a plain form has not seen what its scripts make it say from some day on. Of other
+// values the forms plug-in tells, and any form may hide what has served, and show its buttons.
+void tellOfOtherWords(const FieldValues& before, const FieldValues& after)
+{
+    const auto wordsOf = [](const FieldValues::Field& field) {
+        std::string words;
+        for (const DrawnWords& each : field.words)
+            words += field.isShown ? each.text : "";
+        return words;
+    };
+    std::string lines;
+    for (const auto& [name, change] : before.changesUntil(after)) {
+        const auto& [line, was, is, isOfPage] = change;
+        if (is.isShown && (was.isShown || !is.isPushButton) && was.text == is.text
+            && !isSameText(wordsOf(was), wordsOf(is)))
+            lines += line;
+    }
+    if (lines.empty())
+        return;
+    lines.pop_back();
+    ui::showNote("The form's scripts have changed what it says since it was signed:\n" + lines);
+}
+
 void onOpened(void* opened)
 {
     view::unregisterIdleProc(onOpened, opened);
@@ -158,6 +181,8 @@ void onOpened(void* opened)
     catchError([&] {
         form.after = std::make_unique<FieldValues>(document);
         isAny = !form.before || !unexpectedChanges(*form.before, *form.after).empty();
+        if (form.before && isSignedAnywhere(document))
+            tellOfOtherWords(*form.before, *form.after);
     });
     if (!isAny)
         openedForms().erase(found);

@@ -17,6 +17,13 @@ using namespace model;
 
 namespace {
 
+bool hasAction(CosObj field, Atom trigger)
+{
+    const auto has
+        = [trigger](CosObj owner) { return !isNull(entryOf(entryOf(owner, "AA"_atom), trigger)); };
+    return has(field) || std::ranges::any_of(widgetsOf(field), has);
+}
+
 void addNamed(CosObj node, std::vector<CosObj>& named, int depth = 0)
 {
     constexpr int deepest = 20;
@@ -81,6 +88,18 @@ bool RevisionForm::may(Effect effect, const std::string& name)
     return scripts_->may(effect, name);
 }
 
+std::optional<std::set<std::string>> RevisionForm::fieldsFilling(const std::string& name)
+{
+    if (!scripts_)
+        scripts_.emplace(catalog_);
+    return scripts_->fieldsFilling(name);
+}
+
+bool RevisionForm::isCalculated(const std::string& name) const
+{
+    return calculated_.contains(name) || hasAction(findField(name), "C"_atom);
+}
+
 bool RevisionForm::isXFA() const
 {
     return !isNull(entryOf(entryOf(catalog_, internAtom("AcroForm")), internAtom("XFA")));
@@ -125,12 +144,8 @@ bool RevisionForm::isFixed(const std::string& name)
     const CosObj field = findField(name);
     if (!(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagReadOnly) || isXFA())
         return false;
-    for (const CosObj widget : widgetsOf(field))
-        for (const CosObj owner : {field, widget})
-            if (const CosObj actions = entryOf(owner, "AA"_atom);
-                !isNull(entryOf(actions, "C"_atom)) || !isNull(entryOf(actions, "V"_atom)))
-                return false;
-    return !may(Effect::fillsIn, name);
+    return !hasAction(field, "C"_atom) && !hasAction(field, "V"_atom)
+        && !may(Effect::fillsIn, name);
 }
 
 bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)

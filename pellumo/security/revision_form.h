@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -24,10 +25,13 @@ public:
     bool isXFA() const;
     bool needsAppearances() const; // viewers are to draw all fields, whatever looks they have
     bool may(Effect effect, const std::string& name); // some script or action to that field
+    // As `ScriptEffects` has them.
+    std::optional<std::set<std::string>> fieldsFilling(const std::string& name);
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;
     const XFADesign& xfaDesign();
-    bool isCalculated(const std::string& name) const { return calculated_.contains(name); }
+    // Also where another program has lost it in the form's order of calculation.
+    bool isCalculated(const std::string& name) const;
     // Whether nobody may fill in the field, neither people nor scripts, so that its value stays as
     // the texts of the pages do.
     bool isFixed(const std::string& name);

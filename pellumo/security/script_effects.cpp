@@ -137,9 +137,11 @@ bool colours(const std::string& part)
     return hasWord(part, "textColor");
 }
 
-// Not only that of the field that it belongs to.
+// Not only that of the field that it belongs to. Or it lets people fill in others.
 bool setsValue(const std::string& part)
 {
+    if (hasWord(part, "readonly"))
+        return true;
     constexpr std::string_view word = ".value", own = "event", blanks = " \t\r\n";
     for (std::size_t found = part.find(word); found != part.npos;
          found = part.find(word, found + 1)) {
@@ -152,27 +154,6 @@ bool setsValue(const std::string& part)
             return true;
     }
     return false;
-}
-
-// Those that do it, and those that call their functions.
-std::vector<std::string> findActing(
-    std::vector<std::string> parts, bool (*acts)(const std::string& part))
-{
-    std::vector<std::string> acting, functions;
-    do {
-        const auto found = std::ranges::stable_partition(parts, [&](const std::string& part) {
-            return !(acting.empty() && acts(part))
-                && std::ranges::none_of(
-                    functions, [&](const std::string& name) { return hasWord(part, name); });
-        });
-        functions.clear();
-        for (std::string& part : found) {
-            std::ranges::move(namesOfFunctions(part), std::back_inserter(functions));
-            acting.push_back(std::move(part));
-        }
-        parts.erase(found.begin(), found.end());
-    } while (!functions.empty());
-    return acting;
 }
 
 // Whether a script of an XFA form takes itself for more than to read its value.
@@ -213,6 +194,28 @@ bool hasName(std::string_view text, std::string_view name)
 
 }
 
+// Those that do it, and those that call their functions.
+ScriptEffects::Parts ScriptEffects::findActing(
+    Parts parts, const std::function<bool(const Part& part)>& acts)
+{
+    Parts acting;
+    std::vector<std::string> functions;
+    do {
+        const auto found = std::ranges::stable_partition(parts, [&](const Part& part) {
+            return !(acting.empty() && acts(part))
+                && std::ranges::none_of(
+                    functions, [&](const std::string& name) { return hasWord(part.text, name); });
+        });
+        functions.clear();
+        for (Part& part : found) {
+            std::ranges::move(namesOfFunctions(part.text), std::back_inserter(functions));
+            acting.push_back(std::move(part));
+        }
+        parts.erase(found.begin(), found.end());
+    } while (!functions.empty());
+    return acting;
+}
+
 ScriptEffects::ScriptEffects(CosObj catalog)
 {
     visitAll(catalog, [&](CosObj object) { addActionsOf(object); });
@@ -229,43 +232,58 @@ ScriptEffects::ScriptEffects(CosObj catalog)
             {Effect::givesChoices, setsChoices},
             {Effect::formats, formats},
         })
-        acting_.emplace(effect, findActing(all_, acts));
+        acting_.emplace(
+            effect, findActing(all_, [&](const Part& part) { return acts(part.text); }));
 }
 
 void ScriptEffects::addActionsOf(CosObj object)
 {
+    const auto known = owners_.find(object);
+    const std::string owner = known == owners_.end() ? "" : known->second;
+    if (!owner.empty()) {
+        const CosObj next = entryOf(object, "Next"_atom);
+        owners_.emplace(next, owner);
+        for (std::int32_t i = 0; i < lengthOf(next); ++i)
+            owners_.emplace(itemOf(next, i), owner);
+    }
     const Atom kind = nameOf(entryOf(object, "S"_atom));
     if (kind == internAtom("Hide")) {
         const CosObj target = entryOf(object, "T"_atom);
         const auto add = [&](CosObj field) {
             all_.push_back(
-                "hidden \"" + (isDictionary(field) ? fullNameOf(field) : toText(field)) + '"');
+                {"hidden \"" + (isDictionary(field) ? fullNameOf(field) : toText(field)) + '"',
+                    {}});
         };
         add(target);
         for (std::int32_t i = 0; i < lengthOf(target); ++i)
             add(itemOf(target, i));
     } else if (kind == internAtom("JavaScript")) {
-        addScript(toText(entryOf(object, internAtom("JS"))));
+        addScript(toText(entryOf(object, internAtom("JS"))), owner);
     }
+    const CosObj used = entryOf(object, "A"_atom), triggered = entryOf(object, "AA"_atom);
+    if (isNull(used) && isNull(triggered))
+        return;
+    const std::string name = fullNameOf(object);
     const auto addOwn = [&](CosObj action) {
+        owners_.emplace(action, name);
         if (std::string script = toText(entryOf(action, internAtom("JS")));
             hasWord(script, "target")) // which is the field
-            all_.push_back(std::move(script) + "\n\"" + fullNameOf(object) + '"');
+            all_.push_back({std::move(script) + "\n\"" + name + '"', name});
     };
-    addOwn(entryOf(object, "A"_atom));
-    visitEntries(entryOf(object, "AA"_atom), [&](Atom, CosObj action) { addOwn(action); });
+    addOwn(used);
+    visitEntries(triggered, [&](Atom, CosObj action) { addOwn(action); });
 }
 
-void ScriptEffects::addScript(std::string_view script)
+void ScriptEffects::addScript(std::string_view script, const std::string& owner)
 {
     std::size_t start = 0;
     for (std::size_t next = script.find(functionWord); next != script.npos;
          next = script.find(functionWord, next + 1))
         if (!wordAt(script, next + functionWord.size()).empty()) {
-            all_.emplace_back(script.substr(start, next - start));
+            all_.push_back({std::string{script.substr(start, next - start)}, owner});
             start = next;
         }
-    all_.emplace_back(script.substr(start));
+    all_.push_back({std::string{script.substr(start)}, owner});
 }
 
 void ScriptEffects::addXFAScripts(std::string_view design)
@@ -277,7 +295,7 @@ void ScriptEffects::addXFAScripts(std::string_view design)
 }
 
 // Whoever hides a group hides what is in it. All of an XFA form is in its first one.
-bool ScriptEffects::may(Effect effect, const std::string& fieldName) const
+ScriptEffects::Parts ScriptEffects::findNaming(Effect effect, const std::string& fieldName) const
 {
     const bool isOfXFAForm = fieldName.find('[') != fieldName.npos;
     const std::size_t last = fieldName.rfind('.') + 1;
@@ -293,14 +311,39 @@ bool ScriptEffects::may(Effect effect, const std::string& fieldName) const
             wanted.push_back(withoutNumber(group.substr(start + 1)));
     }
     std::erase(wanted, "");
-    return std::ranges::any_of(acting_.at(effect), [&](const std::string& part) {
+    Parts naming;
+    std::ranges::copy_if(acting_.at(effect), std::back_inserter(naming), [&](const Part& part) {
         // One may ask for all fields, or for the part of an XFA form that it stands in.
-        return hasWord(part, "getNthFieldName")
-            || ((isOfXFAForm || hasWord(part, "presence"))
-                && (usesItself(part) || hasWord(part, "nodes")))
+        return hasWord(part.text, "getNthFieldName")
+            || ((isOfXFAForm || hasWord(part.text, "presence"))
+                && (usesItself(part.text) || hasWord(part.text, "nodes")))
             || std::ranges::any_of(
-                wanted, [&](const std::string& name) { return hasName(part, name); });
+                wanted, [&](const std::string& name) { return hasName(part.text, name); });
     });
+    return naming;
+}
+
+bool ScriptEffects::may(Effect effect, const std::string& fieldName) const
+{
+    return !findNaming(effect, fieldName).empty();
+}
+
+std::optional<std::set<std::string>> ScriptEffects::fieldsFilling(
+    const std::string& fieldName) const
+{
+    const Parts naming = findNaming(Effect::fillsIn, fieldName);
+    std::set<std::string> fields;
+    for (const Part& part : findActing(acting_.at(Effect::fillsIn),
+             [&](const Part& each) { return std::ranges::count(naming, each) > 0; })) {
+        const bool isOnlyFunction = part.text.starts_with(functionWord)
+            && !hasWord(std::string_view{part.text}.substr(functionWord.size() + 1),
+                namesOfFunctions(part.text).front());
+        if (hasWord(part.text, "Date") || (part.owner.empty() && !isOnlyFunction))
+            return std::nullopt;
+        fields.insert(part.owner);
+    }
+    fields.erase("");
+    return fields;
 }
 
 }

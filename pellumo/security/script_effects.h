@@ -3,9 +3,13 @@
 #include "pellumo/api/types.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace pellumo::security {
@@ -30,16 +34,27 @@ public:
     explicit ScriptEffects(CosObj catalog);
 
     bool may(Effect effect, const std::string& fieldName) const;
+    // The fields whose scripts fill in that one, as a choice sets its price. Nothing where others
+    // do, too, such as those that run when the form is opened, or where it depends on the day.
+    std::optional<std::set<std::string>> fieldsFilling(const std::string& fieldName) const;
 
 private:
-    using Parts = std::vector<std::string>; // functions, and what stands outside of them
+    struct Part { // a function, or what stands outside of them
+        std::string text;
+        std::string owner; // the field whose script it is; empty for others
+        bool operator==(const Part&) const = default;
+    };
+    using Parts = std::vector<Part>;
 
+    static Parts findActing(Parts parts, const std::function<bool(const Part&)>& acts);
+    Parts findNaming(Effect effect, const std::string& fieldName) const;
     void addActionsOf(CosObj object);
-    void addScript(std::string_view script);
+    void addScript(std::string_view script, const std::string& owner = {});
     void addXFAScripts(std::string_view design);
 
     Parts all_;
     std::map<Effect, Parts> acting_;
+    std::unordered_map<CosObj, std::string> owners_; // of actions
 };
 
 }

@@ -58,5 +58,30 @@ TEST_F(ScriptEffectsTest, FillInWhatTheySet)
             << script;
 }
 
+TEST_F(ScriptEffectsTest, KnowWhoseScriptsFillIn)
+{
+    const std::string price = R"(<< /S /JavaScript /JS (getField("price").value = 950) >>)",
+                      function = R"(<< /S /JavaScript /JS (function set(value) {
+                          getField("price").value = value }) >>)",
+                      call = "<< /S /JavaScript /JS (set(950)) >>";
+    const auto choice
+        = [](const std::string& action) { return "<< /T (choice) /AA << /V " + action + " >> >>"; };
+    for (const auto& [actions, fields] :
+        std::initializer_list<std::pair<std::string, std::optional<std::set<std::string>>>>{
+            {choice(price), {{"choice"}}},
+            {choice("<< /S /Named /Next " + price + " >>"), {{"choice"}}},
+            {function + choice(call), {{"choice"}}},
+            {choice(price) + price, std::nullopt}, // when the form is opened
+            {function + call, std::nullopt},
+            {choice(R"(<< /S /JavaScript /JS (getField("price").value = new Date()) >>)"),
+                std::nullopt},
+            {choice(R"(<< /S /JavaScript /JS (event.value = getField("price").value) >>)"),
+                std::set<std::string>{}},
+        })
+        EXPECT_EQ(
+            ScriptEffects{parse("<< /All [ " + actions + " ] >>")}.fieldsFilling("price"), fields)
+            << actions;
+}
+
 }
 }

@@ -397,10 +397,13 @@ done
 cat >"$work/order.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
 <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
-</pageArea></pageSet><field name="count" w="99pt" h="20pt"><ui><numericEdit/></ui></field>
+</pageArea></pageSet><field name="count" w="99pt" h="20pt"><ui><numericEdit/></ui>
+<event activity="exit"><script>price = count * 100</script></event></field>
+<field name="price" access="readOnly" w="99pt" h="20pt"><ui><numericEdit/></ui></field>
 <field name="total" w="99pt" h="20pt"><ui><numericEdit/></ui><calculate><script>count * 3</script></calculate></field>
 <field name="deal" w="99pt" h="20pt"><calculate><script>if (count > 5) then "large" else "small" endif</script></calculate></field>
 <field name="fee" w="99pt" h="20pt"><ui><numericEdit/></ui><calculate override="warning"><script>count * 5</script></calculate></field>
+<field name="second" w="99pt" h="20pt"><ui><signature/></ui></field>
 <field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
 END
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/order.pdf"
@@ -413,6 +416,20 @@ pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form ha
 expect 0 '' "$work/order.pdf" type 'f[0].count[0]' 4 save "$work/back.pdf"
 expect 0 '' "$work/back.pdf" fields
 grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..count.0." was "2" and is "4"' || fail 'nobody hears of a replaced entry'
+! grep -q price "$work/err" || fail 'a price that follows its entry is said to be forged'
+# Unless somebody else puts another one there, and signs that.
+cat >"$work/forge.js" <<'END'
+var form = new PDFDocument(scriptArgs[0]);
+form.getTrailer().get("Root").get("AcroForm").get("Fields").get(0).get("Kids").get(1).put("V", form.newString("1"));
+form.save(scriptArgs[1], "incremental");
+END
+mutool run "$work/forge.js" "$work/order.pdf" "$work/forged.pdf"
+object=$(mutool show "$work/forged.pdf" form 2>"$work/err" | awk '/^ *field/ {number = $2} /second/ {print number}')
+openssl req -config /dev/null -x509 -newkey rsa:2048 -noenc -keyout "$work/key" -out "$work/bob.pem" -subj /CN=Bob 2>"$work/err"
+openssl pkcs12 -export -passout pass:secret -inkey "$work/key" -in "$work/bob.pem" -out "$work/bob.p12"
+mutool sign -s "$work/bob.p12" -P secret -o "$work/signed.pdf" "$work/forged.pdf" "$object" >"$work/out" 2>&1
+expect 0 'price.0.	text	1$' "$work/signed.pdf" fields
+grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..price.0." was "200" and is "1"' || fail 'nobody hears of a forged price'
 # What the form calculates is its own, until somebody corrects it.
 expect 0 '' "$work/order.pdf" answer Ignore type 'f[0].fee[0]' 99 save "$work/corrected.pdf"
 expect 0 '' "$work/corrected.pdf" fields

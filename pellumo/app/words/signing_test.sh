@@ -203,6 +203,11 @@ grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "An
 sign "$work/agreed.pdf" second ''
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'who has signed again hears what was there before'
+# So he may in the same field, which changes nothing for those who have signed behind him.
+expect 0 '' "$work/agreed.pdf" answer 'Take Back' script 'resetForm(["seal"]); 1' save "$work/agreed.pdf"
+sign "$work/agreed.pdf" seal ''
+expect 0 '' "$work/agreed.pdf" fields
+[ ! -s "$work/err" ] || fail 'who has signed anew is said to have forged his signature'
 # What a form begins with is agreed to by who signs it, and not by who certifies it for others.
 for signing in default: :'"country" was "Australia" and is "Japan"'; do
     cp "$work/form.pdf" "$work/agreed.pdf"
@@ -290,8 +295,10 @@ sign "$work/early.pdf" seal '' type name Ann save "$work/early.pdf"
 valid "$work/early.pdf"
 holds "$work/early.pdf" 'name	text	Ann'
 # Who enters something else for the next customer hears that the signature stays.
-expect 0 '' "$work/early.pdf" type name Bob save "$work/reused.pdf"
-grep -q 'when the form was signed: name (Ann)' "$work/err" || fail 'nobody hears that he replaces what somebody has signed'
+for name in Bob ''; do
+    expect 0 '' "$work/early.pdf" type name "$name" save "$work/reused.pdf"
+    grep -q 'when the form was signed: name (Ann)' "$work/err" || fail "'$name': nobody hears that he replaces what somebody has signed"
+done
 
 # A form that came in an XDP has no file that could keep the signature.
 printf '<?xml version="1.0"?><xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><pdf xmlns="http://ns.adobe.com/xdp/pdf/"><document><chunk>%s</chunk></document></pdf></xdp:xdp>' \
@@ -585,6 +592,31 @@ grep -q 'empty in its file: day (today)' "$work/err" || fail 'a signed form gets
 overwrite "$work/plain-signed.pdf" '/V (6)' '/V (9)'
 expect 0 '^total	text	9$' "$work/plain-signed.pdf" fields
 grep -q 'do not fit its entries.*: total (9)' "$work/err" || fail 'nobody hears of a forged total'
+# Also where the form only suggests an amount, or sets a price that nobody may fill in.
+expect 0 '' "$work/order.pdf" script "getField('total').setAction('Calculate', 'if (!+event.value) event.value = getField(\"count\").value * 3');
+    getField('count').setAction('Validate', 'getField(\"day\").value = event.value * 100'); getField('day').readonly = true; 1" \
+    type count 7 save "$work/priced.pdf"
+sign "$work/priced.pdf" seal default
+for change in '/V (21):They were: total (21)' '/V (700):"day" was "700" and is "1"' '/V (7):"count" was "7" and is "1"'; do
+    cp "$work/priced.pdf" "$work/forged.pdf"
+    overwrite "$work/forged.pdf" "${change%%:*}" '/V (1)'
+    expect 0 '' "$work/forged.pdf" fields
+    grep -q "${change#*:}" "$work/err" || fail "${change%%:*}: nobody hears that it is forged"
+done
+expect 0 '' "$work/priced.pdf" type count 8 save "$work/filled.pdf"
+expect 0 '^day	text	800$' "$work/filled.pdf" fields
+! grep -q '"day"' "$work/err" || fail 'a price that follows its choice is said to be forged'
+
+# Nor does a plain form say more from some day on without a word, whatever its signers have left to its scripts.
+expect 0 '' "$work/order.pdf" script 'getField("total").value = "thousand"; getField("total").hidden = true;
+    getField("day").value = "Monday"; addScript("later", "if (documentFileName == \"late.pdf\") { getField(\"total\").hidden = false; \
+        getField(\"day\").hidden = true }"); 1' save "$work/early.pdf"
+sign "$work/early.pdf" seal ''
+cp "$work/early.pdf" "$work/late.pdf"
+expect 0 '' "$work/late.pdf" fields
+[ "$(sed -n '/since it was signed/,$s/^ *"/"/p' "$work/err")" = '"total" is shown now' ] || fail 'nobody hears what a signed form says later'
+expect 0 '' "$work/early.pdf" fields
+[ ! -s "$work/err" ] || fail 'a signed form that does nothing is complained of'
 
 # Who has several digital IDs chooses one, and an old one signs nothing.
 mkdir -p "$work/more/pellumo"

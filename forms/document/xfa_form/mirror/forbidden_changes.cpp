@@ -15,6 +15,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -22,6 +23,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/model/template_scripts.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
@@ -95,15 +97,76 @@ std::string describe(const std::vector<Change>& changes, bool areForbidden)
     return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
-// What the form hides or fills in where nobody else may is no entry. Nor is what it begins with,
-// unless somebody has approved that; he hasn't approved an empty box.
+bool isOpen(XFANodeImpl& field)
+{
+    return GetXFAEffectiveAccess(field) == XFAAccess::open;
+}
+
+// What the form hides is no entry. Nor is what it begins with, unless nobody may fill that in, or
+// somebody has approved it; he hasn't approved an empty box.
 bool isEntry(XFANodeImpl& field, bool isApproved)
 {
-    const bool isBox = GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton;
-    return !(isApproved && !isBox ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field))
-        && GetXFAEffectivePresence(field) == XFAPresence::visible
-        && GetXFAEffectiveAccess(field) == XFAAccess::open;
+    const bool isBox = GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton,
+               counts = !isOpen(field) || (isApproved && !isBox);
+    return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field))
+        && GetXFAEffectivePresence(field) == XFAPresence::visible;
 }
+
+// The scripts that may have run since somebody signed the form: those of fields that still say the
+// same have not, unless they are buttons.
+class ScriptsSinceSigned {
+public:
+    ScriptsSinceSigned(XFAFormModelImpl& signedForm, const XFAFormNodes& present)
+    {
+        const XFAList scripts = makeRef<XFAListImpl>();
+        signedForm.collectScripts(*scripts, {});
+        for (std::size_t i = 0; i < scripts->getLength(); ++i) {
+            const auto& script = static_cast<const TemplateScriptRecord&>(*scripts->getItem(i));
+            XFANodeImpl& owner = *script.node;
+            if (script.kind == XFAActivityCode::calculate) {
+                calculations_ += script.text.view();
+                continue;
+            }
+            const XFANode now
+                = present.find(std::string{owner.getSOMExpression(&signedForm).view()});
+            const bool isField
+                = owner.getTag() == XFATag::field || owner.getTag() == XFATag::exclGroup;
+            if (!isField || !now || !isOpen(owner)
+                || GetXFATag(PeekXFAWidget(owner)) == XFATag::button
+                || !isSameValue(GetXFARawValueText(owner).view(), GetXFARawValueText(*now).view()))
+                events_.append(script.text.view())
+                    .append("\n")
+                    .append(owner.getName().view())
+                    .append("\n");
+        }
+    }
+
+    // Where nobody may fill in a field, as the price of what is chosen, they do.
+    bool maySet(XFANodeImpl& field) const
+    {
+        const std::string name{field.getName().view()};
+        return events_.find(name) != std::string::npos
+            || events_.find(".nodes") != std::string::npos || isAssigned(name);
+    }
+
+private:
+    // Others only ask for it.
+    bool isAssigned(const std::string& name) const
+    {
+        const std::string_view script = calculations_;
+        for (std::size_t at = 0; (at = script.find(name, at)) != script.npos; ++at) {
+            std::string_view rest = script.substr(at + name.size());
+            if (rest.starts_with(".rawValue"))
+                rest.remove_prefix(9);
+            rest.remove_prefix(std::min(rest.find_first_not_of(" \t"), rest.size()));
+            if (rest.starts_with('=') && !rest.starts_with("=="))
+                return true;
+        }
+        return false;
+    }
+
+    std::string events_, calculations_;
+};
 
 XFAChangesSinceSigned findChangesSince(
     const piFieldMDP& lock, PDDoc document, XFAFormModelImpl& form)
@@ -132,6 +195,7 @@ XFAChangesSinceSigned findChangesSince(
     const XFAFormNodes asSigned{*signedForm}, present{form};
     const bool isLast = SignedRevision::isLast(document, lock.getPDFField());
     std::vector<Change> changes;
+    std::optional<ScriptsSinceSigned> scripts; // once they are asked for
     for (const XFANode& before : asSigned.getFields()) {
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
@@ -164,6 +228,12 @@ XFAChangesSinceSigned findChangesSince(
                 continue;
             was = XQStringFromFormString(signedField->getValueKey(FormString::utf16));
             is = XQStringFromFormString(field->getValueKey(FormString::utf16));
+        }
+        if (!isForbidden && !isOwn && !isOpen(*before)) {
+            if (!scripts)
+                scripts.emplace(*signedForm, present);
+            if (scripts->maySet(*before))
+                continue;
         }
         changes.push_back({before, name, was, is, isForbidden});
     }
