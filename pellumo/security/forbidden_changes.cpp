@@ -246,18 +246,19 @@ bool followsFromOthers(
 }
 
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
-// certifies it for others to fill in: who approves it agrees to that.
+// certifies it for others to fill that in: who approves it agrees to that.
 std::string describeReplacedEntry(const std::string& name, RevisionForm& signedForm,
     const RevisionForm& presentForm, Certification certification)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const std::string was = valueOf(before);
-    const bool isDefault = was == toText(inheritedEntry(before, "DV"_atom));
-    if (isNull(now) || was.empty() || (isDefault && certification != Certification::none)
+    const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly,
+               isDefault = was == toText(inheritedEntry(before, "DV"_atom));
+    if (isNull(now) || was.empty()
+        || (isDefault && !isLocked && certification != Certification::none)
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = presentValueOf(now);
-    const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly;
     const bool isSame = isSameValue(was, is) || withoutLayout(was) == withoutLayout(is);
     return isSame || (isLocked && followsFromOthers(name, signedForm, presentForm))
         ? ""

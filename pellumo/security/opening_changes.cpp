@@ -149,21 +149,26 @@ std::map<std::string, Change> unexpectedChanges(const FieldValues& before, const
 
 // Who has signed a plain form has not seen what its scripts make it say from some day on. Of other
 // values the forms plug-in tells, and any form may hide what has served, and show its buttons.
-void tellOfOtherWords(const FieldValues& before, const FieldValues& after)
+bool saysMore(const Change& change)
 {
-    const auto wordsOf = [](const FieldValues::Field& field) {
-        std::string words;
-        for (const DrawnWords& each : field.words)
-            words += field.isShown ? each.text : "";
-        return words;
-    };
+    const auto& [line, before, now, isOfPage] = change;
+    if (!now.isShown || now.text != before.text)
+        return false;
+    if (!before.isShown)
+        return !now.isPushButton && !std::ranges::all_of(now.words, [](const DrawnWords& each) {
+            return each.isEmpty();
+        });
+    return before.isDrawn
+        && !std::ranges::equal(now.words, before.words,
+            [](const DrawnWords& one, const DrawnWords& other) { return one.isSame(other); });
+}
+
+void tellOfMoreWords(const FieldValues& before, const FieldValues& after)
+{
     std::string lines;
-    for (const auto& [name, change] : before.changesUntil(after)) {
-        const auto& [line, was, is, isOfPage] = change;
-        if (is.isShown && (was.isShown || !is.isPushButton) && was.text == is.text
-            && !isSameText(wordsOf(was), wordsOf(is)))
-            lines += line;
-    }
+    for (const auto& [name, change] : before.changesUntil(after))
+        if (saysMore(change))
+            lines += change.line;
     if (lines.empty())
         return;
     lines.pop_back();
@@ -182,7 +187,7 @@ void onOpened(void* opened)
         form.after = std::make_unique<FieldValues>(document);
         isAny = !form.before || !unexpectedChanges(*form.before, *form.after).empty();
         if (form.before && isSignedAnywhere(document))
-            tellOfOtherWords(*form.before, *form.after);
+            tellOfMoreWords(*form.before, *form.after);
     });
     if (!isAny)
         openedForms().erase(found);

@@ -137,10 +137,23 @@ bool colours(const std::string& part)
     return hasWord(part, "textColor");
 }
 
-// Not only that of the field that it belongs to. Or it lets people fill in others.
+// Lets people fill in what they could not.
+bool unlocks(std::string_view part)
+{
+    constexpr std::string_view word = "readonly";
+    for (std::size_t found = findWord(part, word); found != part.npos;
+         found = findWord(part, word, found + 1)) {
+        const std::size_t value = part.find_first_not_of(" \t=", found + word.size());
+        if (value == part.npos || wordAt(part, value) != "true")
+            return true;
+    }
+    return false;
+}
+
+// Not only that of the field that it belongs to.
 bool setsValue(const std::string& part)
 {
-    if (hasWord(part, "readonly"))
+    if (unlocks(part))
         return true;
     constexpr std::string_view word = ".value", own = "event", blanks = " \t\r\n";
     for (std::size_t found = part.find(word); found != part.npos;

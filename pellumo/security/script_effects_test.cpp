@@ -51,6 +51,8 @@ TEST_F(ScriptEffectsTest, FillInWhatTheySet)
              {R"(if (getField("price").value == 2) event.value = 1)", false},
              {R"(getField("price").value = 2)", true},
              {R"(getField("price").value += 2)", true},
+             {R"(getField("price").readonly = true)", false},
+             {R"(getField("price").readonly = event.value == "Off")", true},
          })
         EXPECT_EQ(ScriptEffects{parse("<< /S /JavaScript /JS (" + script + ") >>")}.may(
                       Effect::fillsIn, "price"),

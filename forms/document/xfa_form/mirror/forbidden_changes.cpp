@@ -118,6 +118,9 @@ class ScriptsSinceSigned {
 public:
     ScriptsSinceSigned(XFAFormModelImpl& signedForm, const XFAFormNodes& present)
     {
+        for (const XFANode& field : present.getFields())
+            if (isOpen(*field))
+                entered_.insert(GetXFABoundData(field.get()));
         const XFAList scripts = makeRef<XFAListImpl>();
         signedForm.collectScripts(*scripts, {});
         for (std::size_t i = 0; i < scripts->getLength(); ++i) {
@@ -141,11 +144,12 @@ public:
         }
     }
 
-    // Where nobody may fill in a field, as the price of what is chosen, they do.
+    // Where nobody may fill in a field, as the price of what is chosen, they do, or it repeats what
+    // is entered elsewhere.
     bool maySet(XFANodeImpl& field) const
     {
         const std::string name{field.getName().view()};
-        return events_.find(name) != std::string::npos
+        return entered_.contains(GetXFABoundData(&field)) || events_.find(name) != std::string::npos
             || events_.find(".nodes") != std::string::npos || isAssigned(name);
     }
 
@@ -165,6 +169,7 @@ private:
         return false;
     }
 
+    std::unordered_set<const XFANodeImpl*> entered_;
     std::string events_, calculations_;
 };
 
@@ -207,7 +212,7 @@ XFAChangesSinceSigned findChangesSince(
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;
         if (!now) { // with its row
-            if (!IsXFAFieldUnfilled(*before))
+            if (isOpen(*before) && !IsXFAFieldUnfilled(*before))
                 changes.push_back({before, name, GetXFARawValueText(*before), {}, false});
             continue;
         }
@@ -232,7 +237,7 @@ XFAChangesSinceSigned findChangesSince(
         if (!isForbidden && !isOwn && !isOpen(*before)) {
             if (!scripts)
                 scripts.emplace(*signedForm, present);
-            if (scripts->maySet(*before))
+            if (scripts->maySet(*now))
                 continue;
         }
         changes.push_back({before, name, was, is, isForbidden});
