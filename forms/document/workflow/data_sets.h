@@ -15,6 +15,8 @@ PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
 
 // Whether people have entered anything.
 bool HasFilledFields(DocFormState& form);
+// Some forms lock all of their fields once they are filled in.
+bool IsLockedAnswer(DocFormState& form);
 
 // Asks into which data set a form goes that came back, and puts it there.
 void AddReturnedFormToDataSet(DocFormState& returnedForm);

@@ -88,13 +88,17 @@ TEST_F(DataSetTest, AFormIsFilledInOnceAValueIsNotItsOwn)
             {"/FT /Tx /T (a) /V (x)", true}, {"/FT /Tx /T (a) /V (x) /DV (x)", false},
             {"/FT /Tx /T (a) /V (x) /Ff 1", false}, {"/FT /Btn /T (a) /V /Off", false},
             {"/FT /Ch /Ff 2097152 /Opt [(x) (y)] /T (a) /V [(x) (y)] /DV [(x) (y)]", false}}) {
-        const PDDoc form = newForm({field, "/FT /Tx /T (open)"});
+        const PDDoc form = newForm({field});
         EXPECT_EQ(HasFilledFields(stateOf(form)), isFilled) << field;
         PDModel.closeDoc(form);
     }
-    const PDDoc locked = newForm({"/FT /Tx /T (a) /V (x) /Ff 1", "/FT /Tx /T (b) /Ff 1"});
-    EXPECT_TRUE(HasFilledFields(stateOf(locked)));
-    PDModel.closeDoc(locked);
+    for (const auto& [field, isLocked] :
+        std::initializer_list<std::pair<const char*, bool>>{{"/FT /Tx /T (b) /Ff 1", true},
+            {"/FT /Tx /T (b)", false}, {"/FT /Sig /T (b)", false}}) {
+        const PDDoc form = newForm({"/FT /Tx /T (a) /V (x) /Ff 1", field});
+        EXPECT_EQ(IsLockedAnswer(stateOf(form)), isLocked) << field;
+        PDModel.closeDoc(form);
+    }
 }
 
 TEST(ReturnedTotals, AreTheSameButForWhatARowRounds)

@@ -138,12 +138,18 @@ DataValues CollectDataValues(PDDoc document)
 
 bool HasFilledFields(DocFormState& form)
 {
-    const PDDoc document = form.getPDDoc();
-    // Some forms lock themselves once they are filled in.
-    const bool isLocked = VisitDocumentFields(
-        document, [&](const FieldAdaptor& field) { return !IsForPeople(document, field); });
-    return !VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-        return !(isLocked ? mayHoldAnswer(document, field) : IsForPeople(document, field))
-            || !field.isFilled();
+    return !VisitDocumentFields(form.getPDDoc(), [&](const FieldAdaptor& field) {
+        return !IsForPeople(form.getPDDoc(), field) || !field.isFilled();
     });
+}
+
+bool IsLockedAnswer(DocFormState& form)
+{
+    const PDDoc document = form.getPDDoc();
+    bool isFilled = false;
+    const bool isLocked = VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        isFilled |= mayHoldAnswer(document, field) && field.isFilled();
+        return !IsForPeople(document, field) && field.getKind() != Kind::signature;
+    });
+    return isLocked && isFilled;
 }

@@ -161,7 +161,8 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
     if (!canGoOut(form, *state))
         return refused;
     int clears = 0;
-    if (!(form.view() && IsAccountingFormView(form.view())) && HasFilledFields(*state))
+    if (!(form.view() && IsAccountingFormView(form.view()))
+        && (HasFilledFields(*state) || IsLockedAnswer(*state)))
         clears = AskWithThreeButtonsByCode(
             form.view(), IDS_DIST_CLEAR_FORM, IDS_YES, IDS_NO, IDS_CANCEL_BUTTON);
     if (clears == cancel) {
