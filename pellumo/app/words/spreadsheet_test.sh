@@ -584,7 +584,7 @@ meals() # NAME TEXT...
 1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
 3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[$kids]>> endobj
-4 0 obj <</T(meal)/FT/Btn/Ff 49152/Kids[$kids]>> endobj
+4 0 obj <</T(meal)/FT/Btn/Ff ${flags-49152}/Kids[$kids]>> endobj
 5 0 obj <</Subtype/Form/BBox[0 0 9 9]/Length 0>> stream
 endstream endobj
 $buttons
@@ -598,8 +598,8 @@ meals vegan Meat Vegan Soup
 merge 0 "$work/meals.csv" "$work"/{soup,vegan}-2.pdf
 tr '\r' ' ' <"$work/meals.csv" | grep -q '"Soup" .*"Vegan"' || fail "two buttons are one answer: $(tr '\r' ' ' <"$work/meals.csv")"
 expect 0 '^meal	radio	3$' "$work/vegan.pdf" import "$work/soup.fdf" fields
-meals two '' ''
-meals three '' '' ''
+flags=0 meals two '' '' # check boxes, of which one can be ticked
+flags=0 meals three '' '' ''
 merge 0 "$work/meals.csv" "$work"/{two,three}-2.pdf
 tells 'another answer there: meal\.'
 expect 0 '' "$work/three.pdf" import "$work/two.fdf"

@@ -4,8 +4,9 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
-#include "forms/fields/kinds/radio_button/radio_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -107,11 +108,10 @@ std::u16string showItems(const ListItems& items, std::u16string_view cell)
 }
 
 // Nothing unless each has a text of its own: the question may stand in all.
-ListItems readButtonTexts(CPDField& field)
+ListItems readButtonTexts(CChkBxBasedField& buttons)
 {
     ListItems items;
     std::set<std::u16string> texts;
-    auto& buttons = static_cast<CRadioField&>(field);
     for (std::uint32_t i = 0; i < buttons.getWidgetCount(); ++i)
         if (CChkBxBasedWidget* const button = buttons.getButton(i)) {
             const FormString text = MakeValueString(
@@ -221,7 +221,7 @@ FormLists ReadFormLists(PDDoc form)
             });
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
                 tryHost([&] { lists.items[name] = ReadListItems(*field); });
-            if (field->getType() == "RadioButton"_atom)
+            if (dynamic_cast<CChkBxBasedField*>(field))
                 tryHost([&] {
                     if (ButtonNumbers numbers = ReadButtonNumbers(*field); !numbers.empty())
                         lists.buttons[name] = std::move(numbers);
@@ -280,15 +280,14 @@ bool AreInOneLanguage(PDDoc form, PDDoc other)
 
 bool HasItems(CPDField& field)
 {
-    const Atom type = field.getType();
-    return type == "ComboBox"_atom || type == "ListBox"_atom || type == "RadioButton"_atom;
+    return dynamic_cast<CChoiceBasedField*>(&field) || dynamic_cast<CChkBxBasedField*>(&field);
 }
 
 ListItems ReadListItems(CPDField& list)
 {
     ListItems items;
-    if (list.getType() == "RadioButton"_atom)
-        return ReadButtonNumbers(list).empty() ? items : readButtonTexts(list);
+    if (auto* const buttons = dynamic_cast<CChkBxBasedField*>(&list))
+        return ReadButtonNumbers(list).empty() ? items : readButtonTexts(*buttons);
     for (const ChoiceOption& item :
         static_cast<CChoiceBasedField&>(list).buildOptionList(FormString::utf16).options)
         items.emplace_back(item.key().units(), item.display.units());
@@ -298,21 +297,20 @@ ListItems ReadListItems(CPDField& list)
 ButtonNumbers ReadButtonNumbers(CPDField& field)
 {
     ButtonNumbers codes;
-    if (auto* const buttons = dynamic_cast<CRadioField*>(&field))
+    if (auto* const buttons = dynamic_cast<CChkBxBasedField*>(&field))
         for (std::uint32_t i = 0; i < buttons->getWidgetCount(); ++i)
             if (CChkBxBasedWidget* const button = buttons->getButton(i))
                 codes.emplace(button->getExportValue().units());
     const auto isNumber = [](const std::u16string& code) {
         return !code.empty() && code.back() >= u'0' && code.back() <= u'9';
     };
-    return std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
+    return codes.size() > 1 && std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
 }
 
 bool HaveOtherNumbers(CPDField& buttons, CPDField& others)
 {
     const ButtonNumbers own = ReadButtonNumbers(buttons), there = ReadButtonNumbers(others);
-    return !own.empty() && !there.empty() && own != there
-        && (ReadListItems(buttons).empty() || ReadListItems(others).empty());
+    return own != there && (ReadListItems(buttons).empty() || ReadListItems(others).empty());
 }
 
 ListItems ReadListItems(const XFANode& node)

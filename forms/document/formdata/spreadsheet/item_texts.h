@@ -18,8 +18,8 @@ struct CollectedFiles;
 
 // What lists and dropdowns store for their items: codes, and the texts that people see for them.
 using ListItems = std::vector<std::pair<std::u16string, std::u16string>>;
-// The codes of radio buttons, if they are numbers: those of the usual "Choice1", "Choice2" and so
-// on are.
+// The codes of radio buttons, or of several boxes of which one can be ticked, if they are numbers:
+// those of the usual "Choice1", "Choice2" and so on are.
 using ButtonNumbers = std::set<std::u16string>;
 struct FormLists {
     std::map<std::u16string, ListItems> items; // by column
@@ -37,7 +37,7 @@ FormLists ReadFormLists(XFAFormModelImpl& form);
 // The same of two documents. In large ones, their first captions tell it.
 bool AreInOneLanguage(PDDoc form, PDDoc other);
 
-bool HasItems(CPDField& field); // a list, a dropdown or a group of radio buttons
+bool HasItems(CPDField& field); // a list, a dropdown or buttons
 // Of a list or dropdown, and of numbered radio buttons that have a text each. Mostly, theirs stand
 // on the page alone.
 ListItems ReadListItems(CPDField& list);

@@ -706,7 +706,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     NoteValuesLeftOut(document_, row, values, columns_);
     for (const auto& [field, sent] : values) {
         CPDField* const buttons = sent.field.getPDField();
-        CPDField* const own = buttons && buttons->getType() == "RadioButton"_atom
+        CPDField* const own = buttons && HasItems(*buttons)
             ? FindFieldAdaptor(document_, field).getPDField()
             : nullptr;
         if (own && HaveOtherNumbers(*own, *buttons))

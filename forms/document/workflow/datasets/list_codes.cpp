@@ -3,6 +3,7 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/workflow/datasets/form_data.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
@@ -168,7 +169,7 @@ void TextsForCodes::show(CPDField& list)
         });
         Cos.putDictEntry(field, key, value);
     };
-    if (list.getType() == "RadioButton"_atom) {
+    if (dynamic_cast<CChkBxBasedField*>(&list)) {
         const ListItems buttons = ReadListItems(list);
         const FormString chosen = list.getValueKey(FormString::utf16);
         if (const auto* text = FindItemText(buttons, chosen.units()))

@@ -170,10 +170,10 @@ bool isList(const FieldAdaptor& field)
     return kind == Kind::listBox || kind == Kind::comboBox;
 }
 
-bool areRadioButtons(const FieldAdaptor& field)
+bool areButtons(const FieldAdaptor& field)
 {
     const Kind kind = field.getKind();
-    return kind == Kind::exclusionGroup || kind == Kind::radioButton;
+    return kind == Kind::exclusionGroup || kind == Kind::radioButton || kind == Kind::checkBox;
 }
 
 // Also by the parts of the form around it.
@@ -583,10 +583,10 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
             Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else {
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
-        const CAS::Text text = isTime                             ? timeText(value.text)
-            : isList(value.field) || areRadioButtons(value.field) ? ReadChoicesForTable(
+        const CAS::Text text = isTime                        ? timeText(value.text)
+            : isList(value.field) || areButtons(value.field) ? ReadChoicesForTable(
                   FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
-                                                                  : value.text;
+                                                             : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
 }
