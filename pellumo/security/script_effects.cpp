@@ -208,8 +208,7 @@ bool hasName(std::string_view text, std::string_view name)
 }
 
 // Those that do it, and those that call their functions.
-ScriptEffects::Parts ScriptEffects::findActing(
-    Parts parts, const std::function<bool(const Part& part)>& acts)
+ScriptEffects::Parts ScriptEffects::findActing(Parts parts, const PartTest& acts)
 {
     Parts acting;
     std::vector<std::string> functions;
@@ -308,7 +307,7 @@ void ScriptEffects::addXFAScripts(std::string_view design)
 }
 
 // Whoever hides a group hides what is in it. All of an XFA form is in its first one.
-ScriptEffects::Parts ScriptEffects::findNaming(Effect effect, const std::string& fieldName) const
+ScriptEffects::PartTest ScriptEffects::namingField(const std::string& fieldName)
 {
     const bool isOfXFAForm = fieldName.find('[') != fieldName.npos;
     const std::size_t last = fieldName.rfind('.') + 1;
@@ -324,30 +323,26 @@ ScriptEffects::Parts ScriptEffects::findNaming(Effect effect, const std::string&
             wanted.push_back(withoutNumber(group.substr(start + 1)));
     }
     std::erase(wanted, "");
-    Parts naming;
-    std::ranges::copy_if(acting_.at(effect), std::back_inserter(naming), [&](const Part& part) {
+    return [isOfXFAForm, wanted = std::move(wanted)](const Part& part) {
         // One may ask for all fields, or for the part of an XFA form that it stands in.
         return hasWord(part.text, "getNthFieldName")
             || ((isOfXFAForm || hasWord(part.text, "presence"))
                 && (usesItself(part.text) || hasWord(part.text, "nodes")))
             || std::ranges::any_of(
                 wanted, [&](const std::string& name) { return hasName(part.text, name); });
-    });
-    return naming;
+    };
 }
 
 bool ScriptEffects::may(Effect effect, const std::string& fieldName) const
 {
-    return !findNaming(effect, fieldName).empty();
+    return std::ranges::any_of(acting_.at(effect), namingField(fieldName));
 }
 
 std::optional<std::set<std::string>> ScriptEffects::fieldsFilling(
     const std::string& fieldName) const
 {
-    const Parts naming = findNaming(Effect::fillsIn, fieldName);
     std::set<std::string> fields;
-    for (const Part& part : findActing(acting_.at(Effect::fillsIn),
-             [&](const Part& each) { return std::ranges::count(naming, each) > 0; })) {
+    for (const Part& part : findActing(acting_.at(Effect::fillsIn), namingField(fieldName))) {
         const bool isOnlyFunction = part.text.starts_with(functionWord)
             && !hasWord(std::string_view{part.text}.substr(functionWord.size() + 1),
                 namesOfFunctions(part.text).front());

@@ -42,12 +42,13 @@ private:
     struct Part { // a function, or what stands outside of them
         std::string text;
         std::string owner; // the field whose script it is; empty for others
-        bool operator==(const Part&) const = default;
     };
     using Parts = std::vector<Part>;
 
-    static Parts findActing(Parts parts, const std::function<bool(const Part&)>& acts);
-    Parts findNaming(Effect effect, const std::string& fieldName) const;
+    using PartTest = std::function<bool(const Part&)>;
+
+    static Parts findActing(Parts parts, const PartTest& acts);
+    static PartTest namingField(const std::string& fieldName);
     void addActionsOf(CosObj object);
     void addScript(std::string_view script, const std::string& owner = {});
     void addXFAScripts(std::string_view design);
