@@ -5,7 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/captions.h"
-#include "forms/xfa/template/queries/table_names.h"
+#include "forms/xfa/template/queries/labels.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
@@ -111,7 +111,7 @@ XFAPrintRelevance DeviceDriver::getRelevance()
 
 xqString DeviceDriver::makeSpeakText(XFALayoutNodeImpl& node)
 {
-    const xqString inTable = GetXFANameInTable(node.getFormNode());
+    const xqString inTable = GetXFALabel(node.getFormNode());
     return !inTable.isEmpty()
         ? inTable
         : ::GetSpeakText(node.getFormNode(), [&] { return getCaptionText(node, true); });

@@ -4,7 +4,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
-#include "forms/xfa/template/queries/table_names.h"
+#include "forms/xfa/template/queries/labels.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 bool exclGroupCaptionSwitch = false;
@@ -73,7 +73,7 @@ xqString GetSpeakText(const XFANode& node, const XFACaptionGetter& getCaption)
 
 xqString GetSpokenFieldName(const XFANode& field)
 {
-    if (const xqString inTable = GetXFANameInTable(field); !inTable.isEmpty())
+    if (const xqString inTable = GetXFALabel(field); !inTable.isEmpty())
         return inTable;
     const xqString name = GetSpeakText(field);
     XFANodeImpl* assist = PeekXFAPath(field, {XFATag::assist});

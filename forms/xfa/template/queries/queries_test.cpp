@@ -227,6 +227,27 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         EXPECT_EQ(GetSpokenFieldName(&design.at(place)).view(), expected) << place;
 }
 
+TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
+{
+    const std::string x = "<field name='x'/>", y = "<field name='y'/>",
+                      text = "<draw><value><text>Town</text></value></draw>";
+    for (const auto& [layout, content, expected] :
+        std::initializer_list<std::array<std::string, 3>>{
+            {"tb", text + x, "Town"},
+            {"lr-tb", y + text + x + "<draw/>" + y, "Town"},
+            {"tb",
+                text + "<exclGroup name='x'><field/></exclGroup><field>" + captionOf("Own")
+                    + "</field>",
+                "Town"},
+            {"tb", text + x + y, "x"}, // a heading of both
+            {"tb", text + "<field name='x'><ui><checkButton/></ui></field>", "x"},
+            {"position", text + x, "x"},
+        }) {
+        const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");
+        EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), expected) << layout << content;
+    }
+}
+
 TEST_F(TemplateQueries, OnlyButtonsHaveCaptionsForTheirStates)
 {
     const std::string items = "<items><text name='down'/><text name='rollover'>Go</text></items>";

@@ -1,9 +1,10 @@
-#include "forms/xfa/template/queries/table_names.h"
+#include "forms/xfa/template/queries/labels.h"
 
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/base/words.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -128,21 +129,9 @@ xqString getNameOfCheckBox(const std::vector<Cell>& cells, const Cell& own, cons
     return text.isEmpty() ? xqString() : JoinSpokenTexts(text, caption);
 }
 
-}
-
-xqString GetXFANameInTable(const XFANode& field)
+xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
 {
-    const bool isGroup = GetXFATag(field) == XFATag::exclGroup;
-    if ((!isGroup && GetXFATag(field) != XFATag::field) || !field->getParent()
-        || hasOwnAssist(field))
-        return {};
-    const xqString caption = GetNodeCaptionText(field).trimBlank();
-    if (!caption.isEmpty()
-        && (!isCheckBox(*field) || field->getParent()->getTag() == XFATag::exclGroup))
-        return {};
-    if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent()))
-        return getNameOfButton(*field->getParent(), *field);
-    XFANodeImpl& box = getBoxAround(*field);
+    XFANodeImpl& box = getBoxAround(field);
     XFANodeImpl* const row = box.getParent();
     if (!row || !IsXFATableRow(*row))
         return {};
@@ -153,6 +142,7 @@ xqString GetXFANameInTable(const XFANode& field)
     if (!caption.isEmpty())
         return getNameOfCheckBox(cells, *own, caption);
     // What takes up the whole row is no value of its first column.
+    const bool isGroup = field.getTag() == XFATag::exclGroup;
     const bool isWhole = isGroup || cells.size() == 1;
     const XFATableHeaders headers
         = GetXFATableHeaders(*row, own->column, isWhole ? own->end : own->column + 1);
@@ -169,4 +159,54 @@ xqString GetXFANameInTable(const XFANode& field)
             text.isEmpty() || hasWord(question))
             text = question;
     return text.isEmpty() ? headers.group : text;
+}
+
+XFANodeImpl* findNeighbour(XFANodeImpl& node, XFANodeImpl* (XFANodeImpl::*next)() const)
+{
+    XFANodeImpl* other = (node.*next)();
+    while (other && (!other->isKindOf(classContainer) || !TakesRoomInXFATable(*other)))
+        other = (other->*next)();
+    return other;
+}
+
+bool isNameless(XFANodeImpl& node)
+{
+    return (node.getTag() == XFATag::field || node.getTag() == XFATag::exclGroup)
+        && !hasOwnAssist(&node) && GetNodeCaptionText(&node).trimBlank().isEmpty();
+}
+
+// The text before a check box may belong to another one, and that before several fields heads them
+// all.
+xqString getTextBefore(XFANodeImpl& field)
+{
+    if (field.getParent()->getTag() != XFATag::subform || isCheckBox(field))
+        return {};
+    using enum XFALayoutStrategy;
+    const auto layout = field.getParent()->getEnum<XFALayoutStrategy>(XFATag::layout);
+    if (layout != tb && layout != lrTb && layout != rlTb)
+        return {};
+    XFANodeImpl* const before = findNeighbour(field, &XFANodeImpl::getPreviousSibling);
+    XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
+    return before && before->getTag() == XFATag::draw && !(next && isNameless(*next))
+            && GetPrintRelevance(before) != XFAPrintRelevance::printedOnly
+        ? GetXFACellText(*before)
+        : xqString();
+}
+
+}
+
+xqString GetXFALabel(const XFANode& field)
+{
+    const bool isGroup = GetXFATag(field) == XFATag::exclGroup;
+    if ((!isGroup && GetXFATag(field) != XFATag::field) || !field->getParent()
+        || hasOwnAssist(field))
+        return {};
+    const xqString caption = GetNodeCaptionText(field).trimBlank();
+    if (!caption.isEmpty()
+        && (!isCheckBox(*field) || field->getParent()->getTag() == XFATag::exclGroup))
+        return {};
+    if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent()))
+        return getNameOfButton(*field->getParent(), *field);
+    const xqString inTable = getNameInTable(*field, caption);
+    return inTable.isEmpty() && caption.isEmpty() ? getTextBefore(*field) : inTable;
 }
