@@ -627,6 +627,7 @@ InputDocument::InputDocument(const CAS::Path& path)
         raiseHostError(errFile);
     inner_.reset(OpenEnvelopeForm(outer_.get()));
     NameCopiesApart(form());
+    RequireReadableLists(form());
 }
 
 void InputDocument::Close::operator()(PDDoc document) const

@@ -345,6 +345,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
 bool IsOutOfProportion(PDDoc form, std::uint64_t size)
 {
     constexpr std::uint64_t always = 1'000'000, forEachByte = 20;
+    RequireReadableLists(form);
     if (FileInfo file; size == 0 && GetPathOfDocument(form).getItemInfo(file))
         size = file.fileSize;
     std::uint64_t length = 0;

@@ -138,7 +138,7 @@ void NoteOwnValues(PDDoc form, const CAS::Text& file, InputReports& reports);
 
 // Whether the form's texts are far longer than a file of that size, its own for 0, tells of. The
 // table has them as they are, and not packed as they came: everybody who opens it would wait for
-// what a few kilobytes unfold to.
+// what a few kilobytes unfold to. Raises errDecodesTooLarge for lists like that.
 bool IsOutOfProportion(PDDoc form, std::uint64_t size = 0);
 
 // By which a response is known again; that of its file where the form has none.
