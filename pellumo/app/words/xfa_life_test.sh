@@ -213,6 +213,9 @@ trailer <</Root 1 0 R>>" >"$work/theirs.fdf"
         [ -s "$work/err" ] && fail "$end: $file: $(cat "$work/err")"
     done
 done
+printf '<f><a>One\nTwo</a></f>' >"$work/data.xml"
+python3 "$xfa/to_pdf.py" "$work/lines.xdp" "$work/lines.pdf" --needs-rendering
+expect 0 '^f\[0\].a\[0\]	text	One\\nTwo$' "$work/lines.pdf" import "$work/data.xml" fields
 
 # A picture gives way to pictures alone.
 picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==

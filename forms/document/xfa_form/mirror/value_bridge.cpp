@@ -302,7 +302,7 @@ void piFieldValueBridge::pullFromXFA()
         : isDropDown(field_)   ? GetXFAListText(*field)
                                : field->getItemValue();
     const bool isMarkup = !value.isEmpty() && isRichText(field_);
-    setZazoFormValue(isMarkup ? PlainTextToXHTML(value, true) : value);
+    setZazoFormValue(isMarkup ? PlainTextToXHTML(WithLineFeeds(value), true) : value);
 }
 
 // Where several buttons export the same, the value alone says nothing.
