@@ -37,6 +37,28 @@ sed -i 's/ presence="visible"/                   /' "$work/plain.pdf"
 expect 0 '' "$work/plain.pdf" press 'f[0].add[0]' accessible
 tells 'text field	n	2	required'
 
+# Forms that begin anew each time have the answers in sight that were so, and the texts of what was chosen.
+for option in --written --dynamic; do
+    form anew "<field name='yes' $size><ui><checkButton/></ui><items><text>1</text><text>0</text></items><event activity='change'>
+        <script contentType='application/x-javascript'>more.presence = this.rawValue == 1 ? 'visible' : 'hidden'
+        less.presence = this.rawValue == 1 ? 'hidden' : 'visible'; town.clearItems(); town.addItem('Old Town', '202')</script></event></field>
+        <subform name='more' layout='tb' presence='hidden'><field name='n' $size/></subform><field name='less' $size/>
+        <field name='town' $size><ui><choiceList/></ui></field>" '' $option
+    expect 0 '' "$work/anew.pdf" type 'f[0].less[0]' Less press 'f[0].yes[0]' type 'f[0].more[0].n[0]' More \
+        choose 'f[0].town[0]' 'Old Town' save "$work/more.pdf" press 'f[0].yes[0]' save "$work/less.pdf"
+    for answer in More Less; do
+        expect 0 '' "$work/${answer,,}.pdf" print "$work/paper.pdf"
+        [ "$(pdftotext "$work/paper.pdf" - | tr -d '[:space:]')" = "${answer}OldTown" ] || fail "$option: on paper, $answer isn't alone"
+    done
+done
+
+# Another program may keep the fields alone.
+form sums "<field name='n' $size/><field name='sum' $size><calculate><script>n * 2</script></calculate></field>" '' --needs-rendering
+expect 0 '' "$work/sums.pdf" type 'f[0].n[0]' 2 save "$work/saved.pdf"
+qpdf --qdf --object-streams=disable "$work/saved.pdf" - | LC_ALL=C sed 's,^    /XFA ,    /Was ,' >"$work/kept.pdf"
+expect 0 'sum.0.	text	4$' "$work/kept.pdf" fields
+grep -q 'has left out the scripts' "$work/err" || fail 'nobody hears that totals stand still'
+
 # A row that a script moves takes with it what stands in no data, and what is being typed.
 form rows "<subform name='row'><occur min='1' max='9'/><field name='note' $size><ui><textEdit/></ui><bind match='none'/></field></subform>" \
     '<row/><row/>' --needs-rendering

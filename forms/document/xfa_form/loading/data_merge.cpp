@@ -470,10 +470,13 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (isOpening && isWatched && HasSignedField(form_.getDocument()))
         changesSinceSigned_ = FindXFAChangesSinceSigned(form_, model);
     XFANodeImpl* const root = model.getFormRoot();
-    if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && root
-        && (model.state().keepsPages
-            || root->getEnum<XFARestoreState>(XFATag::restoreState) == XFARestoreState::auto_))
+    const bool restoresParts = model.state().keepsPages
+        || (root && root->getEnum<XFARestoreState>(XFATag::restoreState) == XFARestoreState::auto_);
+    if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && restoresParts)
         KeepFormerXFAParts(model, *outdated);
+    else if (const XFANode former = model.state().getFormerForm();
+             isOpening && former && !restoresParts)
+        KeepFilledXFAParts(model, *former);
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
     if (isImporting && isWatched && !keepsAnswers)
@@ -509,7 +512,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (isOpening)
         drawWhatOthersLeft();
     model.runInitializeEvents();
-    model.state().restoreLists();
+    if (isOpening)
+        model.state().restoreLists();
 }
 
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)

@@ -20,14 +20,29 @@
 
 namespace {
 
+XFAAttribute presenceIn(XFANodeImpl& saved, XFANodeImpl& node)
+{
+    return node.isValidAttribute(XFATag::presence) ? saved.peekAttribute(XFATag::presence)
+                                                   : nullptr;
+}
+
+bool isFilledIn(XFANodeImpl& part)
+{
+    return !VisitFormFields(&part, [](XFANodeImpl& field) { return IsXFAFieldUnfilled(field); });
+}
+
 void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
 {
-    const XFAAttribute presence
-        = node.isValidAttribute(XFATag::presence) ? saved.peekAttribute(XFATag::presence) : nullptr;
-    const auto isUnfilled = [](XFANodeImpl& field) { return IsXFAFieldUnfilled(field); };
+    const XFAAttribute presence = presenceIn(saved, node);
     if (presence
         && (saved.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
-            || VisitFormFields(&node, isUnfilled)))
+            || !isFilledIn(node)))
+        node.setAttribute(presence, XFATag::presence);
+}
+
+void keepFilledPresence(XFANodeImpl& node, XFANodeImpl& saved)
+{
+    if (const XFAAttribute presence = presenceIn(saved, node); presence && isFilledIn(node))
         node.setAttribute(presence, XFATag::presence);
 }
 
@@ -38,6 +53,13 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
     const XFAModelImpl::Loading quiet(form);
     if (XFANodeImpl* const root = form.getFormRoot())
         ForEachFormerXFAPart(*root, outdated, keepPresence);
+}
+
+void KeepFilledXFAParts(XFAFormModelImpl& form, XFANodeImpl& former)
+{
+    const XFAModelImpl::Loading quiet(form);
+    if (XFANodeImpl* const root = form.getFormRoot())
+        ForEachFormerXFAPart(*root, former, keepFilledPresence);
 }
 
 void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)

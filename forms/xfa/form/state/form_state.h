@@ -50,6 +50,7 @@ public:
     // The root of a saved form whose data others have changed since, which is not restored. Null
     // where all fits.
     XFANode outdatedForm;
+    XFANode getFormerForm() const { return savedForm_ ? savedForm_ : outdatedForm; }
     // While the form is merged with the data that it was saved with: nobody wants rows there.
     bool wasEmptied(XFAFormInstanceManagerImpl& rows);
     // False where the merge is to make rows that no data ask for. Where the data have all rows,
@@ -64,7 +65,8 @@ public:
     void forgetPageValues(); // the person has cleared the form
     // Hears of each that the layout has made, when it has its values and no script has run there.
     std::function<void(XFANodeImpl& pageArea)> pageMadeCallback;
-    // The lists that scripts had filled, where none has filled them again and the pages are kept.
+    // The lists that scripts had filled, where none has filled them again: a form that doesn't
+    // restore its state shows the texts of its codes, too.
     void restoreLists();
     // Whether scripts that ran since have given the kept pages other texts than they were saved
     // with, or other parts to show. Tells it once.

@@ -159,8 +159,6 @@ std::optional<XFAPresence> presenceOf(XFANodeImpl& node)
 
 void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
 {
-    if (node.getTag() != XFATag::field)
-        return forEachSavedContainer(node, saved, restoreItems);
     for (std::size_t i = 0; XFANodeImpl* items = node.getChildByTag(XFATag::items, i); ++i)
         if (!items->isDefault())
             return;
@@ -521,10 +519,10 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
 
 void XFAFormState::restoreLists()
 {
-    if (XFANodeImpl* root
-        = keepsPages && !restoresProperties_ && savedForm_ ? form_.getFormRoot() : nullptr) {
+    const XFANode former = getFormerForm();
+    if (XFANodeImpl* root = former && !restoresProperties_ ? form_.getFormRoot() : nullptr) {
         const XFAModelImpl::Loading quiet(form_);
-        restoreItems(*root, *savedForm_);
+        ForEachFormerXFAPart(*root, *former, restoreItems);
     }
 }
 
