@@ -36,6 +36,7 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <filesystem>
 #include <list>
@@ -55,17 +56,10 @@ void requireWithin(const os::WorkLimit& limit)
         throw Refusal{messageOf(limit.isTimeUp() ? errTakesTooLong : errOutOfMemory)};
 }
 
-// While a PDF opens, alerts are remarks. While data does, they say why it is not in its form.
-bool namesFormData(const std::string& file)
-{
-    const std::string extension = std::filesystem::path{file}.extension();
-    return strcasecmp(extension.c_str(), ".fdf") == 0 || strcasecmp(extension.c_str(), ".xfdf") == 0
-        || strcasecmp(extension.c_str(), ".xdp") == 0;
-}
-
 ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*password)())
 {
     const OwnPath path{file};
+    // While a PDF opens, alerts are remarks. While data does, they say why it is not in its form.
     std::optional<FailureWatch> watch;
     if (namesFormData(file))
         watch.emplace();
@@ -126,6 +120,13 @@ CPDField* findFocusedField(ViewDoc document)
         : nullptr;
 }
 
+}
+
+bool namesFormData(const std::string& file)
+{
+    const std::string extension = std::filesystem::path{file}.extension();
+    return std::ranges::any_of(std::array{".fdf", ".xfdf", ".xdp", ".xml"},
+        [&](const char* each) { return strcasecmp(extension.c_str(), each) == 0; });
 }
 
 FormUser::FormUser(

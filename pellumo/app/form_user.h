@@ -18,6 +18,9 @@ namespace pellumo {
 // written.
 void refuseOpenFile(const std::string& file);
 
+// By its extension: data that opens its form, and is filled into it.
+bool namesFormData(const std::string& file);
+
 // Somebody at the screen with one document before him. All that he does to the form goes through
 // the page view and the plug-in's handlers; what he reads comes from the plug-in's "Forms" table.
 class FormUser {

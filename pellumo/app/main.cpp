@@ -30,6 +30,8 @@
 #include <malloc.h>
 #include <new>
 #include <optional>
+#include <span>
+#include <string_view>
 #include <sys/prctl.h>
 #include <termios.h>
 #include <unistd.h>
@@ -69,6 +71,7 @@ void operator delete(void* memory, const std::nothrow_t&) noexcept
 namespace {
 
 using namespace pellumo;
+using namespace std::string_view_literals;
 
 // The person has three tries at the terminal, where it is not shown.
 std::optional<std::string> askPassword()
@@ -168,7 +171,12 @@ void serve(const Request& request)
         ui::tellPerson("Waiting for " + (owner.empty() ? "somebody else" : owner) + ", to save "
             + file.filename().string());
     };
-    CommandRun commands{request.commands};
+    // Data may ask for its form before there is any to work on.
+    std::span<const Command> words{request.commands};
+    for (; namesFormData(request.file) && !words.empty() && words.front().word->name == "answer"sv;
+         words = words.subspan(1))
+        lineUpAnswer(words.front().arguments.front());
+    CommandRun commands{words};
     script::lastGuard() = [](const std::string& reason) {
         std::fprintf(stderr, "run: %s\n", reason.c_str());
         os::removeLeftovers();

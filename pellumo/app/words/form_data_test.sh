@@ -18,6 +18,8 @@ for format in fdf xfdf txt xml; do
     expect 0 '^name	text	Ann$' "$sample" type name Ann import "$work/data.$format" menu Undo fields
     grep -q '^agree	checkbox	Off$' "$work/out" || fail "half of the $format is undone"
 done
+# Opened itself, XML asks for the form.
+expect 0 "^name	text	$name" "$work/data.xml" answer Yes answer "$work/form.pdf" fields
 # Nor do data uncover one, by making a plain field of its field.
 printf '%%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [ << /T (password) /ClrFf 8192 >> ] >> >>\nendobj
 trailer\n<< /Root 1 0 R >>\n' >"$work/uncover.fdf"

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/formdata/above/actions.h"
+#include "forms/document/formdata/data_commands.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
@@ -152,6 +153,8 @@ private:
             return OpenXDPData(view_,
                 kind == formatXDP ? ShareLastingFile(path_) : extractDesign(path_), isExternal_,
                 source_, {});
+        if (kind == formatXML)
+            return openXML();
         data_ = kind == formatFDF
             ? OpenFDFFile(path_)
             : OwnedFDF{XFA.convertXMLFileToPDFTree(path_.fileSystem(), path_.handle())};
@@ -168,6 +171,18 @@ private:
             importIntoView();
         if (!answer.isVetoed)
             path_.removeFile();
+    }
+
+    // It names no form.
+    void openXML()
+    {
+        const CAS::Path form = isExternal_ ? CAS::Path{} : AskForNamedForm({});
+        if (!form.hasPath())
+            return;
+        view_ = OpenNamedForm(form);
+        const PDDoc document = PeluView.getPDFDocument(view_);
+        RequireImportPermission(document);
+        ImportXMLDataFile(view_, document, path_, ImportedBy::person);
     }
 
     void openOwnForm(CosObj fdf)

@@ -6,7 +6,7 @@
 // Finding and opening the form that a data file names.
 
 inline constexpr std::uint32_t openedDataFormats
-    = formatFDF | formatXFDF | formatXDP | formatFormDesign;
+    = formatFDF | formatXFDF | formatXDP | formatXML | formatFormDesign;
 
 // The path that the name leads to, from the data file on; none when no file is there.
 CAS::Path FindNamedForm(
