@@ -2,6 +2,7 @@
 
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/exported_entries.h"
@@ -68,7 +69,7 @@ bool setFieldValue(CPDField* field, CosObj value)
     const bool written = field->setValue(value, "V"_atom);
     // Scripts of the change may have deleted the field.
     if (CPDField* now = GetOrCreateFieldForDict(GetAllFields(document, false), dictionary, true))
-        now->regenerateAppearances({}, false);
+        ShowFieldValue(*now);
     return written;
 }
 

@@ -4,7 +4,7 @@
 #include "forms/fields/above/xfa_rows.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/tables/atoms.h"
@@ -172,10 +172,7 @@ void FormerValues::restore(ViewDoc view)
             continue;
         // Of several items that export the same, one was chosen.
         Cos.putDictEntry(field->getDict(), "I"_atom, newCopy(value.indices, document));
-        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
-            buttons->refreshAppearanceStates();
-        else
-            field->regenerateAppearances({}, false);
+        ShowFieldValue(*field);
         if (guard)
             field->forEachWidget(
                 [&](CWidget& each) { InvalidateAnnotInAllViews(view, each.getAnnot()); });

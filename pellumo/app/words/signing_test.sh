@@ -208,6 +208,12 @@ expect 0 '' "$work/agreed.pdf" answer 'Take Back' script 'resetForm(["seal"]); 1
 sign "$work/agreed.pdf" seal ''
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'who has signed anew is said to have forged his signature'
+# What is set to what it says already looks as it did.
+cp "$work/form.pdf" "$work/agreed.pdf"
+sign "$work/agreed.pdf" seal default press agree
+expect 0 '' "$work/agreed.pdf" export "$work/same.fdf" import "$work/same.fdf" script 'getField("agree").value = "Yes"' save "$work/agreed.pdf"
+expect 0 '' "$work/agreed.pdf" fields
+[ ! -s "$work/err" ] || fail 'an equal value counts as a change'
 # What a form begins with is agreed to by who signs it, and not by who certifies it for others.
 for signing in default: :'"country" was "Australia" and is "Japan"'; do
     cp "$work/form.pdf" "$work/agreed.pdf"

@@ -27,6 +27,7 @@
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
@@ -342,14 +343,17 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
     const Atom key = takesRichValue ? "RV"_atom : entry.kidsAreValue ? "Kids"_atom : "V"_atom;
     // A field that has become several since is none of them, and a value of their group would be
     // that of each.
+    const std::vector<FormString> before = GetTexts(field);
     const bool isGroup = !field.hasWidgets() && field.getChildCount() > 0 && !HasXFAForm(document_);
     if (isGroup && hasValue(entry.dictionary))
         misfits_.addLost(entry.fullName);
     else if (const CosObj value = Cos.getDictEntry(entry.dictionary, key);
              !isGroup && !IsNull(value))
         setValue(field, guard, value, takesRichValue, tellsRefused);
-    if (guard)
-        field.regenerateAppearances({}, false);
+    const bool isSameList = guard && field.getType() == "ListBox"_atom
+        && !Cos.dictHasKey(entry.dictionary, "Opt"_atom) && GetTexts(field) == before;
+    if (guard && !isSameList)
+        ShowFieldValue(field);
 }
 
 void FieldMerge::setValue(

@@ -9,6 +9,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -345,12 +346,7 @@ void piFieldValueBridge::setZazoFormValue(const xqString& value)
         return;
     // A field that can't be drawn, since its font is damaged, say, has its value all the same, and
     // doesn't stop the form.
-    const std::int32_t error = tryHost([this] {
-        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(&field_))
-            buttons->refreshAppearanceStates();
-        else
-            field_.regenerateAppearances({}, false);
-    });
+    const std::int32_t error = tryHost([this] { ShowFieldValue(field_); });
     if (error == errOutOfMemory)
         throw std::bad_alloc();
 }

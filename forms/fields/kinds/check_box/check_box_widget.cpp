@@ -1,6 +1,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -275,13 +276,6 @@ void CChkBxBasedWidget::toggle()
         : field.changeValue(getExportValue(), [&, state = field.newState(onState_)] {
               Cos.putDictEntry(field.getDict(), "V"_atom, state);
           });
-    if (!changed || !guard)
-        return;
-    // A state that the form's author didn't draw would show nothing.
-    field.forEachWidget([](CWidget& widget) {
-        auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget);
-        if (button && !button->hasAppearance("N"_atom, button->getOnState()))
-            button->buildAppearance({}, true);
-    });
-    field.refreshAppearanceStates();
+    if (changed && guard)
+        ShowFieldValue(field);
 }

@@ -5,6 +5,7 @@
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
@@ -142,7 +143,8 @@ void setValue(ScriptCall& call)
         isAccepted = setSeveralValues(call);
     else
         isAccepted = setOneValue(call);
-    RedrawField(call);
+    if (call.isAlive())
+        ShowFieldValue(FieldOf(call));
     if (!isAccepted)
         call.fail();
 }
