@@ -340,8 +340,7 @@ CPDField* findField(CPDFieldTree* fields, const CAutoFillDocState& state, const 
 }
 
 // The form teaches what its fields hold now, whoever has written it, and nothing that is gone: it
-// may have been a password in the wrong field. What was typed into a field that has been locked or
-// hidden since still counts.
+// may have been a password in the wrong field, or a field that has been hidden since.
 void followFields(ViewDoc view, const CAutoFillDocState& state)
 {
     tryHost([&] {
@@ -353,17 +352,14 @@ void followFields(ViewDoc view, const CAutoFillDocState& state)
         AFGetFields(state.form, values);
         for (const auto& [key, known] : values) {
             std::string held;
-            bool mayBeKept = false;
             if (XFAFieldImpl* const live = isLive ? findLiveField(*form, key) : nullptr) {
-                held = storedValueOf(*live);
-                mayBeKept = IsAutoFillXFAField(XFANode{live});
+                if (IsAutoFillXFAField(XFANode{live}))
+                    held = storedValueOf(*live);
             } else if (CPDField* const field = isLive ? nullptr : findField(fields, state, key)) {
-                held = storedValueOf(*field);
-                mayBeKept = IsAutoFillTextField(field);
+                if (IsAutoFillTextField(field))
+                    held = storedValueOf(*field);
             }
-            if (held == known || (!mayBeKept && known.empty()))
-                continue;
-            if (!mayBeKept || AFSetFieldValue(state.form, key, held) != AF_OK) // or it is too long
+            if (held != known && AFSetFieldValue(state.form, key, held) != AF_OK) // it is too long
                 AFSetFieldValue(state.form, key, "");
         }
     });
