@@ -233,6 +233,14 @@ LivePlace showLiveField(ViewDoc document, const LiveField& field, std::size_t bu
     return {page, view::pageRectToDevice(pageView, rect)};
 }
 
+bool isAtOtherLiveField(ViewDoc document, const LiveField& field)
+{
+    return ask(document,
+               "(at => at !== null && withType(at).path !== locate(" + quoted(field.name)
+                   + ")?.path)(xfa.host.getFocus())")
+        == "true";
+}
+
 void focusLiveField(ViewDoc document, const LiveField& field)
 {
     ask(document, "getField(" + quoted(field.name) + ").setFocus()");

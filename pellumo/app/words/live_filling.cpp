@@ -34,8 +34,10 @@ void refuseReadOnly(const FormUser& user, const LiveField& field)
 // Another field may lie there, too. The one that has the focus gets the click.
 void click(FormUser& user, const LiveField& field, std::size_t button = 0)
 {
+    if (isAtOtherLiveField(user.document(), field))
+        user.leaveField(); // as a person does, who takes what he sees there
     focusLiveField(user.document(), field);
-    view::runIdle(1); // another field is left first
+    view::runIdle(1);
     const auto [page, rect] = showLiveField(user.document(), field, button);
     const PageView pageView = view::getPageView(user.document());
     const view::CurrentPage current{pageView, page};

@@ -64,9 +64,13 @@ expect 0 '' resources/letter.pdf draw Tx name 1 300,400 draw Tx next 1 300,300 s
     "console.println(event.value + event.change); if (event.change == \"x\") getField(\"name\").setFocus()")' save "$work/plain.pdf"
 for name in 'Joe Bloggs' 'Joe Bloggs' 'Flat 12'; do learn "$name"; done
 for form in plain static live; do
+    name=f[0].name[0] next=f[0].next[0]
+    [ "$form" = plain ] && name=name next=next
     expect 0 '' "$work/$form.pdf" key Tab write Joe menu Undo menu Redo save "$work/copy.pdf" write x key Tab fields
     ! grep -q Bloggs "$work/err" "$work/out" || fail "$form: a form hears of what is only offered"
     expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" key Tab write 'Joe B' key Tab fields
+    expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" edit "$name" '' write 'Joe B' type "$next" x fields
+    expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" edit "$name" 'Joe Bloggs' select 4 10 menu Copy save "$work/copy.pdf" fields
     # "Jane Doe" and "Flat 12" are known, too.
     expect 0 'name.*	text	Jan$' "$work/$form.pdf" key Tab write Jan key Tab fields key Shift+Tab write 'Flat 1' key Tab fields
     grep -q 'name.*	text	Flat 1$' "$work/out" || fail "$form: a number is completed"

@@ -22,6 +22,8 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/eshft.h"
@@ -75,10 +77,14 @@ FieldWords readChoices(PDDoc form, const FormScripts& scripts)
                 }
         } else if (haveLists && (type == "ComboBox"_atom || type == "ListBox"_atom)) {
             auto& list = static_cast<CChoiceBasedField&>(*field);
-            for (const ChoiceOption& item : list.buildOptionList(FormString::utf16).options) {
-                own.emplace_back(item.key().units());
-                own.emplace_back(item.display.units());
-            }
+            std::string items; // whose digest will do: hundreds of fields may share a long list
+            for (const ChoiceOption& item : list.buildOptionList(FormString::utf16).options)
+                items.append(item.key().toText().utf8())
+                    .append(1, '\0')
+                    .append(item.display.toText().utf8())
+                    .append(1, '\0');
+            if (!items.empty())
+                own.emplace_back(BytesToHexText(ComputeMD5(items)).units());
         } else if (type == "Tx"_atom && (field->getFlags() & flagReadOnly)
             && !HasCalculation(field->getDict())) { // a price tells versions apart, too
             const CosObj price = GetInheritedEntry(field->getDict(), "DV"_atom);

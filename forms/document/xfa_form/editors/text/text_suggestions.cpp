@@ -93,6 +93,7 @@ void XFATextSuggestions::complete(xqWidgetTextChange& change)
     const xqString typed = change.getPlainText();
     xqString whole = text_->getText();
     whole.replaceCodePoints(typed, start, end - start);
+    suggested_.erase(whole); // who types an entry to its end means all of it
     if (!typed.isEmpty() && end == text_->getCharCount()
         && !isAmount(editor_.getManager().getFocusFormNode())
         && !MayBeWholeAutoFillEntry(NewASTextFromXQString(whole))) {
