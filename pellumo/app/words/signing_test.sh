@@ -598,6 +598,19 @@ grep -q 'empty in its file: day (today)' "$work/err" || fail 'a signed form gets
 overwrite "$work/plain-signed.pdf" '/V (6)' '/V (9)'
 expect 0 '^total	text	9$' "$work/plain-signed.pdf" fields
 grep -q 'do not fit its entries.*: total (9)' "$work/err" || fail 'nobody hears of a forged total'
+# Nor does a total fit that stays while its entries change. One that was signed so is the signer's own.
+cp "$work/plain.pdf" "$work/kept.pdf"
+sign "$work/kept.pdf" seal default
+expect 0 '' --no-scripts "$work/kept.pdf" type count 7 save "$work/behind.pdf"
+expect 0 '^total	text	6$' "$work/behind.pdf" fields
+grep -q 'do not fit its entries.*: total (6)' "$work/err" || fail 'nobody hears of a total that others have left as it was'
+expect 0 '' --no-scripts "$work/plain.pdf" type count 5 save "$work/kept.pdf"
+agreeing=(answer Sign)
+sign "$work/kept.pdf" seal default
+agreeing=()
+expect 0 '' --no-scripts "$work/kept.pdf" type day Monday save "$work/behind.pdf"
+expect 0 '' "$work/behind.pdf" fields
+! grep -q 'do not fit' "$work/err" || fail 'a total is said to be old that was signed so'
 # Also where the form only suggests an amount, or sets a price that nobody may fill in.
 expect 0 '' "$work/order.pdf" script "getField('total').setAction('Calculate', 'if (!+event.value) event.value = getField(\"count\").value * 3');
     getField('count').setAction('Validate', 'getField(\"day\").value = event.value * 100'); getField('day').readonly = true; 1" \

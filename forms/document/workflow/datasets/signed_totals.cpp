@@ -17,6 +17,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/path.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
@@ -28,6 +29,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
 #include <string>
 #include <type_traits>
@@ -101,56 +103,92 @@ bool agreesToSign(PDDoc document, const char* reason, const std::string& lines)
 }
 
 // What a total was when somebody signed it, who has not signed again.
-struct ChangedTotal {
+struct SignedTotal {
     CPDField* field;
     CAS::Text was;
+
+    bool isChanged() const
+    {
+        return !IsSameTotal(was, field->getValueKey(FormString::utf16).toText());
+    }
 };
 
-std::vector<ChangedTotal> findTotalsChangedSinceSigned(PDDoc document)
+bool isOf(const SignedTotal& total, const XFAOwnValue& value)
+{
+    return value.field.compare(total.field->getFullName().toText()) == 0;
+}
+
+bool isAmong(const std::vector<XFAOwnValue>& values, const SignedTotal& total)
+{
+    return std::ranges::any_of(
+        values, [&](const XFAOwnValue& value) { return isOf(total, value); });
+}
+
+std::vector<CPDField*> findTotals(PDDoc document)
 {
     std::vector<CPDField*> totals;
-    std::vector<ChangedTotal> changed;
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
         if (IsCalculatedText(FieldAdaptor{*field})
             && !field->getValueKey(FormString::utf16).isEmpty())
             totals.push_back(field);
         return true;
     });
-    if (totals.empty())
-        return changed;
-    for (const CosObj signatureField : FindSignedFields(document)) {
-        const SignedRevision revision{document, signatureField};
-        if (!revision.get() || revision.get() == document
-            || DigSigPrivHFT.hasSignedAgain(document, signatureField))
-            continue;
-        CPDFieldTree* const signedFields = GetAllFields(revision.get(), true);
-        for (CPDField* const total : totals)
-            if (CPDField* const before = FindFieldByName(signedFields, total->getFullName())) {
-                const CAS::Text was = before->getValueKey(FormString::utf16).toText();
-                if (!IsSameTotal(was, total->getValueKey(FormString::utf16).toText()))
-                    changed.push_back({total, was});
-            }
+    return totals;
+}
+
+bool hasSameValues(PDDoc document, PDDoc asSigned)
+{
+    CPDFieldTree* const signedFields = GetAllFields(asSigned, true);
+    bool areSame = true;
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        CPDField* const before = FindFieldByName(signedFields, field->getFullName());
+        areSame = field->getType() == "Sig"_atom
+            || (before
+                && before->getValueKey(FormString::utf16) == field->getValueKey(FormString::utf16));
+        return areSame;
+    });
+    return areSame;
+}
+
+// Those that say something else now, and those that say the same though their entries have changed.
+// What did not fit when it was signed is the signer's own.
+std::vector<SignedTotal> findDoubtfulTotals(
+    const std::vector<CPDField*>& totals, PDDoc asSigned, const std::vector<XFAOwnValue>& misfits)
+{
+    std::vector<SignedTotal> doubtful;
+    CPDFieldTree* const signedFields = GetAllFields(asSigned, true);
+    for (CPDField* const field : totals)
+        if (CPDField* const before = FindFieldByName(signedFields, field->getFullName())) {
+            const SignedTotal total{field, before->getValueKey(FormString::utf16).toText()};
+            if (total.isChanged() || isAmong(misfits, total))
+                doubtful.push_back(total);
+        }
+    if (!std::ranges::all_of(doubtful, &SignedTotal::isChanged)) {
+        const ReturnedTotals then = CalculateReturnedTotals(asSigned);
+        std::erase_if(doubtful, [&](const SignedTotal& total) {
+            return !total.isChanged() && isAmong(then.replaced, total);
+        });
     }
-    return changed;
+    return doubtful;
 }
 
 // The form only suggests some amounts, and leaves them alone once they are there. Where it would
 // suggest another one, somebody has corrected it.
-std::vector<XFAOwnValue> findCorrected(PDDoc copy, std::vector<ChangedTotal> changed)
+std::vector<XFAOwnValue> findCorrected(PDDoc copy, std::vector<SignedTotal> changed)
 {
     std::vector<XFAOwnValue> corrected;
-    std::erase_if(changed, [](const ChangedTotal& total) {
+    std::erase_if(changed, [](const SignedTotal& total) {
         return total.field->getFlags() & flagReadOnly || total.was.isEmpty();
     });
-    const auto findInCopy = [copy](const ChangedTotal& total) {
+    const auto findInCopy = [copy](const SignedTotal& total) {
         return FindFieldByName(GetAllFields(copy, true), total.field->getFullName());
     };
-    for (const ChangedTotal& total : changed)
+    for (const SignedTotal& total : changed)
         if (CPDField* const inCopy = findInCopy(total))
             inCopy->setValueText({});
     if (!changed.empty())
         CalculateReturnedTotals(copy);
-    for (const ChangedTotal& total : changed)
+    for (const SignedTotal& total : changed)
         if (CPDField* const inCopy = findInCopy(total); inCopy
             && !IsSameTotal(inCopy->getValueKey(FormString::utf16).toText(),
                 total.field->getValueKey(FormString::utf16).toText()))
@@ -166,17 +204,33 @@ void tellOfChangedTotals(void* opened)
         return;
     std::vector<XFAOwnValue> others, corrected;
     tryHost([&] {
-        std::vector<ChangedTotal> changed = findTotalsChangedSinceSigned(document);
-        const Copy copy = changed.empty() ? nullptr : openCopy(document);
-        if (!copy)
+        const std::vector<CPDField*> totals = findTotals(document);
+        if (totals.empty())
             return;
-        const ReturnedTotals totals = CalculateReturnedTotals(copy.get());
-        for (const XFAOwnValue& old : totals.replaced)
-            if (std::erase_if(changed, [&](const ChangedTotal& total) {
-                    return total.field->getFullName().toText().compare(old.field) == 0;
-                }))
-                others.push_back(old);
-        corrected = findCorrected(copy.get(), std::move(changed));
+        Copy copy;
+        std::vector<XFAOwnValue> misfits;
+        std::vector<SignedTotal> doubtful;
+        for (const CosObj signatureField : FindSignedFields(document)) {
+            const SignedRevision revision{document, signatureField};
+            if (!revision.get() || revision.get() == document
+                || DigSigPrivHFT.hasSignedAgain(document, signatureField)
+                || hasSameValues(document, revision.get()))
+                continue;
+            if (!copy) {
+                copy = openCopy(document);
+                if (!copy)
+                    return;
+                misfits = CalculateReturnedTotals(copy.get()).replaced;
+            }
+            std::ranges::move(
+                findDoubtfulTotals(totals, revision.get(), misfits), std::back_inserter(doubtful));
+        }
+        for (const XFAOwnValue& misfit : misfits)
+            if (std::erase_if(
+                    doubtful, [&](const SignedTotal& total) { return isOf(total, misfit); }))
+                others.push_back(misfit);
+        if (copy)
+            corrected = findCorrected(copy.get(), std::move(doubtful));
     });
     TellXFAValues(document, others, "$$$/Forms/Signed/OtherTotals");
     TellXFAValues(document, corrected, "$$$/Forms/Signed/Corrected");
