@@ -14,6 +14,7 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/javascript_actions.h"
@@ -352,8 +353,13 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
         setValue(field, guard, value, takesRichValue, tellsRefused);
     const bool isSameList = guard && field.getType() == "ListBox"_atom
         && !Cos.dictHasKey(entry.dictionary, "Opt"_atom) && GetTexts(field) == before;
-    if (guard && !isSameList)
+    if (!guard || isSameList)
+        return;
+    // An answer is drawn anew whenever it is opened, and whoever signs it then is to see no change.
+    if (HasSignedField(document_))
         ShowFieldValue(field);
+    else
+        field.regenerateAppearances({}, false);
 }
 
 void FieldMerge::setValue(
