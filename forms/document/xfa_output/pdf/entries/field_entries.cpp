@@ -68,14 +68,17 @@ PDFFieldState SetWidgetAnnotFlags(
         || (kind == XFATag::checkButton && GetXFATag(parent) == XFATag::exclGroup
             && mustHaveValue(parent));
 
-    const bool knowsPaper = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint);
+    const bool isLegacy = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint);
     const xqString relevant = formNode.getText(XFATag::relevant);
+    const bool isForPaper = hasWord(relevant, {"+print", "print"});
     std::uint32_t flags = state.isReadOnly ? annotReadOnly : 0u;
+    // The layers say so, too, but most viewers don't look for those of fields.
     if (driver.getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
-        flags |= knowsPaper && hasWord(relevant, {"-print"}) ? 0u : annotPrint;
+        flags |= hasWord(relevant, {"-print"}) ? 0u
+            : isForPaper && !isLegacy          ? annotPrint | annotNoView
+                                               : annotPrint;
     else
-        flags |= annotNoView
-            | (knowsPaper && hasWord(relevant, {"+print", "print"}) ? annotPrint : 0u);
+        flags |= annotNoView | (isLegacy && isForPaper ? annotPrint : 0u);
     PDModel.setAnnotFlags(annotation, flags);
     return state;
 }
