@@ -407,6 +407,7 @@ void EndAutoFillForDocument(ViewDoc view)
     AFStoreChanges();
 }
 
+// Neither of these offers what the field held before: whoever shortens that would get it back.
 std::vector<CAS::Text> GetAutoFillSuggestions(
     ViewDoc view, CPDField* field, std::size_t atMost, double minimumWeight, const CAS::Text& start)
 {
@@ -420,12 +421,13 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
         const PDFont font = findFont(widget);
         const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
         const auto numbers = findNumericFilter(field->getXFANode(true));
+        const CAS::Text former = GetPlainValueText(*field, FormString::utf16).toText();
         texts = suggest(
             *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight, start,
             [&] { AddTextFieldToAutoFill(*state, field->getDocument(), *field); },
             [&](const CAS::Text& text) {
                 return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text))
-                    && fitsRect(text, font, rect);
+                    && fitsRect(text, font, rect) && text.units() != former.units();
             });
     });
     return texts;
@@ -445,11 +447,13 @@ std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& no
                 ? std::max(content->getInteger(XFATag::maxChars), 0)
                 : 0);
         const auto numbers = findNumericFilter(node);
+        const CAS::Text former = NewASTextFromXQString(field.getEditValue());
         texts = suggest(
             *state, keyOf(field), atMost, minimumWeight, start,
             [&] { AddXFAFieldToAutoFill(*state, PeluView.getPDFDocument(view), field); },
             [&](const CAS::Text& text) {
-                return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text));
+                return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text))
+                    && text.units() != former.units();
             });
     });
     return texts;

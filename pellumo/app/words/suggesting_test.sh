@@ -24,8 +24,8 @@ offers Ja $'Jane Doe\nJan'
 offers Ł 'Łucja Żak'
 offers X ''
 expect 0 '^Łucja Żak$' "$forms/libreoffice.pdf" suggest surname ''
-for name in Kim Kit Kai Kay Ken Kat Koa Kyle Kurt; do learn "$name Roe"; done
-offers K "$(printf '%s\n' Krämer {Kurt,Kyle,Koa,Kat,Ken,Kay,Kai,Kit,Kim}' Roe')" # more than are in view
+for name in Kim Kit Kai Kay Ken Kat Koa Kyle Kurt Kip; do learn "$name Roe"; done
+offers K "$(printf '%s\n' {Kip,Kurt,Kyle,Koa,Kat,Ken,Kay,Kai,Kit,Kim}' Roe')" # more than are in view
 ! grep -q -e 555 -e Jack "$(kept)" || fail 'the file has what it must not'
 [ "$(stat -c %a "$(kept)")" = 600 ] || fail 'others can read the entries'
 
@@ -71,6 +71,7 @@ for form in plain static live; do
     expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" key Tab write 'Joe B' key Tab fields
     expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" edit "$name" '' write 'Joe B' type "$next" x fields
     expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" edit "$name" 'Joe Bloggs' select 4 10 menu Copy save "$work/copy.pdf" fields
+    expect 0 'name.*	text	Zoe Lee$' "$work/$form.pdf" type "$name" 'Zoe Lee Fry' edit "$name" '' write 'Zoe Lee' key Tab fields
     # "Jane Doe" and "Flat 12" are known, too.
     expect 0 'name.*	text	Jan$' "$work/$form.pdf" key Tab write Jan key Tab fields key Shift+Tab write 'Flat 1' key Tab fields
     grep -q 'name.*	text	Flat 1$' "$work/out" || fail "$form: a number is completed"
