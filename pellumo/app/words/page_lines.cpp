@@ -503,7 +503,8 @@ double missOf(const FixedRect& text, const FixedRect& stop)
 
 bool isBeside(const FixedRect& text, const FixedRect& stop)
 {
-    return missOf(text, stop) <= 0.3 * heightOf(text);
+    // What stands over a stop may as well be in the row above it, whose fields nearly touch it.
+    return missOf(text, stop) <= (isAboveOrBelow(text, stop) ? 0 : 0.3 * heightOf(text));
 }
 
 bool isQuestionAbove(const FixedRect& text, const TabStop& stop)

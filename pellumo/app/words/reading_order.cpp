@@ -235,14 +235,20 @@ private:
 
     std::optional<std::size_t> findRow(const FixedRect& stop, std::size_t count) const
     {
+        const auto isOver = [&](const Item& item) {
+            return !item.isStop && isAboveOrBelow(item.place, stop) && !isBeside(item.place, stop);
+        };
         std::optional<std::size_t> found;
-        for (std::size_t i = 0; i < count; ++i)
+        for (std::size_t i = 0; i < count; ++i) {
+            if (std::ranges::any_of(rows_[i].items, isOver))
+                continue;
             for (const Item& item : rows_[i].items)
                 if (!item.isStop && isBeside(item.place, stop)
                     && (!found
                         || std::abs(rows_[i].middle - middleOf(stop))
                             < std::abs(rows_[*found].middle - middleOf(stop))))
                     found = i;
+        }
         return found;
     }
 
@@ -561,6 +567,13 @@ private:
             const bool isInLine = cell.boxes.empty()
                 ? !cell.hasField && isHere(cell.items.front().place.left)
                 : std::ranges::any_of(cell.boxes, isHere);
+            // The name of a table's row may be taken for the label of a box in the next column.
+            const auto isLabelHere = [&](const PageLine& line) {
+                return isLabelBeside(line)
+                    && (i + 1 == cells.size()
+                        || stops_[*line.labelled].place.left
+                            < cells[i + 1].items.front().place.left - height / 2);
+            };
             const bool isField = item.isStop && stops_[item.index].kind == TabStop::Kind::field;
             const bool isAnswer = isField
                 ? std::ranges::any_of(cell.items,
@@ -569,7 +582,7 @@ private:
                     })
                 : (isBegun[i] || isInLine)
                     && (item.isStop ? hasLabel_[item.index]
-                                    : isLabelBeside(lines_[item.index]) || first_[item.index]);
+                                    : isLabelHere(lines_[item.index]) || first_[item.index]);
             if (!isAnswer)
                 return false;
             isBegun[i] = isBegun[i] || !isField;

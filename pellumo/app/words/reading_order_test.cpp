@@ -191,6 +191,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Sex          Number of people", "[1       ]   in the house",
                  "             [2            ]"},
                 "Sex [1       ] Number of people in the house [2            ] "},
+            {{"Application", "Surname [1    ] Name [2    ] Born on", "[3     ]", "Town    [4    ]"},
+                "Application Surname [1    ] Name [2    ] Born on [3     ] Town [4    ] "},
+            {{"Day      Menu 1      Menu 2     No lunch", "Monday   (1) Fish    (2) Rice   (3)",
+                 "Tuesday  (4) Meat    (5) Soup   (6)", "Friday   (7) Egg     (8) Cake   (9)"},
+                "Day Menu 1 Menu 2 No lunch Monday (1) Fish (2) Rice (3) Tuesday (4) Meat (5) Soup "
+                "(6) Friday (7) Egg (8) Cake (9) "},
             {{"My visit", "Days of it: from  [1   ]  to  [2   ]", "Who pays?", "(3) me   (4) you"},
                 "My visit Days of it: from [1   ] to [2   ] Who pays? (3) me (4) you "},
         })
@@ -302,6 +308,21 @@ TEST(ReadingOrder, TellsAnswersInTheMiddleOfTwoLinesBehindTheirQuestion)
                       {2, Kind::field, at(370, 65, 520, 50)}},
                   {"(1)", "(2)", "[3]"}),
         "Do you take medicines against pain? Which ones? (1) yes (2) no [3] ");
+}
+
+TEST(ReadingOrder, TellsAFieldThatNearlyTouchesTheRowAboveBehindThatRow)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(57, 750, 87, 740), at(266, 750, 322, 740), at(473, 750, 539, 740)};
+    texts.words = {"Name:", "First name:", "Date of birth:"};
+    texts.drawn = {1, 1, 1};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(92, 758, 264, 742)}, {1, Kind::field, at(326, 758, 470, 742)},
+                {2, Kind::field, at(56, 742, 143, 726)}},
+            {"[1]", "[2]", "[3]"}),
+        "Name: [1] First name: [2] Date of birth: [3] ");
 }
 
 TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)

@@ -223,6 +223,8 @@ private:
             const double limit = std::max(double(field.right), nextField.value_or(field.right));
             if (!label.empty() && place.right + 1.8 * height + label.front()->firstWord < limit)
                 break;
+            if (label.empty() && isBesideField(place))
+                return {}; // it is the label of that
             label.insert(label.begin(), &*line);
             next = place;
             for (const TabStop& stop : stops_)
