@@ -430,6 +430,7 @@ private:
         const std::size_t countBefore = count_;
         const Atom name = model::nameOf(model::entryOf(element, "S"_atom));
         const bool wasInField = std::exchange(isInField_, isInField_ || name == "Form"_atom);
+        const bool wasLoose = std::exchange(isLoose_, name == "Document"_atom);
 
         const std::string description = model::toText(model::entryOf(element, "Alt"_atom));
         if (!addSource(page, element) && isPicture && !description.empty())
@@ -442,6 +443,7 @@ private:
             open(page);
 
         isInField_ = wasInField;
+        isLoose_ = wasLoose;
         textKind_ = outer;
         if (holdsParts)
             around_.pop_back();
@@ -463,9 +465,9 @@ private:
 
     void addMarked(PageNumber page, CosObj form, CosObj number)
     {
-        // Some programs tag what stands beside a field in the place of the field, and all of it
-        // last.
-        if (!page || (isInField_ && pages_[*page].fieldsLeftOut.back() > 0))
+        // Some programs tag what stands beside a field in the place of the field, or in no
+        // paragraph, and all of it last.
+        if (!page || ((isInField_ || isLoose_) && pages_[*page].fieldsLeftOut.back() > 0))
             return;
         auto& texts = pages_[*page].texts;
         const auto found = texts.find(graphics::colourOfMark(form, cos::getInteger(number)));
@@ -563,6 +565,7 @@ private:
     std::size_t lastText_ = 0; // the number of its last part
     std::size_t lastIndex_ = 0; // among the parts of its page
     bool isInField_ = false;
+    bool isLoose_ = false; // right in the document
     bool isBehindNumber_ = false;
 };
 
