@@ -495,6 +495,12 @@ END
 expect 0 '' "$work/late.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Name f1 Town f2 Fax Your fax' ] || fail 'fields are apart from their labels'
 
+# So do labels that were tagged there in no paragraph, with fields that have no tags.
+sed -e 's| /StructParent [0-9]||; s|/TU (Your fax)||; s|^8 0 obj.*|8 0 obj <</K <</S /Document /Pg 3 0 R /K [<</S /P /K 2>> <</S /Form /K 0>> 1]>> >> endobj|' \
+    -e '/^  <<\/S \/Form/d' "$work/late.pdf" >"$work/loose.pdf"
+expect 0 '' "$work/loose.pdf" accessible
+[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Name f1 Town f2 Fax f3' ] || fail 'labels without a paragraph are told last'
+
 # Pages that were joined to a tagged document have lost their tags, and are told in lines: a row of a table in one,
 # links by their words, where they stand, and columns one after the other.
 cat >"$work/untagged.pdf" <<'END'

@@ -243,10 +243,10 @@ private:
         Node* const own = row ? findOwnCell(parts[part].place, *row, cell) : nullptr;
         if (const auto found = labels.find(parts[part].source); found != labels.end()) {
             Node& label = *nodes[found->second];
-            // The heading of its column is in another row.
-            if (!own
-                || !((cell && isInside(label, *cell))
-                    || (!isInside(label, *row) && isInside(label, *row->parent)))) {
+            const bool isInCellBefore = own && cell && isInside(label, *cell);
+            const bool isHeadOfColumn
+                = (own || cell) && !isInside(label, *row) && isInside(label, *row->parent);
+            if (!isInCellBefore && !isHeadOfColumn) {
                 const bool isBefore = parts[found->second].isBehindLabelled;
                 return label.parent->insert(
                     isBefore ? label.place : std::next(label.place), std::move(item));
