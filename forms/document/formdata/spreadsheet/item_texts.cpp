@@ -32,7 +32,26 @@ namespace {
 // The versions of one list. A form in another language has other texts, and the same codes.
 class ListVersions {
 public:
+    // The items have to stay where they are.
     void add(const ListItems& items, std::size_t language)
+    {
+        // Most lists are the same in all forms, and may be long.
+        if (languages_.empty() && (equal_.empty() || *equal_.front().first == items))
+            return static_cast<void>(equal_.emplace_back(&items, language));
+        for (const auto& [same, its] : std::exchange(equal_, {}))
+            addOther(*same, its);
+        addOther(items, language);
+    }
+
+    bool isMixed = false, hasOtherTexts = false;
+
+private:
+    using Items = std::map<std::u16string, std::u16string>;
+    struct Language {
+        Items texts, codes; // by each other
+    };
+
+    void addOther(const ListItems& items, std::size_t language)
     {
         constexpr std::size_t mostLanguages = 24;
         std::map<std::u16string, std::u16string> texts, codes; // the first of equal ones counts
@@ -51,20 +70,13 @@ public:
         isMixed |= languages_.size() > mostLanguages && hasOtherTexts;
     }
 
-    bool isMixed = false, hasOtherTexts = false;
-
-private:
-    using Items = std::map<std::u16string, std::u16string>;
-    struct Language {
-        Items texts, codes; // by each other
-    };
-
     // Whether the key stands for something else already.
     static bool addItem(Items& items, const std::u16string& key, const std::u16string& value)
     {
         return items.emplace(key, value).first->second != value;
     }
 
+    std::vector<std::pair<const ListItems*, std::size_t>> equal_; // with their languages
     std::map<std::size_t, Language> languages_;
     Items allTexts_;
 };
