@@ -235,17 +235,27 @@ void ImportMisfits::addGiven(CPDField& field, const FormString& value)
 
 void ImportMisfits::addTotal(CPDField& field, const FormString& value)
 {
-    totals_.push_back({field.getDocument(), field.getFullName(), value});
+    totals_.push_back({field.getDocument(), field.getFullName(), value, valueOf(field)});
+}
+
+std::vector<ImportMisfits::GivenTotal> ImportMisfits::findRecalculated() const
+{
+    std::vector<GivenTotal> found;
+    for (const GivenTotal& total : totals_)
+        if (CPDField* field = FindFieldByName(GetAllFields(total.document, true), total.field);
+            field
+            && !isSameAmount(amountOf(*field, total.value),
+                amountOf(*field, field->getValueKey(FormString::utf16))))
+            found.push_back(total);
+    return found;
 }
 
 std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
 {
     std::vector<XFAOwnValue> list;
-    for (const auto& [document, name, value] : totals_)
-        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name); field
-            && !isSameAmount(
-                amountOf(*field, value), amountOf(*field, field->getValueKey(FormString::utf16))))
-            list.push_back({name.toText(), HidePassword(*field, value.toText())});
+    for (const GivenTotal& total : findRecalculated())
+        if (CPDField* field = FindFieldByName(GetAllFields(total.document, true), total.field))
+            list.push_back({total.field.toText(), HidePassword(*field, total.value.toText())});
     return list;
 }
 
@@ -261,6 +271,24 @@ std::vector<XFAOwnValue> ImportMisfits::listOtherFixed() const
     return list;
 }
 
+// Other prices may be those of another version. Where the form calculates them, that holds for the
+// lists from which it does, but for what viewers without scripts send: the total of the empty form.
+std::vector<XFAOwnValue> ImportMisfits::listUncertainChoices() const
+{
+    if (choices_.empty() || areOfOtherVersion_ || !listOtherFixed().empty())
+        return choices_;
+    AskedLists::Names lists;
+    for (const auto& [document, name, value, before] : findRecalculated())
+        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name);
+            field && !isSameAmount(amountOf(*field, value), before))
+            lists.merge(asked_.getFor(std::u16string{name.units()}));
+    std::vector<XFAOwnValue> uncertain = choices_;
+    std::erase_if(uncertain, [&](const XFAOwnValue& choice) {
+        return !lists.contains(std::u16string{choice.field.units()});
+    });
+    return uncertain;
+}
+
 void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
 {
     const bool isByPerson = by == ImportedBy::person;
@@ -268,11 +296,10 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
         = [&](const CAS::Text& message, CAVAlert::Icon icon) { showMessage(view, message, icon); };
     show(sentenceOf(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated"), CAVAlert::note);
     if (isByPerson) {
-        const std::vector<XFAOwnValue> otherFixed = listOtherFixed();
-        show(sentenceOf(otherFixed, "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
+        show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
-        if (areOfOtherVersion_ || !otherFixed.empty())
-            show(sentenceOf(choices_, "$$$/Dialogs/ImportData/OtherChoices"), CAVAlert::note);
+        show(sentenceOf(listUncertainChoices(), "$$$/Dialogs/ImportData/OtherChoices"),
+            CAVAlert::note);
     }
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;

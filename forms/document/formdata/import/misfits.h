@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/fields/tree/asked_lists.h"
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
@@ -63,14 +64,16 @@ public:
 private:
     struct GivenTotal {
         PDDoc document;
-        FormString field, value;
+        FormString field, value, before;
     };
     struct FixedValue {
         PDDoc document;
         FormString field, own, before;
     };
+    std::vector<GivenTotal> findRecalculated() const;
     std::vector<XFAOwnValue> listRecalculated() const;
     std::vector<XFAOwnValue> listOtherFixed() const;
+    std::vector<XFAOwnValue> listUncertainChoices() const;
     CAS::Text describeRefused() const;
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
@@ -80,5 +83,6 @@ private:
     std::unordered_set<std::string> changed_;
     bool hasDocumentScripts_ = false, areOfOtherVersion_ = false;
     std::vector<GivenTotal> totals_;
+    const AskedLists asked_; // by the calculations after the import
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
 };

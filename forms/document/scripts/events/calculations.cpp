@@ -21,6 +21,7 @@
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_writing.h"
+#include "forms/fields/tree/asked_lists.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/value_steps.h"
@@ -298,6 +299,8 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
     const FieldScript script{field, "C"_atom};
     if (!script || (AnswerPass::current && !AnswerPass::current->begin(field)))
         return;
+    if (AskedLists::current)
+        AskedLists::current->begin(nameOf(field));
     const FieldGuard guard{field};
     auto* rich = IsRichTextField(field) ? static_cast<CTextField*>(&field) : nullptr;
     CAgg spans;
@@ -445,6 +448,8 @@ void NoteAskedField(CPDField& field)
         AnswerPass::current->noteAsked(field);
     if (FirstCalculation::current)
         FirstCalculation::current->noteAsked(field);
+    if (AskedLists::current && IsCalculating() && field.getType() != "Tx"_atom)
+        AskedLists::current->note(nameOf(field));
 }
 
 bool DoesCalculationCount()
