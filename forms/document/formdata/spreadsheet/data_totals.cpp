@@ -3,6 +3,7 @@
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/fields/above/responses.h"
+#include "forms/fields/tree/asked_lists.h"
 #include "forms/host/tables/host_calls.h"
 
 #include <algorithm>
@@ -90,12 +91,16 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
         return;
     std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
     std::set<std::u16string> ofOtherVersion;
+    FormLists uncertain; // from which the form calculates other prices
     for (const DataForm* const form : own) {
+        const AskedLists asked;
         CompletedTotals totals = form->calculate(row);
         CopyTotals values;
         for (const auto& [column, value] : totals.values)
             values.emplace(column.units(), value.units());
         if (form->mayBeOtherVersion(row, totals)) {
+            for (const std::u16string& total : totals.old)
+                uncertain.addListsOf(form->lists, asked.getFor(total));
             for (const auto& [column, value] : totals.values)
                 if (IsAmount(value))
                     totals.old.emplace(column.units());
@@ -109,6 +114,7 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
     if (results.empty()) {
         for (const auto& form : forms) // nobody knows which of them would have the same items
             collected.items.add(row.key, form->lists);
+        NoteUnknownCodes(row.key, uncertain, collected);
         return tellTotals("OtherTotals", row, ofOtherVersion, collected);
     }
     if (results.size() == 1) {

@@ -30,6 +30,7 @@ struct FormLists {
     // Whether it is another version of the form, and no translation, whose author may have left the
     // old language in it.
     bool hasLanguageOf(const FormLists& other) const;
+    void addListsOf(const FormLists& other, const std::set<std::u16string>& columns);
     friend auto operator<=>(const FormLists&, const FormLists&) = default;
 };
 FormLists ReadFormLists(PDDoc form); // nothing for an XFA form that has not come to life
