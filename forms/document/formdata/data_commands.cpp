@@ -213,7 +213,7 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     report.keepUnbound();
     report.readShownValues();
     if (XFA.isXFADocument(document))
-        ReadXFAChoices(document, path, report.hasOtherFixed(), misfits);
+        ReadXFAChoices(document, path, report, misfits);
     replacement.recordParts();
     misfits.tell(view, by);
     if (by == ImportedBy::person)

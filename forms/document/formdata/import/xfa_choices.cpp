@@ -5,17 +5,22 @@
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/xdp/xdp_forms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/known_name.h"
+
+#include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -62,7 +67,7 @@ CAS::Text textFromUnits(std::u16string_view units)
 }
 
 void ReadXFAChoices(
-    PDDoc document, const CAS::Path& data, bool isOtherVersion, ImportMisfits& misfits)
+    PDDoc document, const CAS::Path& data, const XFAImportReport& report, ImportMisfits& misfits)
 {
     const piDocumentContext* const context = FindDocumentContext(document, true);
     XFAFormModelImpl* const form = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
@@ -70,8 +75,15 @@ void ReadXFAChoices(
         return;
     const std::unique_ptr<SourceForm> source = findFormOf(data, document);
     const bool isSure = source && haveSamePrices(source->get(), document);
-    if (isOtherVersion)
+    const bool isOtherVersion = report.hasOtherFixed();
+    const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
+    if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();
+    const auto mayBeOther = [&](const XFANodeImpl& list) {
+        return isOtherVersion
+            || std::ranges::any_of(form->queues().getReaders(list),
+                [&](const XFANodeImpl* reader) { return otherTotals.contains(reader); });
+    };
     const FormLists theirs
         = source && (isSure || isOtherVersion) ? ReadFormLists(source->get()) : FormLists{};
     std::optional<bool> isTranslation; // which takes long to tell, and is seldom asked
@@ -93,6 +105,7 @@ void ReadXFAChoices(
                 .units()});
         const ListItems& others = list == theirs.items.end() ? own : list->second;
         const CAS::Text name = NewASTextFromXQString(GetXFAKnownName(field));
+        const bool isUncertain = !isSure && mayBeOther(*field);
         std::string chosen;
         bool isOther = false;
         for (const xqString& code : chosenIn(*field)) {
@@ -106,7 +119,7 @@ void ReadXFAChoices(
                 continue;
             }
             (chosen += chosen.empty() ? "" : "\n") += textFromUnits(*item).utf8();
-            if (const auto* text = FindItemText(own, *item); !isSure && text && *text != *item)
+            if (const auto* text = FindItemText(own, *item); isUncertain && text && *text != *item)
                 misfits.addOtherItem(name, *text);
         }
         if (isOther)

@@ -292,6 +292,7 @@ XFAImportReport::XFAImportReport(PDDoc document)
         if (!GetXFAFixedValue(*field).isEmpty())
             fixed_.emplace(own.field.utf8(), value);
         if (IsXFACalculated(*field)) {
+            results_.emplace(own.field.utf8(), value);
             if (!value.isEmpty() && IsXFAResultOverridden(*field))
                 corrections_.emplace(own.field.utf8(), value);
         } else if (!HasXFAFieldData(*field) && !IsInXFARow(*field)) {
@@ -412,6 +413,21 @@ bool XFAImportReport::hasOtherFixed() const
 {
     XFAFormModelImpl* const form = formOf(document_);
     return form && !findOtherFixed(*form).empty();
+}
+
+// Viewers without scripts send the totals of the empty form.
+std::unordered_set<const XFANodeImpl*> XFAImportReport::findOtherTotals() const
+{
+    std::unordered_set<const XFANodeImpl*> others;
+    XFAFormModelImpl* const form = formOf(document_);
+    for (const auto& value : replaced_.getAll()) {
+        if (!form || value.field->getModel() != form || !value.isLost())
+            continue;
+        const auto before = results_.find(std::string(value.field->getSOMExpression(form).view()));
+        if (before == results_.end() || !isSameValue(before->second.view(), value.text.view()))
+            others.insert(value.field.get());
+    }
+    return others;
 }
 
 void XFAImportReport::tell() const

@@ -41,6 +41,8 @@ public:
     // Whether the data have other prices, or the like, than the form: they may be of another
     // version.
     bool hasOtherFixed() const;
+    // The fields for which the form has calculated something else than the data have there.
+    std::unordered_set<const XFANodeImpl*> findOtherTotals() const;
     // Of all that, those for which the form has no field.
     std::vector<XFAOwnValue> findUnused() const;
 
@@ -66,7 +68,8 @@ private:
         bool isEntry; // and no value that the form keeps for itself
     };
     std::vector<UnboundField> unbound_;
-    std::map<std::string, xqString> corrections_; // of calculated amounts, by such names
+    std::map<std::string, xqString> results_; // that the form had, by such names
+    std::map<std::string, xqString> corrections_; // of them
     std::map<std::string, xqString> fixed_; // what stood in fields with a fixed value
     std::set<std::string> unusedNames_; // of data that the form had beside its fields
     std::vector<XFAOwnValue> uncertain_; // of the amounts in the data

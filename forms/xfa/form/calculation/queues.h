@@ -57,6 +57,8 @@ public:
     // however often one reading names the object.
     void addDependency(xqPeerImpl& listener, XFAObjectImpl& source, std::uint64_t reading);
     std::uint64_t beginReading() { return ++readings_; }
+    // Those whose scripts have read it when they ran last.
+    std::vector<const XFANodeImpl*> getReaders(const XFANodeImpl& node);
 
 private:
     // First turns are taken in the order in which they have become due. Calculations that are due
@@ -117,7 +119,6 @@ private:
     void dropIdleCorrections();
     bool validateSubtree(XFANodeImpl& node, XFADepth depth);
     void sortCalculations();
-    std::vector<const XFANodeImpl*> getReaders(const XFANodeImpl& node);
 
     XFAFormModelImpl& form_;
     Queue calculations_{true}, validations_{false};

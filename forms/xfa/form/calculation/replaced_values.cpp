@@ -3,8 +3,6 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/xfa/template/containers/excl_group.h"
 
-#include <algorithm>
-
 static XFAReplacedValues* latest = nullptr;
 
 XFAReplacedValues::XFAReplacedValues()
@@ -26,13 +24,12 @@ bool XFAReplacedValues::Value::isLost() const
 
 void XFAReplacedValues::note(XFANodeImpl& field, const xqString& text)
 {
-    if (!latest)
+    if (!latest || !latest->noted_.insert(&field).second)
         return;
+    latest->all_.push_back({&field, text});
     XFANodeImpl* calculate = field.peekElement(XFATag::calculate);
     const auto mode
         = calculate ? calculate->getEnum<XFAOverride>(XFATag::override) : XFAOverride::ignore;
-    const bool isNoted = std::ranges::any_of(
-        latest->values_, [&](const Value& value) { return value.field.get() == &field; });
-    if ((mode == XFAOverride::warning || mode == XFAOverride::disabled) && !isNoted)
+    if (mode == XFAOverride::warning || mode == XFAOverride::disabled)
         latest->values_.push_back({&field, text});
 }
