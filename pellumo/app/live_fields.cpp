@@ -233,11 +233,12 @@ LivePlace showLiveField(ViewDoc document, const LiveField& field, std::size_t bu
     return {page, view::pageRectToDevice(pageView, rect)};
 }
 
+// Forms of old versions can't tell.
 bool isAtOtherLiveField(ViewDoc document, const LiveField& field)
 {
     return ask(document,
-               "(at => at !== null && withType(at).path !== locate(" + quoted(field.name)
-                   + ")?.path)(xfa.host.getFocus())")
+               "(at => at && withType(at).path !== locate(" + quoted(field.name)
+                   + ")?.path)(xfa.host.getFocus?.())")
         == "true";
 }
 
