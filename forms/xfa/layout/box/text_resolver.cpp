@@ -164,7 +164,11 @@ XFANode XFALayoutTextResolver::findNode(const xqTextFieldInfo& reference)
     if (reference.embedType != xqTextFieldInfo::EmbedType::som)
         return {};
     const auto find = [&](XFATreeImpl& from) {
-        return XFANode(castObject<XFANodeImpl>(from.resolveNode(reference.embed).get()));
+        try {
+            return XFANode(castObject<XFANodeImpl>(from.resolveNode(reference.embed).get()));
+        } catch (const xqExFull&) { // "$.parent.name" says nothing from the top
+            return XFANode();
+        }
     };
     const XFANode found = find(*appModel_);
     return found || nodes_.empty() ? found : find(*nodes_.back());

@@ -351,6 +351,7 @@ TEST_F(LaidOutContent, ATextShowsOtherObjects)
     LaidOutForm form(smallPages + rich("a", "a" + show("f")) + rich("b", "b" + show("a"))
             + rich("self", "s" + show("self")) + rich("one", "1" + show("two"))
             + rich("two", "2" + show("one")) + rich("id", "i" + show("#F", "embedType='uri'"))
+            + rich("near", "n" + show("$.parent.f"))
             + rich("left", "l" + show("#right", "embedType='uri'"))
             + rich("right", "r" + show("#left", "embedType='uri'"))
             + "<field name='f' id='F' w='9pt' h='9pt'><value><text>x</text></value></field>",
@@ -364,6 +365,7 @@ TEST_F(LaidOutContent, ATextShowsOtherObjects)
     EXPECT_EQ(textOf("self"), "s");
     EXPECT_EQ(textOf("one"), "12");
     EXPECT_EQ(textOf("id"), "ix");
+    EXPECT_EQ(textOf("near"), "nx");
     EXPECT_EQ(textOf("left"), "lr");
     form.run("f.rawValue = \"y\"");
     form.layout->runLayout(false);
