@@ -472,11 +472,11 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     XFANodeImpl* const root = model.getFormRoot();
     const bool restoresParts = model.state().keepsPages
         || (root && root->getEnum<XFARestoreState>(XFATag::restoreState) == XFARestoreState::auto_);
-    if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && restoresParts)
+    if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated)
         KeepFormerXFAParts(model, *outdated);
-    else if (const XFANode former = model.state().getFormerForm();
-             isOpening && former && !restoresParts)
-        KeepFilledXFAParts(model, *former);
+    else if (const XFANode saved = model.state().getFormerForm();
+             isOpening && saved && !restoresParts)
+        RestoreXFAParts(model, *saved);
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
     if (isImporting && isWatched && !keepsAnswers)

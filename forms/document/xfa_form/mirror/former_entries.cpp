@@ -40,9 +40,9 @@ void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
         node.setAttribute(presence, XFATag::presence);
 }
 
-void keepFilledPresence(XFANodeImpl& node, XFANodeImpl& saved)
+void restorePresence(XFANodeImpl& node, XFANodeImpl& saved)
 {
-    if (const XFAAttribute presence = presenceIn(saved, node); presence && isFilledIn(node))
+    if (const XFAAttribute presence = presenceIn(saved, node))
         node.setAttribute(presence, XFATag::presence);
 }
 
@@ -55,11 +55,11 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
         ForEachFormerXFAPart(*root, outdated, keepPresence);
 }
 
-void KeepFilledXFAParts(XFAFormModelImpl& form, XFANodeImpl& former)
+void RestoreXFAParts(XFAFormModelImpl& form, XFANodeImpl& saved)
 {
     const XFAModelImpl::Loading quiet(form);
     if (XFANodeImpl* const root = form.getFormRoot())
-        ForEachFormerXFAPart(*root, former, keepFilledPresence);
+        ForEachFormerXFAPart(*root, saved, restorePresence);
 }
 
 void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
