@@ -51,6 +51,8 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/queues.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
@@ -497,6 +499,23 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
         columns.add(column);
         row.insert_or_assign(column, cellOf(*field));
     });
+}
+
+std::set<std::u16string> FindListsOfXFATotals(PDDoc form, const ExportRow& totals)
+{
+    std::set<const XFANodeImpl*> calculated;
+    forEachBoundField(form, [&](const XFANode& field, const CAS::Text& column) {
+        if (totals.contains(column))
+            calculated.insert(field.get());
+    });
+    std::set<std::u16string> lists;
+    forEachBoundField(form, [&](const XFANode& field, const CAS::Text& column) {
+        if (!ReadListItems(field).empty()
+            && std::ranges::any_of(XFAFormModelImpl::require(*field).queues().getReaders(*field),
+                [&](const XFANodeImpl* reader) { return calculated.contains(reader); }))
+            lists.emplace(InFirstRows(column).units());
+    });
+    return lists;
 }
 
 ExportRow ReadXFAConstants(PDDoc document)

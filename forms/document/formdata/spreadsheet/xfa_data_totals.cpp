@@ -286,6 +286,7 @@ Readers completeTotals(
     std::map<CAS::Text, XFAOwnValue, TextOrder> sent, ofOtherVersion;
     std::vector<XFAOwnValue> ofAddedRows;
     Readers readers, ofOthers{.haveCalculated = false};
+    FormLists uncertain; // from which a form calculates other prices
     for (const XFADataForm* const form : candidates) {
         if (auto withoutRow = data.open(form->totals); !withoutRow.empty() && !isOtherVersion) {
             ofAddedRows = std::move(withoutRow); // they would not count
@@ -306,6 +307,8 @@ Readers completeTotals(
                 || (isOtherVersion && !before.isEmpty());
         });
         const bool isOther = mayBeOfOtherVersion(data, *form, row, totals);
+        if (isOther)
+            uncertain.addListsOf(form->lists, FindListsOfXFATotals(form->totals.form(), totals));
         CopyTotals values;
         for (const auto& [column, cell] : totals) {
             values.emplace(column.units(), cell.units());
@@ -334,6 +337,7 @@ Readers completeTotals(
     if (results.empty()) {
         collected.reports.addTotals("AddedRows", GetRowName(data.key), ofAddedRows);
         tell("OtherTotals", ofOtherVersion, true);
+        NoteUnknownCodes(data.key, uncertain, collected);
         return ofOthers;
     }
     const bool isSure = results.size() == 1 && !isOtherVersion;

@@ -114,6 +114,21 @@ std::vector<std::string> textsOfValues(PDDoc document)
     return texts;
 }
 
+std::set<CAS::Text, TextOrder> namesIn(const DocFormState& form)
+{
+    std::set<CAS::Text, TextOrder> names;
+    for (const FieldAdaptor& field : CollectDataObjects(form.getPDDoc()))
+        names.insert(GetDataName(field));
+    return names;
+}
+
+bool areSame(
+    const std::set<CAS::Text, TextOrder>& names, const std::set<CAS::Text, TextOrder>& others)
+{
+    return std::ranges::equal(
+        names, others, [](const auto& a, const auto& b) { return a.compare(b) == 0; });
+}
+
 // "row.item" for "row[2].item[0]"
 std::set<std::u16string> withoutPlaces(const std::set<CAS::Text, TextOrder>& names)
 {
@@ -642,12 +657,16 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = nameLaterFile(response);
     } else if (isKnown || wasRemoved || same) {
         // One that is known is a corrected answer, or another person's who has filled in a copy of
-        // the same file.
+        // the same file. So it mostly is with another form, about which he is asked below.
         constexpr int yes = 1;
-        const bool isWanted = isKnown
-            ? AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes
-            : acceptsForAll(addsRemoved_, "WasRemoved", file);
-        if (!isWanted) {
+        const auto isWanted = [&] {
+            if (!isKnown)
+                return acceptsForAll(addsRemoved_, "WasRemoved", file);
+            const bool isSent = !form.getWorkflowText("submissionId").isEmpty();
+            return (!isSent && hasOtherFields(form, namesIn(form)))
+                || AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes;
+        };
+        if (!isWanted()) {
             reports.add(aboutForm("NotAdded", file));
             hasRefused_ = true;
             return AddResult::refused;
@@ -886,6 +905,12 @@ bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) 
     });
 }
 
+bool ResponseCompiler::hasOtherFields(
+    const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const
+{
+    return !areSame(names, fieldNames_) && !isSameForm(form, names);
+}
+
 // People add rows to an XFA form, open and close parts of it, and add pages to others.
 bool ResponseCompiler::isSameForm(
     const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const
@@ -918,15 +943,10 @@ bool ResponseCompiler::acceptsCollectionOf(const DocFormState& form)
 
 bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& response)
 {
-    std::set<CAS::Text, TextOrder> names;
-    for (const FieldAdaptor& field : CollectDataObjects(form.getPDDoc()))
-        names.insert(GetDataName(field));
-    hasOtherFields_ = !std::ranges::equal(
-        names, fieldNames_, [](const auto& a, const auto& b) { return a.compare(b) == 0; });
-    if (hasOtherFields_ && isSameForm(form, names)) {
-        hasOtherFields_ = false;
+    const std::set<CAS::Text, TextOrder> names = namesIn(form);
+    hasOtherFields_ = hasOtherFields(form, names);
+    if (!hasOtherFields_ && !areSame(names, fieldNames_))
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
-    }
     if (!hasOtherFields_ || dataSet_.getWorkflowBool("allowMismatchedForms"))
         return true;
     const CAS::Text shortName = firstOf(response.shownName, GetShortName(form.getPDDoc()));

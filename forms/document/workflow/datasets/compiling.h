@@ -76,6 +76,8 @@ private:
     CAS::Text findSubmission(const DocFormState& form);
     Answer digestAnswer(DocFormState& form, const CAS::Text& name);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
+    bool hasOtherFields(
+        const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool acceptsCollectionOf(const DocFormState& form);
     CAS::Text nameLaterFile(const AddedResponse& response) const;
