@@ -2,6 +2,8 @@
 
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
+#include "forms/document/workflow/datasets/form_additions.h"
+#include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
@@ -435,15 +437,36 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document)
     return files;
 }
 
+static CAS::Path findSentForm(const DocFormState& ofWorkflow)
+{
+    const CAS::Cab record
+        = GetWorkflowStore().findWorkflowRecord(ofWorkflow.getWorkflowText("workflowId"));
+    const CAS::Path form
+        = record.handle() ? ParseRecordPath(record.getText("formFilePath")) : CAS::Path{};
+    return form.hasPath() && form.isFile() ? form : CAS::Path{};
+}
+
+static bool isOfVersion(PDDoc answer, const CAS::Path& path)
+{
+    bool isSame = false;
+    tryHost([&] {
+        const FormFile form{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+        isSame = form.get() && DigestVersion(form.get()) == DigestVersion(answer);
+    });
+    return isSame;
+}
+
 CAS::Path FindFormForData(PDDoc document)
 {
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
     if (state && state->getWorkflowState() == WorkflowState::keptResponse) {
-        const CAS::Cab record
-            = GetWorkflowStore().findWorkflowRecord(state->getWorkflowText("workflowId"));
-        const CAS::Path form
-            = record.handle() ? ParseRecordPath(record.getText("formFilePath")) : CAS::Path{};
-        return form.hasPath() && form.isFile() ? form : CAS::Path{};
+        if (const CAS::Path form = findSentForm(*state); form.hasPath())
+            return form;
+        // Somebody may have filled in the file from which the form was distributed.
+        const DocFormState* const dataSet
+            = GetOpenDocuments().getDocStateForDocument(CoreTool.getParentDocument(document));
+        const CAS::Path form = dataSet ? findSentForm(*dataSet) : CAS::Path{};
+        return form.hasPath() && isOfVersion(document, form) ? form : CAS::Path{};
     }
     CAS::Path path;
     if (const HostFile file = PDModel.getDocFile(document))
