@@ -1,4 +1,5 @@
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/objects/field/field_call.h"
@@ -24,11 +25,20 @@
 
 namespace {
 
+// Other programs store what a list shows for an item, which no script looks for.
+FormString valueOfItem(CPDField& field, const FormString& stored)
+{
+    auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
+    return !list || stored.isEmpty()
+        ? stored
+        : FormString::fromText(GetValueOfItem(*list, stored.toText()).handle());
+}
+
 FormString valueTextOf(CPDField& field)
 {
     return field.getType() == "Tx"_atom && field.getFlags() & flagRichText
         ? GetPlainValueText(field, FormString::utf16)
-        : field.getValueKey(FormString::utf16);
+        : valueOfItem(field, field.getValueKey(FormString::utf16));
 }
 
 // Null clears a value, instead of spelling itself out.
@@ -56,8 +66,12 @@ void getValue(ScriptCall& call)
     NoteAskedField(*field);
     if (field->getType() == "ListBox"_atom)
         if (const CosObj items = field->getEntry("V"_atom);
-            IsArray(items) && Cos.getArrayLength(items) > 1)
-            return call.answer(ValueStringsFromObject(items, FormString::utf16));
+            IsArray(items) && Cos.getArrayLength(items) > 1) {
+            std::vector<FormString> values = ValueStringsFromObject(items, FormString::utf16);
+            for (FormString& value : values)
+                value = valueOfItem(*field, value);
+            return call.answer(values);
+        }
     call.answer(NewValueForScripts(call.context(), *field, valueTextOf(*field)));
 }
 
