@@ -159,6 +159,16 @@ expect 0 '^8	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Gil.pdf" click 
 "$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && ! grep -q '^9	' "$work/out" && grep -q 'with other values.*\[Yes, No\]' "$work/err" || fail 'nobody asks about a corrected response'
 expect 0 '^9	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer Yes click OK rows
+# Answers on last year's form may all have its identity. One question is for all of them.
+expect 0 '' "$sample" draw Tx phone 1 300,150 save "$work/last.pdf"
+cp "$work/day_responses.pdf" "$work/late.pdf"
+late=()
+for name in Una Vic; do
+    echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='name'><value>$name</value></field></fields></xfdf>" >"$work/late.xfdf"
+    TMPDIR=$work pdftk "$work/last.pdf" fill_form "$work/late.xfdf" output "$work/late-$name.pdf"
+    late+=(answer "$work/late-$name.pdf" click addf)
+done
+expect 0 '^11	' "$work/late.pdf" menu 'Compile Returned Forms...' "${late[@]}" answer Yes click OK rows
 # One program archives while another edits: each response is in one of the files.
 cp "$work/day_responses.pdf" "$work/raced.pdf"
 "$program" "$work/raced.pdf" rows 1 4 7 9 answer "$work/moved.pdf" menu 'Archive Responses...' >"$work/archiving" 2>&1 </dev/null &

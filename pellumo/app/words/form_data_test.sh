@@ -266,15 +266,23 @@ expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 \
 for format in fdf xfdf; do
     expect 1 'did not take.*: course (Sailing)' "$work/this/courses.pdf" import "$work/last/data.$format"
 done
-# Other data name no form. Their price may tell that they are last year's.
-for year in last:Golf this:Rowing; do
-    expect 0 '' "$work/last/courses.pdf" draw Tx fee 1 300,300 script "getField('course').setItems([['${year#*:}', 1]]);
-        getField('fee').defaultValue = getField('fee').value = '${year%:*}'; getField('fee').readonly = true" save "$work/fee-${year%:*}.pdf"
+# Other data name no form. Their price may tell that they are last year's, also where a function looks it up for the item.
+for year in last:Golf:9 this:Rowing:8; do
+    IFS=: read -r year item price <<<"$year"
+    expect 0 '' "$work/last/courses.pdf" draw Tx fee 1 300,300 script "getField('course').setItems([['None', 0], ['$item', 1]]);
+        getField('fee').defaultValue = getField('fee').value = '$year'; getField('fee').readonly = true" save "$work/locked-$year.pdf"
+    expect 0 '' "$work/last/courses.pdf" draw Tx fee 1 300,300 script "getField('course').setItems([['None', 0], ['$item', 1]]);
+        addScript('fees', 'function fee() { return $price * getField(\"course\").value }');
+        getField('fee').setAction('Calculate', 'event.value = fee()')" save "$work/calculated-$year.pdf"
 done
-for format in xml txt; do
-    expect 0 '' "$work/fee-last.pdf" choose course Golf export "$work/fee.$format"
-    expect 0 '' "$work/fee-this.pdf" import "$work/fee.$format"
-    grep -q 'another item may have been chosen.*: course (Rowing)' "$work/err" || fail "nobody hears of the codes in $format"
+for fee in locked calculated; do
+    for format in xml txt; do
+        expect 0 '' "$work/$fee-last.pdf" choose course Golf export "$work/fee.$format"
+        expect 0 '' "$work/$fee-this.pdf" import "$work/fee.$format"
+        grep -q 'another item may have been chosen.*: course (Rowing)' "$work/err" || fail "nobody hears of the codes in $format with a $fee fee"
+        expect 0 '' "$work/$fee-last.pdf" import "$work/fee.$format"
+        [ ! -s "$work/err" ] || fail "$format of the form's own with a $fee fee: $(cat "$work/err")"
+    done
 done
 
 [ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||

@@ -526,16 +526,16 @@ grep -q 'other.fdf,"2"' "$work/states.csv" || fail "a button is read by one of t
 tells 'other.fdf: .*versions.*: colour (2)'
 
 # Some store what a dropdown shows for what the item exports.
-expect 0 '' resources/letter.pdf script 'addField("pay", "combobox", 0, [20, 100, 200, 80]).setItems([["Cash", "c"], ["Credit card", "card"]])' \
-    save "$work/pay.pdf"
+expect 0 '' resources/letter.pdf script 'addField("pay", "combobox", 0, [20, 100, 200, 80]).setItems([["Cash", "c"], ["Credit card", "card"]])
+    addField("fee", "text", 0, [20, 300, 200, 280]).setAction("Calculate", "event.value = { c: 1, card: 7 }[getField(\"pay\").value]")' save "$work/pay.pdf"
 { echo '<?xml version="1.0"?>'; xfdf "<field name='pay'><value>Credit card</value></field>"; } >"$work/pay.xfdf"
 TMPDIR=$work pdftk "$work/pay.pdf" fill_form "$work/pay.xfdf" output "$work/paid.pdf"
 for type in csv xml; do
     merge 0 "$work/paid.$type" "$work/paid.pdf"
-    grep -q '"card"\|>card<' "$work/paid.$type" || fail "a dropdown has what it shows: $(cat "$work/paid.$type")"
+    tr '\n' ' ' <"$work/paid.$type" | grep -q '"card","7"\|>7<.*>card<' || fail "a dropdown has what it shows: $(cat "$work/paid.$type")"
 done
 # So do data, of lists as well, and where some have joined their answers.
-expect 0 '' "$work/pay.pdf" script 'const days = addField("days", "listbox", 0, [20, 200, 200, 280]); days.multipleSelection = true
+expect 0 '' "$work/pay.pdf" script 'removeField("fee"); const days = addField("days", "listbox", 0, [20, 200, 200, 280]); days.multipleSelection = true
     days.setItems([["Monday, early", "mo"], ["Friday", "fr"]])' save "$work/pay.pdf"
 qpdf --empty --pages "$work/pay.pdf" "$work/pay.pdf" -- "$work/joined.pdf"
 printf 'pay\tdays\nCredit card\t"Monday, early\nFriday"\nCash\tMonday, early, Friday\n' >"$work/pay.txt"
@@ -616,6 +616,10 @@ grep -q 'fees.xfdf,"Ludo"' "$work/days.csv" || fail "a form reads data with anot
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf}
 tells 'other prices.*codes may stand for other items: day\.'
 grep -q 'fees.xfdf,"1"' "$work/days.csv" || fail "a form with another price chooses an item: $(tr '\r' ' ' <"$work/days.csv")"
+answer rate '["Judo", "1"]' Judo 'addField("fee", "text", 0, [20, 300, 200, 280]).setAction("Calculate", "event.value = 40 * getField(\"day\").value")'
+sed 's/41,00/41/' "$work/fees.xfdf" >"$work/rate.xfdf"
+merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
+tells 'other prices.*codes may stand for other items: day\.'
 sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, nothing does
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 tells 'fees.xfdf: .*versions.*: day (1)'

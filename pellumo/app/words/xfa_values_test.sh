@@ -354,5 +354,14 @@ for case in Elm:xdp:3 Elm:xml:2 Ash:xdp:; do
     grep -qx "f.0..tree.0.	dropdown	$code" "$work/out" || fail "last year's $item of $type is another item"
     [ $case = Elm:xdp:3 ] || grep -q "tree (\($item\|Fir\))" "$work/err" || fail "nobody hears that $item may be another item"
 done
+# So they are where the form calculates the price from them.
+for year in last:10 this:11; do
+    form "${year%:*}" "<field name='tree' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Oak</text></items><items save='1' presence='hidden'><text>1</text></items></field>
+        <field name='price' access='readOnly' w='80pt' h='20pt'><ui><numericEdit/></ui><value><decimal/></value><calculate><script>tree * ${year#*:}</script></calculate></field>" ''
+done
+expect 0 '' "$work/last.pdf" choose 'f[0].tree[0]' Oak export "$work/tree.xml" import "$work/tree.xml"
+[ ! -s "$work/err" ] || fail "the form's own item may be another one: $(cat "$work/err")"
+expect 0 '' "$work/this.pdf" import "$work/tree.xml"
+grep -q 'tree (Oak)' "$work/err" || fail 'nobody hears that a calculated price is another one'
 
 finish

@@ -299,8 +299,8 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
     const FieldScript script{field, "C"_atom};
     if (!script || (AnswerPass::current && !AnswerPass::current->begin(field)))
         return;
-    if (AskedLists::current)
-        AskedLists::current->begin(nameOf(field));
+    if (AskedLists::areWanted())
+        AskedLists::begin(nameOf(field));
     const FieldGuard guard{field};
     auto* rich = IsRichTextField(field) ? static_cast<CTextField*>(&field) : nullptr;
     CAgg spans;
@@ -448,8 +448,8 @@ void NoteAskedField(CPDField& field)
         AnswerPass::current->noteAsked(field);
     if (FirstCalculation::current)
         FirstCalculation::current->noteAsked(field);
-    if (AskedLists::current && IsCalculating() && field.getType() != "Tx"_atom)
-        AskedLists::current->note(nameOf(field));
+    if (AskedLists::areWanted() && IsCalculating() && field.getType() != "Tx"_atom)
+        AskedLists::note(nameOf(field));
 }
 
 bool DoesCalculationCount()

@@ -25,11 +25,23 @@
 
 namespace {
 
+// Without reading thousands of items, which a calculation would do for each row.
+bool hasValueOfItem(CChoiceBasedField& list)
+{
+    const CosObj value = list.getEntry("V"_atom), items = list.getOptArray();
+    for (std::int32_t i = 0; IsArray(items) && i < Cos.getArrayLength(items); ++i) {
+        const CosObj item = Cos.getArrayItem(items, i);
+        if (CosObjectsEquivalent(IsArray(item) ? Cos.getArrayItem(item, 0) : item, value))
+            return true;
+    }
+    return false;
+}
+
 // Other programs store what a list shows for an item, which no script looks for.
 FormString valueOfItem(CPDField& field, const FormString& stored)
 {
     auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
-    return !list || stored.isEmpty()
+    return !list || stored.isEmpty() || hasValueOfItem(*list)
         ? stored
         : FormString::fromText(GetValueOfItem(*list, stored.toText()).handle());
 }
