@@ -233,7 +233,6 @@ LivePlace showLiveField(ViewDoc document, const LiveField& field, std::size_t bu
     return {page, view::pageRectToDevice(pageView, rect)};
 }
 
-// Forms of old versions can't tell.
 bool isAtOtherLiveField(ViewDoc document, const LiveField& field)
 {
     return ask(document,

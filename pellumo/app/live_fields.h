@@ -44,7 +44,7 @@ struct LivePlace {
     DeviceRect rect;
 };
 LivePlace showLiveField(ViewDoc document, const LiveField& field, std::size_t button = 0);
-// Whether the person is at another one.
+// Whether the person is at another one. Forms of old versions can't tell.
 bool isAtOtherLiveField(ViewDoc document, const LiveField& field);
 // Without a click, which could change something.
 void focusLiveField(ViewDoc document, const LiveField& field);
