@@ -18,6 +18,15 @@ std::int64_t sizeOf(const xqGfxImageData& image)
     return std::ssize(image.pixels);
 }
 
+// A scan has some fifty times the bytes of its file, a blank one more.
+std::int64_t getSwollenBytes(const xqGfxImageData& image, const xqGfxImageSource& source)
+{
+    constexpr std::int64_t usualGrowth = 100;
+    return source.isReference
+        ? 0
+        : std::max<std::int64_t>(sizeOf(image) - usualGrowth * std::ssize(source.value.view()), 0);
+}
+
 xqMeasurement lengthOf(std::int32_t pixels, double pixelsPerInch)
 {
     constexpr double defaultResolution = 72;
@@ -42,7 +51,7 @@ void xqGfxImageStore::clear()
     indices_.clear();
     decoded_.clear();
     entries_.clear();
-    bytesHeld_ = 0;
+    bytesHeld_ = swollenBytes_ = 0;
 }
 
 xqGfxImageStore::Entry* xqGfxImageStore::findEntry(const xqString& key) const
@@ -113,6 +122,7 @@ void xqGfxImageStore::dropImage(Entry& entry)
     if (!entry.image)
         return;
     bytesHeld_ -= sizeOf(*entry.image);
+    swollenBytes_ -= std::exchange(entry.swollenBytes, 0);
     decoded_.erase(entry.decodeStamp);
     entry.image.reset();
 }
@@ -144,8 +154,17 @@ const xqGfxImageData* xqGfxImageStore::getDecodedImage(
         return entry ? entry->image.get() : nullptr;
     if (entry->source.isReference && cachedOnly)
         return nullptr;
-    entry->image = entry->source.isReference ? loadReferencedImage(entry->source)
-                                             : decodeInlineImage(key, entry->source, allowsTiles);
+    if (entry->isTooLarge)
+        ThrowEngineError(EngineError::outOfMemory);
+    std::unique_ptr<xqGfxImageData> image = entry->source.isReference
+        ? loadReferencedImage(entry->source)
+        : decodeInlineImage(key, entry->source, allowsTiles);
+    const std::int64_t swollenBytes = getSwollenBytes(*image, entry->source);
+    entry->isTooLarge = swollenBytes > 0 && swollenBytes_ + swollenBytes > maxSwollenBytes;
+    if (entry->isTooLarge)
+        ThrowEngineError(EngineError::outOfMemory);
+    entry->image = std::move(image);
+    swollenBytes_ += entry->swollenBytes = swollenBytes;
     noteDecoded(*entry);
     return entry->image.get();
 }

@@ -50,6 +50,7 @@ public:
     // A form can name any file of the machine, so whoever answers for the document decides whether
     // local files are opened. As long as they aren't, none seems to exist.
     bool allowsLocalFiles = false;
+    std::int64_t maxSwollenBytes = std::int64_t{256} << 20;
 
     void clear();
     // Raises EngineError::internal when the store is full.
@@ -67,7 +68,8 @@ public:
 
     // Null for unknown keys, and for references that aren't decoded yet when only those that are
     // were asked for. The image stays the store's, which may delete it when it decodes another one.
-    // An image that can't be decoded raises the decoder's message.
+    // An image that can't be decoded raises the decoder's message. Small files that unpack to huge
+    // images raise EngineError::outOfMemory once they have maxSwollenBytes together.
     const xqGfxImageData* getDecodedImage(
         const xqString& key, bool cachedOnly = false, bool allowsTiles = false);
     std::unique_ptr<xqGfxImageData> getImageCopy(
@@ -95,6 +97,8 @@ private:
         std::size_t keyCount = 0;
         std::unique_ptr<xqGfxImageData> image;
         std::uint64_t decodeStamp = 0; // while there is an image
+        std::int64_t swollenBytes = 0;
+        bool isTooLarge = false;
     };
 
     Entry* findEntry(const xqString& key) const;
@@ -122,6 +126,7 @@ private:
     };
     std::unordered_map<xqGfxImageSource, std::uint32_t, SourceHash> indices_;
     std::map<std::uint64_t, Entry*> decoded_; // by their stamps
+    std::int64_t swollenBytes_ = 0; // by which inline images outgrow any photo or scan
     std::uint64_t decodeCounter_ = 0;
     std::int64_t byteBudget_;
     std::int64_t bytesHeld_ = 0;

@@ -123,6 +123,22 @@ TEST_F(ImageStoreTest, ImagesBeyondTheBudgetGoInTheOrderOfTheirDecoding)
     EXPECT_EQ(small.getDecodedImage("r", true), nullptr);
 }
 
+TEST_F(ImageStoreTest, SmallFilesTogetherDontUnpackToAnySize)
+{
+    const std::string file = readTestFile("blank_scan.png"); // 250,000 pixels in 300 bytes
+    store.maxSwollenBytes = 300'000;
+    store.setImage("a", {.value = EncodeBase64(file)});
+    store.setImage("b", {.value = EncodeBase64(file + "x")});
+    store.setImage("photo", inlineImage(50'000));
+    EXPECT_EQ(store.getDecodedImage("a")->rows, 500);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(errorOf([&] { store.getDecodedImage("b"); }), EngineError::outOfMemory);
+    EXPECT_NE(store.getDecodedImage("photo"), nullptr);
+    store.removeImage("a");
+    store.setImage("c", {.value = EncodeBase64(file + "y")});
+    EXPECT_NE(store.getDecodedImage("c"), nullptr);
+}
+
 TEST_F(ImageStoreTest, SizesAreThoseOnPaper)
 {
     store.setImage("a", inlineImage(36));

@@ -74,6 +74,7 @@ std::string GetPackedPixels(const xqGfxImageData& image)
         || std::int64_t{image.rows} * image.bytesPerRow > std::ssize(image.pixels))
         return {};
     std::string packed;
+    packed.reserve(static_cast<std::size_t>(rowSize * image.rows));
     for (auto row = image.pixels.begin(); std::ssize(packed) < rowSize * image.rows;
          row += image.bytesPerRow)
         packed.append(row, row + rowSize);
