@@ -61,6 +61,23 @@ expect 0 '^1	' "$work/media.pdf" print "$work/paper.pdf" find screen
 expect 0 '' "$work/media.pdf" find paper
 [ ! -s "$work/out" ] || fail 'what is only for paper is found'
 
+# A font without a size is fitted to its field, and other texts have the usual one. Nobody hears that a field
+# has no room if it can't be seen.
+auto='<font typeface="DejaVu Sans" size="0pt"/>'
+small() { echo "<field name='$1' w='10pt' h='8pt' $2><ui><textEdit/></ui><value><text>$1 text</text></value></field>"; }
+automatic="<draw w='170pt'>$auto<value><text>Badge</text></value></draw>$(
+    for size in "h='20pt'" ''; do
+        echo "<field name='several' w='170pt' $size><ui><textEdit multiLine='1'/></ui>$auto<caption reserve='50pt'>$auto
+<value><text>Name</text></value></caption><value><text>Ann</text></value></field>"
+    done
+    small gone "presence='hidden'"; small clear "presence='invisible'"; small screen "relevant='-print'")"
+for kind in --needs-rendering --dynamic; do
+    make automatic "$automatic" $kind
+    expect 0 '' "$work/automatic.pdf" print "$work/paper.pdf"
+    [ "$(pages "$work/paper.pdf")" = 'Badge Name Ann Name Ann' ] || fail "automatic sizes: $(pages "$work/paper.pdf")"
+    [ ! -s "$work/err" ] || fail "who prints hears: $(cat "$work/err")"
+done
+
 # A table repeats its header above the rows that are kept together, and its trailer below those that
 # stay.
 row()

@@ -14,6 +14,7 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/form_flags.h"
 
 #include <algorithm>
 #include <iterator>
@@ -24,16 +25,24 @@
 
 namespace {
 
+bool isSeen(const CWidget& widget, TextsOn target)
+{
+    const std::uint32_t flags = widget.getAnnotFlags();
+    return !(flags & annotHidden) && (target == TextsOn::file || (flags & annotPrint));
+}
+
 // Nothing is measured, since that would run format scripts. What nobody has changed has always been
 // like that.
-std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document)
+std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document, TextsOn target)
 {
     std::vector<XFAOwnValue> cut;
     CPDFieldTree* const tree = GetAllFields(document, true);
     for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
         CPDField& field = *tree->getTerminalField(i);
         bool isCutAnywhere = false;
-        field.forEachWidget([&](const CWidget& widget) { isCutAnywhere |= widget.wasTextCut(); });
+        field.forEachWidget([&](const CWidget& widget) {
+            isCutAnywhere |= widget.wasTextCut() && isSeen(widget, target);
+        });
         if (isCutAnywhere && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
             cut.push_back(
                 {field.getFullName().toText(), field.getValueKey(FormString::utf16).toText()});
@@ -63,7 +72,7 @@ void tellOfEmptyBarcodes(PDDoc document, std::vector<CAS::Text> names, std::set<
     ShowNoteText(PeluView.findViewDoc(document), message);
 }
 
-std::vector<CAS::Text> findEmptyBarcodes(PDDoc document)
+std::vector<CAS::Text> findEmptyBarcodes(PDDoc document, TextsOn target)
 {
     std::vector<CAS::Text> names;
     CPDFieldTree* const tree = GetAllFields(document, true);
@@ -75,7 +84,8 @@ std::vector<CAS::Text> findEmptyBarcodes(PDDoc document)
         bool isEmpty = false;
         field.forEachWidget([&](CWidget& widget) {
             auto* const barcode = dynamic_cast<CBarcodeWidget*>(&widget);
-            isEmpty |= barcode && !value.isEmpty() && !barcode->getEncodingError(value).isEmpty();
+            isEmpty |= barcode && isSeen(widget, target) && !value.isEmpty()
+                && !barcode->getEncodingError(value).isEmpty();
         });
         if (isEmpty)
             names.push_back(field.getFullName().toText());
@@ -112,19 +122,19 @@ void TellOfCutTexts(PDDoc document, TextsOn target)
     if (!view || (form && !form->loading().isWatched))
         return;
     std::vector<XFAOwnValue> cut
-        = form ? FindXFATextsCutByLayout(*form) : findCutInPlainForm(document);
+        = form ? FindXFATextsCutByLayout(*form) : findCutInPlainForm(document, target);
     if (form && (target == TextsOn::file || !IsXFAPrintedAnew(*form)))
         std::ranges::move(FindXFATextsCutByPages(*form), std::back_inserter(cut));
     tellOnce(document, std::move(cut));
     if (form)
         tellOfCutLabels(view, FindXFALabelsCutByLayout(*form), GetViewDocState(view).cutTexts);
     tellOfEmptyBarcodes(document,
-        form ? FindXFABarcodesWithoutRoom(*form) : findEmptyBarcodes(document),
+        form ? FindXFABarcodesWithoutRoom(*form) : findEmptyBarcodes(document, target),
         GetViewDocState(view).cutTexts);
 }
 
 void TellOfCutTextsOfOthers(PDDoc document, PDDoc copy)
 {
     if (PeluView.findViewDoc(document))
-        tellOnce(document, findCutInPlainForm(copy));
+        tellOnce(document, findCutInPlainForm(copy, TextsOn::file));
 }

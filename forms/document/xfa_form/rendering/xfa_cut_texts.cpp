@@ -15,6 +15,7 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -29,6 +30,13 @@ bool isCut(CPDField& field)
             widget && widget->isTextCut())
             return true;
     return false;
+}
+
+// What is for the screen alone can be scrolled there.
+bool isOnPaper(XFANodeImpl& object)
+{
+    return GetXFAEffectivePresence(object) == XFAPresence::visible
+        && GetInheritedPrintRelevance(&object) != XFAPrintRelevance::shownOnly;
 }
 
 // A text that lacks its end is seen to do so; "1,234,56" and "12/31/20" are taken for whole.
@@ -105,8 +113,8 @@ void collectCutLabels(
         }
         // Those of repeated rows are as large, and nearly always say the same.
         XFANodeImpl* const design = GetXFATemplateNode(formNode);
-        if (seen.insert(design ? design : &formNode).second
-            && GetXFAEffectivePresence(formNode) == XFAPresence::visible && losesLastLine(*child))
+        if (seen.insert(design ? design : &formNode).second && isOnPaper(formNode)
+            && losesLastLine(*child))
             cut.push_back(
                 CAS::Text::fromUTF8(child->getBoxModel()->getContentText("plain").c_str()));
     }
@@ -146,8 +154,7 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
     tree->forEachField(true, [&](CPDField* field) {
         const XFANode node = field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
         if (IsXFAKindOf(node, classField) && !node->isPropertySpecified(XFATag::h)
-            && GetXFAEffectivePresence(*node) == XFAPresence::visible && !isMisreadWhenCut(*node)
-            && isCut(*field))
+            && isOnPaper(*node) && !isMisreadWhenCut(*node) && isCut(*field))
             cut.push_back(
                 {field->getFullName().toText(), field->getValueKey(FormString::utf16).toText()});
         return true;
@@ -164,8 +171,9 @@ std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form)
         return cut;
     VisitFormFields(model, [&](XFANodeImpl& node) {
         auto& field = static_cast<XFAFieldImpl&>(node);
-        const XFALayoutNode laidOut
-            = field.isNull() || !holdsText(field) ? nullptr : layout->getFirstLayoutNode(field);
+        const XFALayoutNode laidOut = field.isNull() || !holdsText(field) || !isOnPaper(field)
+            ? nullptr
+            : layout->getFirstLayoutNode(field);
         if (laidOut && IsXFATextCut(*laidOut))
             cut.push_back({CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()),
                 CAS::Text::fromUTF8(field.getFormattedValue().c_str())});
@@ -183,7 +191,8 @@ std::vector<CAS::Text> FindXFABarcodesWithoutRoom(piDocumentContext& form)
         return found;
     VisitFormFields(model, [&](XFANodeImpl& node) {
         auto& field = static_cast<XFAFieldImpl&>(node);
-        if (GetXFATag(PeekXFAWidget(field)) != XFATag::barcode || field.isNull())
+        if (GetXFATag(PeekXFAWidget(field)) != XFATag::barcode || field.isNull()
+            || !isOnPaper(field))
             return true;
         const XFALayoutNode laidOut = layout->getFirstLayoutNode(field);
         const auto* const symbol = laidOut

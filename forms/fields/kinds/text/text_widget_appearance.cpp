@@ -140,7 +140,8 @@ private:
     FixedRect drawText(FormString& text)
     {
         std::optional<XFATextCuts> cuts = widget_.getTextCuts();
-        if (!cuts && isLaidOut_ && isMultiline() && usesFormLayout())
+        // The form lays an automatic size out as none.
+        if (!cuts && isLaidOut_ && isMultiline() && usesFormLayout() && attrs_.fontSize)
             if (const auto extent = drawLaidOutLines())
                 return *extent;
         if (!cuts && isLaidOut_)

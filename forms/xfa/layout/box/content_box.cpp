@@ -163,6 +163,8 @@ void XFABoxModelContentImpl::makeText()
 
     xqTextAttr look
         = ReadXFATextLook(formNode, env_, formNode.resolveLocaleName(), widthRange_.isGrowable);
+    if (isHeightGrowable())
+        ReplaceAutomaticSize(look);
     if (isField)
         applyRadix(formNode, text, look);
     ApplyXFATabs(formNode.peekElement(XFATag::para), look);

@@ -110,10 +110,19 @@ XFANodeImpl* FindXFAStyle(XFANodeImpl& owner, XFATag tag)
     return (shared ? shared : &owner)->peekElementOrDefault(tag);
 }
 
+void ReplaceAutomaticSize(xqTextAttr& attr)
+{
+    constexpr xqMeasurement usual(MeasureUnit::point, 12000);
+    if (attr.getSize() <= xqMeasurement())
+        attr.setSize(usual);
+}
+
 xqTextAttr ReadXFAFontLook(XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale)
 {
     xqTextAttr attr;
     applyFont(FindXFAStyle(owner, XFATag::font), env, locale, attr);
+    if (owner.getTag() != XFATag::field)
+        ReplaceAutomaticSize(attr);
     if (!locale.isEmpty())
         attr.setLocale(locale);
     return attr;

@@ -17,4 +17,6 @@ xqTextAttr ReadXFATextLook(
     XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale, bool isGrowable);
 // The look that its font alone gives.
 xqTextAttr ReadXFAFontLook(XFANodeImpl& owner, XFALayoutEnv& env, const xqString& locale);
+// A size of 0 is only fitted to the box of a field, and to one that doesn't grow with its text.
+void ReplaceAutomaticSize(xqTextAttr& attr);
 void ApplyXFATabs(XFANodeImpl* para, xqTextAttr& attr);
