@@ -377,6 +377,10 @@ expect 0 '' "$work/last.pdf" menu 'Distribute Form...' click Continue set to ann
 grep -q 'no field: other (x)' "$work/err" || fail 'nobody hears that a cleared form goes out with data'
 expect 0 'pay\[0\]	text	$' "$work/last_distributed.pdf" export "$work/last.xml" fields
 [ "$(xmllint --xpath 'concat(//iban, //fee)' "$work/last.xml")" = 7 ] || fail 'a cleared form has an answer, or lacks its hidden price'
+expect 0 '' "$sample" script 'var fee = addField("fee", "text", 0, [20, 60, 200, 20]); fee.value = "7"; fee.readonly = true' \
+    type name Probe save "$work/fee.pdf"
+expect 0 '' "$work/fee.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes click Distribute
+holds "$work/fee_distributed.pdf" 'fee	text	7' 'name	text	'
 expect 0 true "$work/opened.pdf" answer Sign answer secret script "${sign/seal/f[0].seal[0]}"
 expect 0 '' "$work/opened.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Sign answer secret click Distribute
 expect 0 '' "$work/opened_distributed.pdf" type 'f[0].pay[0]' bank type 'f[0].iban[0]' DE99 save "$work/opened.pdf"

@@ -139,8 +139,10 @@ private:
             return context_.mode == Context::fdf;
         if (!IsNull(value))
             return true;
+        // Who reads the data would take the default for what somebody has emptied.
         if (context_.mode == Context::fdf)
-            return context_.includeEmpty;
+            return context_.includeEmpty
+                || !IsBlankValue(GetInheritedEntry(field.getDict(), "DV"_atom));
         return !selectsSeveral && (context_.includeEmpty || selectsFile);
     }
 

@@ -196,10 +196,7 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
     }
     if (clears == yes) {
         const HiddenEntries hidden{copy};
-        if (HasXFAForm(copy))
-            RemoveAnswers(copy); // and not the prices that all are to pay
-        else
-            Forms.resetForm(copy, Cos.getNullObject(), true);
+        RemoveAnswers(copy); // and not the prices that all are to pay
         hidden.tellOfCleared(form.view());
         TellWhatClearingLeaves(form.view(), copy);
     }
