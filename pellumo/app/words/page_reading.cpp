@@ -1,5 +1,6 @@
 #include "pellumo/app/words/page_reading.h"
 
+#include "pellumo/app/words/wrapped_captions.h"
 #include "pellumo/app/words/wrapped_labels.h"
 
 #include <algorithm>
@@ -56,6 +57,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
+        joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops);
         std::vector<PageLine> lines = readLines(texts.places, texts.drawn, stops);
         for (PageLine& line : lines) {

@@ -197,6 +197,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Tuesday  (4) Meat    (5) Soup   (6)", "Friday   (7) Egg     (8) Cake   (9)"},
                 "Day Menu 1 Menu 2 No lunch Monday (1) Fish (2) Rice (3) Tuesday (4) Meat (5) Soup "
                 "(6) Friday (7) Egg (8) Cake (9) "},
+            {{"(1) gout (2) migraine (3)", "cancer (4) asthma (5) high blood", "pressure (6) croup",
+                 "other: [7  ]"},
+                "(1) gout (2) migraine (3) cancer (4) asthma (5) high blood pressure (6) croup "
+                "other: [7  ] "},
             {{"My visit", "Days of it: from  [1   ]  to  [2   ]", "Who pays?", "(3) me   (4) you"},
                 "My visit Days of it: from [1   ] to [2   ] Who pays? (3) me (4) you "},
         })

@@ -253,7 +253,7 @@ private:
                         || (line.beginsInSentence
                             && std::abs(double(place.left) - box.left) < height / 4))
                     && !areApart(*label.back(), line);
-            if (isNext && isBesideOtherBox(line, box))
+            if (isNext && isOfOtherRow(line, box))
                 break;
             if (isNext)
                 label.push_back(&line);
@@ -268,11 +268,13 @@ private:
         return goesOn ? label : Label{};
     }
 
-    bool isBesideOtherBox(const PageLine& line, const FixedRect& box) const
+    // Whether it stands behind another stop, or right before one.
+    bool isOfOtherRow(const PageLine& line, const FixedRect& box) const
     {
+        const FixedRect& text = line.place;
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            return reachesInto(stop.place, line.place) && !reachesInto(stop.place, box)
-                && stop.place.left < line.place.left;
+            return reachesInto(stop.place, text) && !reachesInto(stop.place, box)
+                && stop.place.left < text.right + 0.6 * heightOf(text);
         });
     }
 
