@@ -33,6 +33,7 @@ FixedRect placeOf(const AccessibleItem& item, bool isFromRight)
 struct Part {
     std::vector<AccessibleItem> items; // a text in pieces, or a field with its labels
     FixedRect place;
+    Fixed left = 0; // with its labels
     std::optional<TabStop::Kind> kind; // none for texts
     bool hasLabel = false;
 };
@@ -44,8 +45,10 @@ std::vector<Part> joinPieces(std::vector<AccessibleItem>& items, bool isFromRigh
     for (AccessibleItem& item : items) {
         const bool goesOn = !parts.empty() && !parts.back().kind && item.location != DeviceRect()
             && parts.back().items.back().location == item.location;
-        if (!goesOn)
-            parts.push_back({{}, placeOf(item, isFromRight)});
+        if (!goesOn) {
+            const FixedRect place = placeOf(item, isFromRight);
+            parts.push_back({{}, place, place.left});
+        }
         const bool isBox = item.role == Desc::checkButton || item.role == Desc::radioButton;
         if (item.role != Desc::staticText) {
             parts.back().kind = isBox ? TabStop::Kind::box : TabStop::Kind::field;
@@ -96,7 +99,7 @@ void placeLabels(std::vector<Part>& parts)
     std::vector<TabStop> stops;
     std::vector<std::size_t> partOfStop;
     for (std::size_t i = 0; i < parts.size(); ++i) {
-        const auto& [items, place, kind, hasLabel] = parts[i];
+        const auto& [items, place, left, kind, hasLabel] = parts[i];
         if (items.front().location == DeviceRect())
             continue;
         if (!kind) {
@@ -118,6 +121,7 @@ void placeLabels(std::vector<Part>& parts)
             Part& field = parts[partOfStop[*line.labelled]];
             field.items.insert(line.isBehindLabelled ? field.items.end() : field.items.begin(),
                 std::move_iterator{label.begin()}, std::move_iterator{label.end()});
+            field.left = std::min(field.left, line.place.left);
             field.hasLabel = true;
             label.clear();
         }
@@ -176,7 +180,8 @@ void placeCentredQuestions(std::vector<Part>& parts)
     }
 }
 
-// Questions beside each other may have their boxes below them. Each is told with its own.
+// Questions beside each other may have their boxes below them. Each is told with its own. What
+// begins on the left of them all is the row of a table.
 void placeAnswers(std::vector<Part>& parts)
 {
     for (auto first = parts.begin(); first != parts.end();) {
@@ -186,6 +191,7 @@ void placeAnswers(std::vector<Part>& parts)
         double bottom = first->place.bottom;
         const auto end = std::find_if(boxes, parts.end(), [&](const Part& part) {
             const bool isNext = part.kind == TabStop::Kind::box && part.hasLabel
+                && part.left > first->place.left - height
                 && std::abs(bottom - part.place.top) < height + heightOf(part.place);
             bottom = part.place.bottom;
             return !isNext || middleOf(part.place) > first->place.bottom;

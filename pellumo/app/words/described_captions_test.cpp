@@ -78,6 +78,16 @@ TEST(DescribedCaptions, TellAQuestionBeforeAllItsBoxesAlsoWhereItStandsAtTheirMi
         "Allergies [1: [2: Diseases [3: [4: [5: ");
 }
 
+TEST(DescribedCaptions, TellTablesRowByRowAlsoWithAnEmptyCorner)
+{
+    EXPECT_EQ(
+        tell({{"Half", {180, 0, 226, 13}}, {"Lunch", {280, 0, 336, 13}}, {"May", {50, 18, 90, 31}},
+            {"[1]", {180, 17, 191, 28}}, {"30", {196, 18, 220, 31}}, {"[2]", {280, 17, 291, 28}},
+            {"June", {50, 36, 90, 49}}, {"[3]", {180, 35, 191, 46}}, {"40", {196, 36, 220, 49}},
+            {"[4]", {280, 35, 291, 46}}}),
+        "Half Lunch May [1] 30 [2] June [3] 40 [4] ");
+}
+
 TEST(DescribedCaptions, TakeNoTextForTheNameOfAFieldBehindOthers)
 {
     EXPECT_EQ(tell({{"Any allergies? Which?", {0, 0, 200, 26}}, {"yes", {235, 0, 255, 13}},
