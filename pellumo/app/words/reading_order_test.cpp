@@ -327,6 +327,16 @@ TEST(ReadingOrder, TellsAFieldThatNearlyTouchesTheRowAboveBehindThatRow)
                 {2, Kind::field, at(56, 742, 143, 726)}},
             {"[1]", "[2]", "[3]"}),
         "Name: [1] First name: [2] Date of birth: [3] ");
+
+    texts.places = {at(57, 784, 190, 770), at(57, 769, 142, 755), at(156, 769, 190, 755),
+        at(71, 757, 180, 743)};
+    texts.words = {"Health questionnaire", "Do you have", "gout,", "asthma, or what?"};
+    texts.drawn = {1, 1, 1, 1};
+    EXPECT_EQ(tell(texts,
+                  {{0, Kind::box, at(145, 767, 153, 759)}, {1, Kind::box, at(57, 754, 66, 746)},
+                      {2, Kind::field, at(59, 742, 196, 730)}},
+                  {"(1)", "(2)", "[3]"}),
+        "Health questionnaire Do you have (1) gout, (2) asthma, or what? [3] ");
 }
 
 TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)

@@ -223,7 +223,11 @@ private:
             const double limit = std::max(double(field.right), nextField.value_or(field.right));
             if (!label.empty() && place.right + 1.8 * height + label.front()->firstWord < limit)
                 break;
-            if (label.empty() && isBesideField(place))
+            const auto isBetween = [&](const TabStop& stop) {
+                return isAboveOrBelow(stop.place, field) && middleOf(stop.place) > field.top
+                    && middleOf(stop.place) < place.bottom;
+            };
+            if (label.empty() && (isBesideField(place) || std::ranges::any_of(stops_, isBetween)))
                 return {}; // it is the label of that
             label.insert(label.begin(), &*line);
             next = place;
