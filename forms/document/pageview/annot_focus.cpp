@@ -4,7 +4,6 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/above/passed_keys.h"
-#include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
@@ -56,7 +55,7 @@ void showAnnot(ViewDoc document, PDAnnot annotation)
     if (!pageView)
         return;
     if (PeluTextEditCtrl* const edit = FindInPlaceEdit(pageView, PeluView.getFocusAnnot(pageView)))
-        DropAutoFillSuggestion(*edit);
+        edit->dropSuggestion();
     if (!PeluView.endAnnotEdit(pageView, annotation))
         PeluView.clearSelection(document, true);
     CWidget* widget = GetWidgetFromAnnot(annotation, PeluView.getPDFDocument(document));

@@ -8,7 +8,6 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/widgets/text_widget_base.h"
 #include "forms/fields/access/widget_access.h"
-#include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
@@ -132,13 +131,13 @@ void endWidgetEdit(ViewDoc view, PausedEdit& paused)
     const auto edit = [&] { return FindInPlaceEdit(pageView, paused.annotation); };
     if (edit())
         edit()->flushTypedText();
-    if (edit())
-        DropAutoFillSuggestion(*edit());
     PeluTextEditCtrl* const ending = edit();
     if (!ending)
         return;
     ending->getAnchorAndFocus(paused.anchor, paused.focus);
-    paused.typed = {.text = ending->getText(), .isOffered = true};
+    CAS::Text suggested = ending->dropSuggestion();
+    paused.typed
+        = {.text = ending->getText(), .isOffered = true, .suggested = std::move(suggested)};
     paused.dropDown = FindDropDownPlace(pageView);
     PeluView.clearSelection(view, true);
     paused.value = valueOf(findAgain(view, paused));

@@ -7,7 +7,6 @@
 #include <vector>
 
 class CPDField;
-class PeluTextEditCtrl;
 enum class FormsPreference;
 
 // Entries that a person typed before are offered again. Nothing here raises a host error.
@@ -51,17 +50,6 @@ std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& fi
 // Whether a typed text may be meant as it is, however many entries go on from it: one that is an
 // entry itself, or that ends in a number. The list alone offers these then.
 bool MayBeWholeAutoFillEntry(const CAS::Text& typed);
-
-// A text that is being edited may end in a mere suggestion, of which no script may hear: the form
-// may come from anybody. The person accepts it by choosing it from the list, by going on from
-// another place in the text, or by leaving the field.
-void NoteAutoFillSuggestion(PDAnnot annotation, const std::u16string& text, std::size_t typed);
-// How much of the text he has typed, where this part of it covers the suggestion, or else all.
-std::size_t CountTypedUnits(
-    PDAnnot annotation, std::u16string_view text, std::size_t start, std::size_t end);
-// For what ends the edit when the person doesn't.
-CAS::Text GetTextWithoutSuggestion(const PeluTextEditCtrl& edit);
-void DropAutoFillSuggestion(PeluTextEditCtrl& edit);
 
 // The list of entries under the field that is being edited. It shows those that go on from the
 // text, or none. There is one list, but every window may have an edit.

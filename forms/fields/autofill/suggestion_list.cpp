@@ -18,21 +18,12 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
-#include <map>
-
 namespace {
 
 constexpr std::size_t mostAsked = 100, mostRows = 10;
 
 ListPopup::Owner gAutoFillList;
 PageView viewOfList = nullptr;
-
-// The texts that end in a mere suggestion, with how much of them was typed. Undoing brings back
-// earlier ones.
-struct {
-    PDAnnot annotation;
-    std::map<std::u16string, std::size_t, std::less<>> typed;
-} gSuggestions;
 
 // What stands before the caret stays as it was typed. The rest is selected, so that the next choice
 // takes its place.
@@ -56,7 +47,6 @@ void AcceptAutoFillSuggestion(PageView pageView, PDAnnot annotation, const FormS
     rest.setFromUnicode(
         units.substr(std::min<std::size_t>(UnitIndexOf(units, start), units.size())));
     edit()->replaceFrom(rest, start);
-    gSuggestions.typed.erase(units);
 }
 
 ListBoxSetup makeSetup(CWidget& widget)
@@ -78,41 +68,6 @@ ListBoxSetup makeSetup(CWidget& widget)
     return setup;
 }
 
-}
-
-void NoteAutoFillSuggestion(PDAnnot annotation, const std::u16string& text, std::size_t typed)
-{
-    if (annotation != gSuggestions.annotation)
-        gSuggestions = {annotation, {}};
-    gSuggestions.typed[text] = typed;
-}
-
-std::size_t CountTypedUnits(
-    PDAnnot annotation, std::u16string_view text, std::size_t start, std::size_t end)
-{
-    const auto found = gSuggestions.typed.find(text);
-    const bool isSuggested = annotation == gSuggestions.annotation
-        && found != gSuggestions.typed.end() && start <= found->second && end >= text.size();
-    return isSuggested ? found->second : text.size();
-}
-
-CAS::Text GetTextWithoutSuggestion(const PeluTextEditCtrl& edit)
-{
-    CAS::Text text = edit.getText();
-    const std::u16string units{text.units()};
-    std::uint32_t start = 0, end = 0;
-    edit.getSelection(start, end);
-    text.setFromUnicode(units.substr(0,
-        CountTypedUnits(
-            edit.getAnnot(), units, UnitIndexOf(units, start), UnitIndexOf(units, end))));
-    return text;
-}
-
-void DropAutoFillSuggestion(PeluTextEditCtrl& edit)
-{
-    CAS::Text typed = GetTextWithoutSuggestion(edit);
-    if (typed.units().size() < edit.getText().units().size())
-        edit.putBack({.text = std::move(typed)});
 }
 
 void ShowAutoFillList(PageView pageView, PDAnnot annotation, const CAS::Text& text)

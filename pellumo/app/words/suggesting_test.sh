@@ -77,6 +77,21 @@ for form in plain static live; do
     grep -q 'name.*	text	Flat 1$' "$work/out" || fail "$form: a number is completed"
 done
 
+# Once it is taken, it is typed; before that, a save leaves it as it is. What is pasted or undone is whole.
+expect 0 '' "$sample" prefer FormsPrefs RecordNewEntries false
+for form in plain static live; do
+    name=f[0].name[0] next=f[0].next[0]
+    [ "$form" = plain ] && name=name next=next
+    expect 0 "name.*	Joe Bloggs$" "$work/$form.pdf" edit "$name" '' write 'Joe Bl' menu 'Select All' save "$work/copy.pdf" fields
+    holds "$work/copy.pdf" "$name	text	Joe Bloggs"
+    expect 0 "name.*	Joe Bloggs$" "$work/$form.pdf" edit "$name" '' write 'Joe Bl' save "$work/copy.pdf" key Tab fields
+    holds "$work/copy.pdf" "$name	text	Joe Bl"
+    expect 0 "name.*	Joe Bl$" "$work/$form.pdf" edit "$next" 'Joe Bl' menu 'Select All' menu Cut edit "$name" '' menu Paste key Tab fields
+    expect 0 "name.*	Joe$" "$work/$form.pdf" edit "$name" '' write 'Joe Bl' menu Undo menu Undo key Tab fields
+    expect 0 "name.*	Joe B$" "$work/$form.pdf" edit "$name" '' write 'Joe B' key End menu Undo key Tab fields
+done
+expect 0 '' "$sample" prefer FormsPrefs RecordNewEntries true
+
 # The list lies over the next field, which gets the click all the same.
 expect 0 '^member	text	AB12$' "$sample" edit name '' write 'Joe B' type member AB12 fields
 grep -q '^name	text	Joe Bloggs$' "$work/out" || fail 'the list of entries takes the next click'

@@ -53,6 +53,7 @@ public:
     struct TypedText {
         xqString text;
         xqString before; // the person has typed anything; Undo leads back to it
+        xqString suggested; // behind the text
     };
     virtual std::optional<TypedText> getTypedText() const { return std::nullopt; }
     virtual void putBack(const TypedText&) { }

@@ -179,29 +179,15 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     const std::u16string whole{before.units()};
     const std::size_t start = UnitIndexOf(whole, change.start),
                       end = UnitIndexOf(whole, change.end);
-    std::u16string added{CAS::Text::fromTextHandle(change.change.handle()).units()};
-    if (getControl()->isReplacingFromOutside() && !added.empty()
-        && CountTypedUnits(annotation_, added, 0, added.size()) == 0)
-        return true; // the suggestion for an empty field
-    if (getControl()->isReportingUndone()) { // perhaps with what was suggested then
-        const std::u16string now{getControl()->getText().units()};
-        const std::size_t count = CountTypedUnits(annotation_, now, start, start + added.size());
-        added.resize(added.size() - std::min(added.size(), now.size() - count));
-    }
-    CAS::Text told;
-    told.setFromUnicode(added);
-    CAS::Text typed;
-    typed.setFromUnicode(whole.substr(0, CountTypedUnits(annotation_, whole, start, end)));
-    const std::size_t typedLength = typed.units().size();
 
     FormsNotificationRecord record;
     record.document = field->getDocument();
     record.field = field;
     record.atom = static_cast<std::uint64_t>(field->getType());
-    record.value = textForScripts(typed.handle());
-    record.change = textForScripts(told.handle());
+    record.value = textForScripts(change.textBefore.handle());
+    record.change = textForScripts(change.change.handle());
     record.selectionStart = static_cast<std::int32_t>(start);
-    record.selectionEnd = static_cast<std::int32_t>(typedLength < whole.size() ? typedLength : end);
+    record.selectionEnd = static_cast<std::int32_t>(end);
     // A part of a pasted number is another number.
     if (isFull && format_ != TypedFormat::text && fullChange_.charCount() > 1)
         return false;
@@ -232,66 +218,45 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
         } else if (record.richChange) {
             change.richChange = richChange;
         }
-        const auto newEnd = static_cast<std::uint32_t>(record.selectionEnd);
         change.start = CharIndexOfUnit(whole, static_cast<std::uint32_t>(record.selectionStart));
-        change.end = CharIndexOfUnit(whole, newEnd);
-        if (typedLength < whole.size()) { // what was suggested goes in any case
-            const CAS::Text taken = CAS::Text::fromTextHandle(change.change.handle());
-            CAS::Text all;
-            all.setFromUnicode(std::u16string{taken.units()}.append(
-                typed.units().substr(std::min<std::size_t>(newEnd, typedLength))));
-            change.change = OwnedText{all.release()};
-            change.end = CharIndexOfUnit(whole, static_cast<std::uint32_t>(whole.size()));
-        }
+        change.end = CharIndexOfUnit(whole, static_cast<std::uint32_t>(record.selectionEnd));
     }
-    completeEntry(change, whole);
     return true;
 }
 
-// Puts the rest of an entry behind what is typed, selected, so that typing on replaces it.
-void WTextEditClient::completeEntry(EditChangeRecord& change, const std::u16string& before)
+// Puts the rest of an entry behind what is typed. No script hears of it before the person has taken
+// it: the form may come from anybody.
+void WTextEditClient::completeEntry(CTextField& field, const CAS::Text& typed)
 {
-    CTextField* const field = findTextField(annotation_); // unless a script has deleted it
-    if (!field || change.kind != EditChangeRecord::textChange
-        || getControl()->isReplacingFromOutside()
-        || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, field->getDocument())
-        || !IsAutoFillTextField(field))
-        return;
-
-    const std::size_t end = std::min<std::size_t>(UnitIndexOf(before, change.end), before.size());
-    const std::size_t start = std::min<std::size_t>(UnitIndexOf(before, change.start), end);
-    const std::u16string typed{CAS::Text::fromTextHandle(change.change.handle()).units()};
-    std::u16string text = before;
-    text.replace(start, end - start, typed);
-    CAS::Text whole;
-    whole.setFromUnicode(text);
+    std::uint32_t start = 0, end = 0;
+    getControl()->getSelection(start, end);
     // Whoever types 12 and leaves the field means 12, also where 125.50 was typed before.
-    if (!typed.empty() && end == before.size() && format_ != TypedFormat::number && !richText_) {
-        constexpr std::size_t most = 100; // of which some don't fit
-        const auto entries = MayBeWholeAutoFillEntry(whole)
-            ? std::vector<CAS::Text>{}
-            : GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView_), field, most, 0, whole);
-        if (entries.empty()) { // it may have been a suggestion before, and be one again when undone
-            if (!getControl()->isReportingUndone())
-                NoteAutoFillSuggestion(annotation_, text, text.size());
-        } else {
-            const std::u16string entry{entries.front().units()};
-            CAS::Text rest;
-            rest.setFromUnicode(entry.substr(start));
-            change.change = OwnedText{rest.release()};
-            change.replaced = 1;
-            change.newStart
-                = change.start + CharIndexOfUnit(typed, static_cast<std::uint32_t>(typed.size()));
-            change.newEnd = EditChangeRecord::atEnd;
-            NoteAutoFillSuggestion(annotation_, entry, text.size());
-        }
-    }
-    ShowAutoFillList(pageView_, annotation_, whole);
+    if (start != getControl()->getTextLength() || format_ == TypedFormat::number || richText_
+        || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, field.getDocument())
+        || !IsAutoFillTextField(&field) || MayBeWholeAutoFillEntry(typed))
+        return;
+    constexpr std::size_t most = 100; // of which some don't fit
+    const auto entries
+        = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView_), &field, most, 0, typed);
+    if (entries.empty())
+        return;
+    CAS::Text rest;
+    rest.setFromUnicode(std::u16string{entries.front().units().substr(typed.units().size())});
+    getControl()->suggest(rest);
 }
 
-void WTextEditClient::valueDidChange(const EditChangeRecord&)
+void WTextEditClient::valueDidChange(const EditChangeRecord& change)
 {
-    if (CTextField* const field = findTextField(annotation_); field && field->getAccessibleObject())
+    CTextField* const field = findTextField(annotation_);
+    if (field && change.kind == EditChangeRecord::textChange
+        && !getControl()->isReplacingFromOutside()) {
+        const CAS::Text text = getControl()->getText();
+        if (getControl()->isTyping()
+            && !CAS::Text::fromTextHandle(change.change.handle()).isEmpty())
+            completeEntry(*field, text);
+        ShowAutoFillList(pageView_, annotation_, text);
+    }
+    if (field && field->getAccessibleObject())
         ReportTypedTextToAccessibility(field, getControl()->getText());
     NotifyTextFieldValue(*getControl());
 }
@@ -335,10 +300,9 @@ void WTextEditClient::storeText(ViewDoc view)
     XFAFieldCommit form{view, field}; // tells the form that the field is left, changed or not
     if (cancelled_)
         return;
-    // A script may have led the focus elsewhere.
-    CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML()
-        : ESHFT && ESHFT.getCurrentContext()               ? GetTextWithoutSuggestion(edit)
-                                                           : edit.getText();
+    if (ESHFT && ESHFT.getCurrentContext()) // a script has led the focus elsewhere
+        edit.dropSuggestion();
+    CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
     if (!edit.isModified() || text.compare(field->getValueString(FormString::utf16).toText()) == 0)
         return;
 

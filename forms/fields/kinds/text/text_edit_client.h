@@ -35,7 +35,7 @@ public:
 
 private:
     FormString textForScripts(HostText text) const;
-    void completeEntry(EditChangeRecord& change, const std::u16string& before);
+    void completeEntry(CTextField& field, const CAS::Text& typed);
     void storeText(ViewDoc view);
     bool hasRoomFor(CPDField& field, const CAS::Text& number);
 

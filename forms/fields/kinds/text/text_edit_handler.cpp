@@ -14,6 +14,7 @@
 #include "forms/fields/kinds/text/text_edit_client.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/kinds/text/text_widget.h"
+#include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/edit_keys.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
@@ -86,8 +87,8 @@ void proposeEntry(PeluTextEditCtrl& edit, CPDField* field, const FocusRecord& fo
     const std::vector<CAS::Text> entries
         = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView), field, few, usual);
     if (!entries.empty() && GetTypedFormat(*field) != TypedFormat::number) {
-        NoteAutoFillSuggestion(annotation, std::u16string{entries.front().units()}, 0);
-        edit.replaceFrom(entries.front(), 0);
+        edit.suggest(entries.front());
+        ReportTypedTextToAccessibility(field, entries.front());
     }
     ShowAutoFillList(pageView, annotation, {});
 }
@@ -106,10 +107,6 @@ void startEditing(PDAnnot annotation, PageView pageView, const FocusRecord* focu
     // Listeners hear of each step, and any of them may end the edit.
     const auto edit = [&] { return FindInPlaceEdit(pageView, annotation); };
     edit()->setActive(true);
-    if (focus && edit()) { // what stands there is no suggestion any more
-        const std::u16string text{edit()->getText().units()};
-        NoteAutoFillSuggestion(annotation, text, text.size());
-    }
     if (focus && focus->origin == FocusRecord::pointer) {
         if (edit())
             placeCaretOnLaidOutText(*edit());

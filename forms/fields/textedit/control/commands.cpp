@@ -164,9 +164,25 @@ void PeluTextEditCtrl::replaceFrom(const CAS::Text& text, std::uint32_t index)
     runCommand([&] {
         replacingFromOutside_ = true;
         const AtEnd done{[&] { replacingFromOutside_ = false; }};
+        editor_->breakMerge = true;
         editor_->replaceRange(text, index, EditChangeRecord::atEnd);
         editor_->selectRange(index, EditChangeRecord::atEnd);
     });
+}
+
+void PeluTextEditCtrl::suggest(const CAS::Text& rest)
+{
+    const Call call{context_};
+    if (!ending_)
+        editor_->suggest(rest);
+}
+
+CAS::Text PeluTextEditCtrl::dropSuggestion()
+{
+    const Call call{context_};
+    CAS::Text dropped = editor_->getSuggestion();
+    editor_->dropSuggestion();
+    return dropped;
 }
 
 void PeluTextEditCtrl::replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end)

@@ -213,11 +213,8 @@ bool PeluTextEditCtrl::validateChange(EditChangeRecord& change)
 
 void PeluTextEditCtrl::reportUndone(EditChangeRecord change)
 {
-    if (HasXFAForm(getDocument())) {
-        const AtEnd done{[&] { reportingUndone_ = false; }};
-        reportingUndone_ = true;
+    if (HasXFAForm(getDocument()))
         validateChange(change);
-    }
     reportChange(change);
 }
 

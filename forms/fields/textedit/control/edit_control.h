@@ -52,7 +52,7 @@ public:
     bool isShown() const { return shown_; }
     bool isActive() const { return active_; }
     bool isReplacingFromOutside() const { return replacingFromOutside_; }
-    bool isReportingUndone() const { return reportingUndone_; } // which stands there already
+    bool isTyping() const { return isTyping_; }
 
     // The editor's way to the client.
     bool validateChange(EditChangeRecord& change); // a host error refuses it
@@ -81,6 +81,11 @@ public:
     void replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end);
     void setText(const CAS::Text& text);
     void replaceCharAtCaret(const CAS::Text& text);
+
+    // Behind the text, selected: one that the person takes by moving the selection or by leaving
+    // the field, and replaces by typing on.
+    void suggest(const CAS::Text& rest);
+    CAS::Text dropSuggestion(); // for what ends the edit when the person doesn't
 
     // Pointer and links: pointer.cpp, links.cpp. Points are in device units.
 
@@ -167,6 +172,7 @@ public:
     struct TypedText {
         CAS::Text text;
         bool isOffered = false;
+        CAS::Text suggested; // behind it
     };
     std::optional<TypedText> getTypedText() const; // nothing where the field can show it all again
     void putBack(const TypedText& typed);
@@ -207,6 +213,7 @@ private:
     bool runCommandKey(char16_t key, std::int16_t modifiers);
     void moveCaret(char16_t key, std::int16_t modifiers);
     void typeText(std::u16string characters);
+    void insertTypedText();
     void substituteDigits(std::u16string& characters) const;
     bool readPastedStream(xqTextStream& stream) const;
     void offerLanguage(std::int32_t error) const;
@@ -276,7 +283,7 @@ private:
     bool ending_ = false;
     bool inValidation_ = false;
     bool replacingFromOutside_ = false;
-    bool reportingUndone_ = false;
+    bool isTyping_ = false; // a key's text goes in
     bool selectionNotified_ = false; // the selection is about to go
     std::optional<CAS::Text> offeredText_;
 

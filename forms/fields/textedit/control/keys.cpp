@@ -1,4 +1,5 @@
 #include "pellumo/api/keys.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/textedit/control/watches.h"
@@ -214,6 +215,12 @@ void PeluTextEditCtrl::typeText(std::u16string characters)
     }
     typedBatch_ = doKeysWait ? typedBatch_ * 2 : 1;
     typedCount_ = 0;
+    insertTypedText();
+}
+
+void PeluTextEditCtrl::insertTypedText()
+{
+    const AtEnd restore{[this, outer = std::exchange(isTyping_, true)] { isTyping_ = outer; }};
     editor_->insertText(std::exchange(typedText_, {}));
 }
 
@@ -222,7 +229,7 @@ void PeluTextEditCtrl::flushTypedText()
     if (typedText_.isEmpty())
         return;
     typedCount_ = 0;
-    changeText([&] { editor_->insertText(std::exchange(typedText_, {})); });
+    changeText([&] { insertTypedText(); });
 }
 
 void PeluTextEditCtrl::substituteDigits(std::u16string& characters) const

@@ -243,7 +243,11 @@ std::optional<PeluTextEditCtrl::TypedText> PeluTextEditCtrl::getTypedText() cons
 {
     if (isRich() || !isEditable() || !(isModified() || offeredText_))
         return std::nullopt;
-    return TypedText{getText(), !isModified()};
+    CAS::Text text = getText(), suggested = editor_->getSuggestion();
+    const bool isOffered = !isModified();
+    text.setFromUnicode(
+        std::u16string{text.units().substr(0, text.units().size() - suggested.units().size())});
+    return TypedText{std::move(text), isOffered, std::move(suggested)};
 }
 
 void PeluTextEditCtrl::putBack(const TypedText& typed)
@@ -253,11 +257,13 @@ void PeluTextEditCtrl::putBack(const TypedText& typed)
         return;
     if (typed.isOffered)
         offeredText_ = typed.text;
-    if ((isRich() && typed.isOffered) || getText().units() == typed.text.units())
-        return;
-    editor_->selectAll();
-    editor_->xqTextEditor::insertText(XQStringFromText(typed.text.handle()));
-    editor_->afterChange(false);
-    if (!typed.isOffered)
-        editor_->markModified();
+    if (!(isRich() && typed.isOffered) && getText().units() != typed.text.units()) {
+        editor_->selectAll();
+        editor_->xqTextEditor::insertText(XQStringFromText(typed.text.handle()));
+        editor_->afterChange(false);
+        if (!typed.isOffered)
+            editor_->markModified();
+    }
+    if (!typed.suggested.isEmpty())
+        editor_->suggest(typed.suggested);
 }

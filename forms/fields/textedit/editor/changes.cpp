@@ -41,6 +41,7 @@ void PeluTextEditor::insertText(const xqString& text, bool keepSelected)
 {
     if (!control_)
         return xqTextEditor::insertText(text, keepSelected);
+    dropSuggestion();
     changeText(selection_, text, {.code = Operation::insertText, .text = text});
 }
 
@@ -48,6 +49,7 @@ void PeluTextEditor::insertStream(const xqTextStream& stream, bool keepSelected)
 {
     if (!control_)
         return xqTextEditor::insertStream(stream, keepSelected);
+    dropSuggestion();
     xqTextStream copy;
     prepareScratchStream(copy, false);
     shedListOfPartialItem(copy.assign(stream));
@@ -60,6 +62,7 @@ void PeluTextEditor::insertParagraph()
 {
     if (!control_)
         return xqTextEditor::insertParagraph();
+    dropSuggestion();
     changeText(selection_, "\n", {.code = Operation::insertParagraph});
     updateCaret();
 }
@@ -83,6 +86,8 @@ void PeluTextEditor::deleteWord(bool forward, bool)
 
 void PeluTextEditor::deleteSelection()
 {
+    if (dropSuggestion())
+        return control_->reportChange({});
     changeText(selection_, {}, {.code = Operation::deleteRange, .range = selection_});
 }
 
@@ -327,6 +332,52 @@ void PeluTextEditor::commitChange(std::unique_ptr<TextEditUndoStep> step, bool m
     changeCount_ += undo_->commitStep(std::move(step), mayMerge);
 }
 
+void PeluTextEditor::suggest(const CAS::Text& rest)
+{
+    dropSuggestion();
+    const std::uint32_t start = getCharCount();
+    std::unique_ptr<TextEditUndoStep> step = undo_->beginStep({.start = start, .end = start});
+    try {
+        selectRange(start, start);
+        xqTextEditor::insertText(XQStringFromText(rest.handle()), true);
+        afterChange(true);
+    } catch (const xqExFull&) {
+        if (undo_->endStep(*step))
+            swapText(*step);
+        selectRange(start, start);
+        return afterChange(false);
+    }
+    if (undo_->endStep(*step))
+        suggestion_ = std::move(step);
+}
+
+bool PeluTextEditor::dropSuggestion()
+{
+    const std::unique_ptr<TextEditUndoStep> step = std::move(suggestion_);
+    if (!step)
+        return false;
+    swapText(*step);
+    selectRange(step->start, step->start);
+    refresh(false);
+    afterChange(false);
+    return true;
+}
+
+CAS::Text PeluTextEditor::getSuggestion() const
+{
+    return suggestion_ ? getRangeText(suggestion_->start, suggestion_->newEnd) : CAS::Text{};
+}
+
+void PeluTextEditor::takeSuggestionOnceLeft()
+{
+    if (!suggestion_)
+        return;
+    std::uint32_t start = 0, end = 0;
+    getSelectionIndices(start, end);
+    if (start != suggestion_->start || end != suggestion_->newEnd)
+        commitChange(std::move(suggestion_), false);
+}
+
 void PeluTextEditor::armThaiCheck()
 {
     thaiCheck_ = ThaiCheck::armed;
@@ -351,6 +402,7 @@ void PeluTextEditor::swapText(TextEditUndoStep& step)
 void PeluTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
 {
     const PLTSPeluInteractiveContext::Call call(control_->getContext());
+    dropSuggestion();
     const CAS::Text before = getFieldText();
     changeCount_ += isUndo ? -1 : 1;
     breakMerge = true; // a record that grew would leave those that can be redone out of date

@@ -71,6 +71,7 @@ xqGfxScrollingEnv* PeluTextEditor::findScrolling() const
 // The control turns the caret with the text, so the engine must not.
 void PeluTextEditor::updateCaret()
 {
+    takeSuggestionOnceLeft();
     xqGfxEnv* const environment = getCaretEnvironment();
     if (!control_ || !isActive() || !environment || !handler_.getDisplay())
         return;

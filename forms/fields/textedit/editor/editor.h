@@ -53,11 +53,18 @@ public:
     // With its variation selector. The selection stays.
     void replaceCharAtCaret(const CAS::Text& text);
 
+    // Puts a text behind all others, selected. It becomes part of what is typed, and a step of its
+    // own for undo, once the selection moves; whatever would take its place removes it first. One
+    // that doesn't fit stays out.
+    void suggest(const CAS::Text& rest);
+    bool dropSuggestion(); // false when there is none
+    CAS::Text getSuggestion() const;
+
     // Fits the font size where that is due, or else tests on demand that the text fits.
     void afterChange(bool checkFit);
     void relayoutToHandler(); // after its box has changed
     void armThaiCheck(); // the first Thai text sets the locale
-    bool isModified() const { return changeCount_ != 0; }
+    bool isModified() const { return changeCount_ != 0 || suggestion_; }
     void markModified() { ++changeCount_; } // also once all that can be undone is
 
     // Caret, selection and text: editor.cpp.
@@ -132,6 +139,7 @@ private:
     void insertStreamKeepingAlignment(const xqTextStream& stream);
     static void replaceWithStream(xqTextRange& range, const xqTextStream& stream);
     void commitChange(std::unique_ptr<TextEditUndoStep> step, bool merge);
+    void takeSuggestionOnceLeft();
     void swapText(TextEditUndoStep& step);
     void checkThaiInText(const xqString& text);
     bool isLayoutStale() const;
@@ -159,6 +167,7 @@ private:
     xqMeasureRect layoutRect_;
     std::size_t lastLineCount_ = textEnd; // at the last fit
     std::unique_ptr<TextEditUndoRecorder> undo_;
+    std::unique_ptr<TextEditUndoStep> suggestion_; // held back until that is taken
     std::int32_t changeCount_ = 0; // of undo records
     enum class ThaiCheck { off, armed, done } thaiCheck_ = ThaiCheck::off;
 

@@ -61,6 +61,7 @@ void piWidgetTextEditor::onDetach()
 {
     spelling_.reset();
     step_.reset();
+    suggestion_.reset();
     undo_.reset();
 }
 
@@ -128,6 +129,87 @@ void piWidgetTextEditor::changeRecorded(std::uint8_t kind, const std::function<v
     hasCaretMoved = true;
 }
 
+void piWidgetTextEditor::suggest(const xqString& rest)
+{
+    dropSuggestion();
+    if (!undo_)
+        return;
+    const auto start = static_cast<std::uint32_t>(getCharCount());
+    std::unique_ptr<TextEditUndoStep> step = undo_->beginStep({.start = start, .end = start});
+    try {
+        const xqTextRegionDisplayGuard guard(getTextRegion());
+        select(CharRange(getStream(), start, start));
+        xqTextEditor::insertText(rest, true);
+        fitText(true);
+    } catch (const xqExFull&) {
+        if (undo_->endStep(*step))
+            swapText(*step);
+        select(CharRange(getStream(), start, start));
+        return fitText(false);
+    }
+    if (undo_->endStep(*step))
+        suggestion_ = std::move(step);
+    tellReader(start);
+}
+
+bool piWidgetTextEditor::dropSuggestion()
+{
+    const std::unique_ptr<TextEditUndoStep> step = std::move(suggestion_);
+    if (!step)
+        return false;
+    swapText(*step);
+    select(CharRange(getStream(), step->start, step->start));
+    refresh(false);
+    fitText(false);
+    tellReader(step->start);
+    return true;
+}
+
+xqString piWidgetTextEditor::getSuggestion() const
+{
+    return suggestion_ ? CharRange(getStream(), suggestion_->start, suggestion_->newEnd).getText()
+                       : xqString();
+}
+
+void piWidgetTextEditor::tellReader(std::uint32_t start)
+{
+    if (piTextProcedures* const reader = static_cast<piTextWidget&>(getWidget()).getProcedures())
+        reader->noteChange(CharRange(getStream(), start, getCharCount()));
+}
+
+void piWidgetTextEditor::insertText(const xqString& text, bool keepSelected)
+{
+    dropSuggestion();
+    xqWidgetTextEditor::insertText(text, keepSelected);
+}
+
+void piWidgetTextEditor::insertStream(const xqTextStream& stream, bool keepSelected)
+{
+    dropSuggestion();
+    xqWidgetTextEditor::insertStream(stream, keepSelected);
+}
+
+void piWidgetTextEditor::insertParagraph()
+{
+    dropSuggestion();
+    xqWidgetTextEditor::insertParagraph();
+}
+
+void piWidgetTextEditor::deleteSelection()
+{
+    if (!dropSuggestion())
+        xqWidgetTextEditor::deleteSelection();
+}
+
+void piWidgetTextEditor::updateCaret()
+{
+    if (suggestion_ && undo_
+        && (CountCharsBefore(getSelection().getStart()) != suggestion_->start
+            || CountCharsBefore(getSelection().getEnd()) != suggestion_->newEnd))
+        changeCount_ += undo_->commitStep(std::move(suggestion_), false);
+    xqWidgetTextEditor::updateCaret();
+}
+
 void piWidgetTextEditor::swapText(TextEditUndoStep& step)
 {
     const xqTextRegionDisplayGuard guard(getTextRegion());
@@ -139,10 +221,12 @@ void piWidgetTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
     if (!getStream())
         return;
     auto& widget = static_cast<piTextWidget&>(getWidget());
-    const xqString before = widget.getText();
+    xqString before;
     const std::size_t start = step.start, oldEnd = isUndo ? step.newEnd : step.end,
                       newEnd = isUndo ? step.end : step.newEnd;
     widget.changeText([&] {
+        dropSuggestion();
+        before = widget.getText();
         changeCount_ += isUndo ? -1 : 1;
         hasCaretMoved = true; // typing goes on with a record of its own
         swapText(step);

@@ -33,9 +33,14 @@ std::unique_ptr<xqWidgetTextEditor> piTextWidget::createEditor()
     return std::make_unique<piWidgetTextEditor>(*this);
 }
 
+piWidgetTextEditor& piTextWidget::getHostEditor() const
+{
+    return static_cast<piWidgetTextEditor&>(getEditor());
+}
+
 TextSpelling* piTextWidget::getSpelling() const
 {
-    return getEnvironment() ? static_cast<piWidgetTextEditor&>(getEditor()).getSpelling() : nullptr;
+    return getEnvironment() ? getHostEditor().getSpelling() : nullptr;
 }
 
 std::vector<std::pair<xqMeasurePoint, xqMeasurePoint>> piTextWidget::getSpellingMarks() const
@@ -239,9 +244,8 @@ void piTextWidget::changeIndent(bool increases)
     if (!words.selectWord() && !FindListItemAt(words.getAnchor()))
         return;
     changeText([&] {
-        static_cast<piWidgetTextEditor&>(getEditor())
-            .changeRecorded(static_cast<std::uint8_t>(TextAttributeId::increaseIndent),
-                [&] { increases ? words.increaseIndent() : words.decreaseIndent(); });
+        getHostEditor().changeRecorded(static_cast<std::uint8_t>(TextAttributeId::increaseIndent),
+            [&] { increases ? words.increaseIndent() : words.decreaseIndent(); });
     });
 }
 

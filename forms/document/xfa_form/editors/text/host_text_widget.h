@@ -9,6 +9,7 @@
 
 class TextSpelling;
 class piTextProcedures;
+class piWidgetTextEditor;
 class piXFADisplay;
 
 // A text box that uses the viewer's pasteboard and its undo list.
@@ -28,6 +29,7 @@ public:
     std::function<void(const xqString&, std::size_t, std::size_t, const xqString&)> onUndone;
     std::unique_ptr<NumericInputFilter> numericFilter; // null takes any text
 
+    piWidgetTextEditor& getHostEditor() const;
     TextSpelling* getSpelling() const; // null while it edits nothing
     // From where to where the marks of misspelled words go, below the lines that are in view.
     std::vector<std::pair<xqMeasurePoint, xqMeasurePoint>> getSpellingMarks() const;

@@ -157,7 +157,7 @@ bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commit
 {
     if (activation.kind != xqWidgetActivation::mouse
         && activation.kind != xqWidgetActivation::keyboard)
-        suggestions_.dropRest();
+        dropSuggestion();
     selection_.end();
     suggestions_.end(commits && text_ && getTextWidget()->getEditorState());
     const std::shared_ptr<xqTextRegion> held = text_;
@@ -169,6 +169,13 @@ bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commit
     if (TakeXFARefusal(field) && activation.kind == xqWidgetActivation::mouse)
         getManager().requestFocus(field, false);
     return true;
+}
+
+void XFATextEditor::dropSuggestion()
+{
+    piTextWidget& widget = *getTextWidget();
+    if (text_ && !widget.getHostEditor().getSuggestion().isEmpty())
+        widget.changeText([&] { widget.getHostEditor().dropSuggestion(); });
 }
 
 void XFATextEditor::endEdit(const xqWidgetActivation& activation)
@@ -196,12 +203,14 @@ std::optional<XFAClientEditor::TypedText> XFATextEditor::getTypedText() const
     if (!text_ || !field || widget->isRichText() || !widget->isEditable())
         return std::nullopt;
     xqString text = widget->getText();
-    if (const std::size_t typed = suggestions_.countTyped(); typed < text.countCodePoints())
-        text.replaceCodePoints("", typed, text.countCodePoints() - typed);
+    const xqString suggested = widget->getHostEditor().getSuggestion();
+    const std::size_t typed = text.countCodePoints() - suggested.countCodePoints();
+    text.replaceCodePoints("", typed, suggested.countCodePoints());
     return TypedText{.text = text,
         .before = before_              ? *before_
             : widget->getEditorState() ? GetXFAEditText(*field)
-                                       : text};
+                                       : text,
+        .suggested = suggested};
 }
 
 void XFATextEditor::putBack(const TypedText& typed)
@@ -211,13 +220,15 @@ void XFATextEditor::putBack(const TypedText& typed)
         return;
     before_ = typed.before;
     offered_ = typed.text;
-    auto& editor = static_cast<piWidgetTextEditor&>(widget.getEditor());
+    piWidgetTextEditor& editor = widget.getHostEditor();
     widget.changeText([&] {
         ReplaceXFAEditedText(*text_, WithLineFeeds(typed.before));
         editor.selectAll();
         if (typed.text != typed.before)
             editor.changeRecorded(EditChangeRecord::textChange,
                 [&] { editor.xqTextEditor::insertText(WithLineFeeds(typed.text)); });
+        if (!typed.suggested.isEmpty())
+            editor.suggest(typed.suggested);
     });
 }
 

@@ -70,6 +70,7 @@ private:
     struct Rules;
     void setUpText(const Rules& rules, XFAFieldImpl& field);
     void endEdit(const xqWidgetActivation& activation); // without a commit
+    void dropSuggestion(); // for what ends the edit when the person doesn't
     bool hasNewText() const;
     bool hasRoomFor(XFAFieldImpl& field, const xqString& typed) const;
     XFAEventInfo describeChange(const xqWidgetTextChange& change) const;

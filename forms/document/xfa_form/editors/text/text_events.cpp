@@ -110,7 +110,12 @@ bool XFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
         getManager().setFocus(nullptr, {.kind = xqWidgetActivation::keyboard, .key = key});
         return true;
     }
-    return XFAClientEditor::keyDown(key, modifiers);
+    const bool isText = key >= WidgetKeys::space && key != WidgetKeys::forwardDelete;
+    const xqString before = held ? getTextWidget()->getText() : xqString();
+    const bool isTaken = XFAClientEditor::keyDown(key, modifiers);
+    if (isText && held && held == text_ && getTextWidget()->getText() != before)
+        suggestions_.complete();
+    return isTaken;
 }
 
 void XFATextEditor::onSelectionChanged(xqWidget&)
@@ -133,17 +138,13 @@ XFAEventInfo XFATextEditor::describeChange(const xqWidgetTextChange& change) con
 {
     const piTextWidget& widget = *getTextWidget();
     XFAEventInfo event = getManager().newEvent(XFAActivityCode::change, getField());
-    const auto [start, wholeEnd] = change.getSelectionChars();
-    xqString typed = widget.getText();
-    const std::size_t count = suggestions_.countTyped(typed, start, wholeEnd);
-    const std::size_t end = std::min(wholeEnd, count);
-    typed.replaceCodePoints("", count, typed.countCodePoints() - count);
+    const auto [start, end] = change.getSelectionChars();
     event.selStart = static_cast<std::int32_t>(start);
     event.selEnd = static_cast<std::int32_t>(end);
     event.change = change.getPlainText();
     event.prevContentType = event.newContentType
         = widget.isRichText() ? "allowRichText"_xq : "plainTextOnly"_xq;
-    event.prevText = event.newText = typed;
+    event.prevText = event.newText = widget.getText();
     if (change.kind == TextChangeKind::text)
         event.newText.replaceCodePoints(event.change, start, end - start);
     event.fullText = event.newText;
@@ -167,21 +168,14 @@ void XFATextEditor::reportUndone(
     event.prevContentType = event.newContentType
         = getTextWidget()->isRichText() ? "allowRichText"_xq : "plainTextOnly"_xq;
     event.prevText = before;
-    const std::size_t typed = suggestions_.countTyped(before, start, end);
-    event.prevText.replaceCodePoints("", typed, before.countCodePoints() - typed);
-    event.newText = getTextWidget()->getText();
-    const std::size_t count = event.newText.countCodePoints(), added = change.countCodePoints();
-    const std::size_t rest = count - suggestions_.countTyped(event.newText, start, start + added);
-    event.newText.replaceCodePoints("", count - rest, rest);
-    event.change.replaceCodePoints("", added - std::min(added, rest), rest);
-    event.fullText = event.newText;
+    event.newText = event.fullText = getTextWidget()->getText();
     fireEvent(event);
 }
 
 // Only what a script has rewritten goes into the change, which also knows of styles and lists.
 bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
 {
-    if (!getField() || suggestions_.isProposing())
+    if (!getField())
         return true;
     const bool isText = change.kind == TextChangeKind::text;
     const auto rewrite = [&](const xqString& text) {
@@ -189,28 +183,21 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         change.isListChange = change.isRestyle = false;
         change.setText(text);
     };
-    const std::size_t count = getTextWidget()->getCharCount();
     XFAEventInfo event = describeChange(change);
     const XFAEventInfo answer = fireEvent(event);
     if (isText && answer != XFAEventInfo()) {
-        xqString taken = answer.change;
-        if (answer.selStart != event.selStart || answer.selEnd != event.selEnd) {
-            auto end = static_cast<std::size_t>(std::max(0, answer.selEnd));
-            if (event.prevText.countCodePoints() < count) { // what was suggested goes in any case
-                taken.append(xqString{event.prevText}.replaceCodePoints("", 0, end));
-                end = count;
-            }
-            change.setSelectionChars(end, static_cast<std::size_t>(std::max(0, answer.selStart)));
-        }
+        if (answer.selStart != event.selStart || answer.selEnd != event.selEnd)
+            change.setSelectionChars(static_cast<std::size_t>(std::max(0, answer.selEnd)),
+                static_cast<std::size_t>(std::max(0, answer.selStart)));
         if (answer.change != event.change)
             BeepForDroppedText(NewASTextFromXQString(event.change).units(),
                 NewASTextFromXQString(answer.change).units());
-        if (taken != event.change)
-            rewrite(taken);
+        if (answer.change != event.change)
+            rewrite(answer.change);
     }
     const std::optional<xqString> overflow = std::exchange(overflow_, std::nullopt);
     if (!overflow) {
-        suggestions_.complete(change);
+        suggestions_.offerAfter(change);
         return true;
     }
     event.name = XFAActivityCode::full;

@@ -50,7 +50,6 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
     const XFANode field = editor_.getManager().getFocusFormNode();
     const PDDoc document = getDisplay().getForm().getDocument();
     text_ = nullptr;
-    suggested_ = {};
     if (!document || !text.isEditable()
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document)
         || !IsAutoFillXFAField(field))
@@ -66,13 +65,8 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
         return;
     constexpr double likely = 0.25;
     const auto best = GetXFAAutoFillSuggestions(text.getViewDoc(), field, 1, likely);
-    if (!best.empty() && !best[0].isEmpty() && !isAmount(field)) {
-        const xqString entry{best[0].utf8()};
-        isProposing_ = true;
-        apply(entry);
-        isProposing_ = false;
-        suggested_[entry] = 0;
-    }
+    if (!best.empty() && !best[0].isEmpty() && !isAmount(field))
+        text.changeText([&] { text.getHostEditor().suggest(xqString{best[0].utf8()}); });
     offer({});
 }
 
@@ -85,59 +79,28 @@ void XFATextSuggestions::end(bool isStored)
             NewASTextFromXQString(text->getText()));
 }
 
-void XFATextSuggestions::complete(xqWidgetTextChange& change)
+void XFATextSuggestions::complete()
+{
+    const std::size_t count = text_ ? text_->getCharCount() : 0;
+    if (count == 0 || CountCharsBefore(text_->getSelection().getStart()) != count
+        || isAmount(editor_.getManager().getFocusFormNode()))
+        return;
+    const xqString typed = text_->getText();
+    if (MayBeWholeAutoFillEntry(NewASTextFromXQString(typed)))
+        return;
+    if (const std::vector<xqString> entries = findMatches(typed); !entries.empty())
+        text_->changeText([&] {
+            text_->getHostEditor().suggest(
+                xqString{entries.front()}.replaceCodePoints("", 0, count));
+        });
+}
+
+void XFATextSuggestions::offerAfter(const xqWidgetTextChange& change)
 {
     if (!text_ || isApplying_ || change.kind != TextChangeKind::text)
         return;
     const auto [start, end] = change.getSelectionChars();
-    const xqString typed = change.getPlainText();
-    xqString whole = text_->getText();
-    whole.replaceCodePoints(typed, start, end - start);
-    suggested_.erase(whole); // who types an entry to its end means all of it
-    if (!typed.isEmpty() && end == text_->getCharCount()
-        && !isAmount(editor_.getManager().getFocusFormNode())
-        && !MayBeWholeAutoFillEntry(NewASTextFromXQString(whole))) {
-        const std::vector<xqString> entries = findMatches(whole);
-        if (!entries.empty()) {
-            const std::size_t added = start + CountTextChars(change.text);
-            xqString completed = entries.front();
-            change.setText(completed.replaceCodePoints("", 0, start));
-            change.setPendingSelection(added, start + CountTextChars(change.text));
-            suggested_[entries.front()] = added;
-        }
-    }
-    offer(whole);
-}
-
-std::size_t XFATextSuggestions::countTyped(
-    const xqString& text, std::size_t start, std::size_t end) const
-{
-    const std::size_t count = text.countCodePoints();
-    const auto found = text_ ? suggested_.find(text) : suggested_.end();
-    const bool isSuggested = found != suggested_.end() && start <= found->second && end >= count;
-    return isSuggested ? std::min(found->second, count) : count;
-}
-
-std::size_t XFATextSuggestions::countTyped() const
-{
-    if (!text_)
-        return std::string::npos;
-    const xqTextRange& selection = text_->getSelection();
-    return countTyped(text_->getText(), CountCharsBefore(selection.getStart()),
-        CountCharsBefore(selection.getEnd()));
-}
-
-void XFATextSuggestions::dropRest()
-{
-    const std::size_t typed = text_ ? countTyped() : 0;
-    if (!text_ || typed == text_->getCharCount())
-        return;
-    auto& editor = static_cast<piWidgetTextEditor&>(text_->getEditor());
-    text_->changeText([&] {
-        text_->setSelection(typed, text_->getCharCount());
-        editor.changeRecorded(
-            EditChangeRecord::textChange, [&] { editor.xqTextEditor::insertText(xqString("")); });
-    });
+    offer(text_->getText().replaceCodePoints(change.getPlainText(), start, end - start));
 }
 
 // The list
@@ -227,8 +190,8 @@ void XFATextSuggestions::apply(const xqString& entry)
     xqString rest = entry;
     rest.replaceCodePoints("", 0, start);
     text_->setSelection(start, text_->getCharCount());
+    text_->getEditor().hasCaretMoved = true; // it can be undone alone
     text_->changeText([&] { text_->getEditor().insertText(rest, true); });
-    suggested_.erase(text_->getText());
 }
 
 void XFATextSuggestions::addLivePart(std::vector<XFAClientEditor::LivePart>& parts) const

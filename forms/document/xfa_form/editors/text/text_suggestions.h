@@ -4,8 +4,6 @@
 #include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 
-#include <map>
-
 class piTextWidget;
 class piXFADisplay;
 
@@ -20,16 +18,10 @@ public:
     void begin(piTextWidget& text, const xqWidgetActivation& activation);
     void end(bool isStored); // what was entered is offered the next time
 
-    // Makes the change longer. What it has added is selected afterwards. Scripts have seen the
-    // change by then, and hear of the rest once the person has accepted it: he chooses it from the
-    // list, goes on from another place in the text, or leaves the field.
-    void complete(xqWidgetTextChange& change);
-    // How many characters are typed, where this part of the text covers the rest, or else all.
-    std::size_t countTyped(const xqString& text, std::size_t start, std::size_t end) const;
-    std::size_t countTyped() const; // as the text is selected now
-    // For what ends the edit when the person doesn't.
-    void dropRest();
-    bool isProposing() const { return isProposing_; } // an entry for an empty field
+    // Scripts have seen what is typed by then, and hear of the rest once the person has taken it:
+    // he chooses it from the list, goes on from another place in the text, or leaves the field.
+    void complete();
+    void offerAfter(const xqWidgetTextChange& change);
     bool isListOpen() const { return node_ != nullptr; }
     void openList(); // for the text as it is; it stays closed where nothing goes on from that
     void closeList();
@@ -47,10 +39,7 @@ private:
 
     XFAClientEditor& editor_;
     piTextWidget* text_ = nullptr; // null while there are none to offer
-    bool isApplying_ = false, isProposing_ = false;
-    // The texts that end in a mere suggestion, with how many of their characters were typed.
-    // Undoing brings back earlier ones.
-    std::map<xqString, std::size_t> suggested_;
+    bool isApplying_ = false;
     xqString key_; // under which the field's entries are kept
 
     XFALayoutNode node_; // the list, laid out; null while it is closed
