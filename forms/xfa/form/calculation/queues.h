@@ -32,6 +32,8 @@ public:
     // Collects the scripts of the container and all in it, the children first. Those of an
     // exclusion group's members are due only with the whole form's.
     void collectScripts(XFANodeImpl& node);
+    // The same for what appears or goes, with no null test.
+    void wake(XFANodeImpl& node);
     // True while it is inactive. Its scripts become due when what is around it is active again.
     bool mustWait(XFANodeImpl& node);
     // For what has just got a dispatcher. Its first validation has no null test.
@@ -112,7 +114,6 @@ private:
 
     bool canQueue(XFANodeImpl& node, const Queue& queue, bool isRetry = false);
     void queueCalculations(XFANodeImpl& node);
-    void wake(XFANodeImpl& node);
     bool dispatch(XFAActivityCode activity, XFANodeImpl& node);
     bool calculate(XFANodeImpl& node);
     bool runPasses();

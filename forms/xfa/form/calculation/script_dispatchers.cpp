@@ -230,9 +230,10 @@ XFADependentDispatcher::XFADependentDispatcher(
 void XFADependentDispatcher::peerNotify(
     xqPeerImpl& source, std::uint32_t event, const xqString& argument, xqObjImpl*)
 {
-    if (event == XFANotification::attributeChanged && &source == getOwnerNode()
+    XFAFormModelImpl* const form = XFAFormModelImpl::of(getOwnerNode());
+    if (form && event == XFANotification::attributeChanged && &source == getOwnerNode()
         && argument == "presence")
-        requeue(getOwnerNode());
+        form->queues().wake(*getOwnerNode());
 }
 
 XFAScriptValue CalculateDispatcher::calculate(XFANodeImpl& node)
