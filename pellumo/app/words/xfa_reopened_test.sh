@@ -37,18 +37,21 @@ sed -i 's/ presence="visible"/                   /' "$work/plain.pdf"
 expect 0 '' "$work/plain.pdf" press 'f[0].add[0]' accessible
 tells 'text field	n	2	required'
 
-# Forms that begin anew each time have the answers in sight that were so, and the texts of what was chosen.
+# Forms whose pages are made anew have the answers in sight that were so, and the texts of what was chosen.
 for option in --written --dynamic; do
     form anew "<field name='yes' $size><ui><checkButton/></ui><items><text>1</text><text>0</text></items><event activity='change'>
         <script contentType='application/x-javascript'>more.presence = this.rawValue == 1 ? 'visible' : 'hidden'
-        less.presence = this.rawValue == 1 ? 'hidden' : 'visible'; town.clearItems(); town.addItem('Old Town', '202')</script></event></field>
+        less.presence = this.rawValue == 1 ? 'hidden' : 'visible'; town.clearItems(); town.addItem('Old Town', '202')
+        who.value.text.value = 'Trade'; more.n.mandatory = 'error'</script></event></field>
         <subform name='more' layout='tb' presence='hidden'><field name='n' $size/></subform><field name='less' $size/>
-        <field name='town' $size><ui><choiceList/></ui></field>" '' $option
+        <field name='town' $size><ui><choiceList/></ui></field>
+        <draw name='who' $size><value><text>Nobody</text></value></draw>" '' $option
     expect 0 '' "$work/anew.pdf" type 'f[0].less[0]' Less press 'f[0].yes[0]' type 'f[0].more[0].n[0]' More \
         choose 'f[0].town[0]' 'Old Town' save "$work/more.pdf" press 'f[0].yes[0]' save "$work/less.pdf"
+    expect 0 '	n	More	required$' "$work/more.pdf" accessible
     for answer in More Less; do
         expect 0 '' "$work/${answer,,}.pdf" print "$work/paper.pdf"
-        [ "$(pdftotext "$work/paper.pdf" - | tr -d '[:space:]')" = "${answer}OldTown" ] || fail "$option: on paper, $answer isn't alone"
+        [ "$(pdftotext "$work/paper.pdf" - | tr -d '[:space:]')" = "${answer}OldTownTrade" ] || fail "$option: on paper, $answer isn't alone"
     done
 done
 

@@ -456,6 +456,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
 {
     XFAFieldMirror& fields = form_.fields();
     const bool isOpening = form_.isLoading && !wasLoadedOnce;
+    model.state().restoresUse = isOpening;
     model.state().keepsPages = isOpening && !form_.needsDynamicRender(true);
     model.state().dataOrigin = !isImporting ? XFAFormState::Origin::form
         : keepsAnswers                      ? XFAFormState::Origin::answer
@@ -469,14 +470,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .forcesRestore = isRestoring || isStill});
     if (isOpening && isWatched && HasSignedField(form_.getDocument()))
         changesSinceSigned_ = FindXFAChangesSinceSigned(form_, model);
-    XFANodeImpl* const root = model.getFormRoot();
-    const bool restoresParts = model.state().keepsPages
-        || (root && root->getEnum<XFARestoreState>(XFATag::restoreState) == XFARestoreState::auto_);
     if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated)
         KeepFormerXFAParts(model, *outdated);
-    else if (const XFANode saved = model.state().getFormerForm();
-             isOpening && saved && !restoresParts)
-        RestoreXFAParts(model, *saved);
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
     if (isImporting && isWatched && !keepsAnswers)

@@ -40,12 +40,6 @@ void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
         node.setAttribute(presence, XFATag::presence);
 }
 
-void restorePresence(XFANodeImpl& node, XFANodeImpl& saved)
-{
-    if (const XFAAttribute presence = presenceIn(saved, node))
-        node.setAttribute(presence, XFATag::presence);
-}
-
 }
 
 void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
@@ -53,13 +47,6 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
     const XFAModelImpl::Loading quiet(form);
     if (XFANodeImpl* const root = form.getFormRoot())
         ForEachFormerXFAPart(*root, outdated, keepPresence);
-}
-
-void RestoreXFAParts(XFAFormModelImpl& form, XFANodeImpl& saved)
-{
-    const XFAModelImpl::Loading quiet(form);
-    if (XFANodeImpl* const root = form.getFormRoot())
-        ForEachFormerXFAPart(*root, saved, restorePresence);
 }
 
 void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)

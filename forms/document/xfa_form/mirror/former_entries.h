@@ -19,10 +19,6 @@ void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);
 // filled in there since. Rows keep that as long as there are as many as before.
 void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated);
 
-// For a form whose data are as they were saved, and that restores nothing by itself: people go on
-// with the questions that they have seen.
-void RestoreXFAParts(XFAFormModelImpl& form, XFANodeImpl& saved);
-
 // Amounts that somebody had corrected have what the data still say, in place of what the first
 // calculation has `replaced` it by; true when others have to be calculated with them. The person is
 // told of those whose row can't be found.

@@ -32,8 +32,10 @@ public:
     // For a form that is only compared: what it was saved with comes back whatever others have made
     // of its data since.
     bool restoresOutdated = false;
-    // For the next merge: the pages stay as they were saved, so what scripts have shown, locked or
-    // asked for there does, too.
+    // For the next merge, which opens a file: what scripts have shown, locked, asked for and
+    // written there is so again.
+    bool restoresUse = false;
+    // And the pages stay as they were saved.
     bool keepsPages = false;
     // And for that merge alone: where its data come from. Answers have each row of their form, and
     // other files in the groups that say so.

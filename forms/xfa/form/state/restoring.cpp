@@ -126,8 +126,16 @@ void forEachSavedContainer(XFANodeImpl& node, XFANodeImpl& saved, const Restore&
             restore(static_cast<XFANodeImpl&>(*partner), *child);
 }
 
-// Who may see, use and leave out a field. Unlike texts and sizes, these can be set once more by a
-// script that runs whenever the form is opened.
+// The text of a draw, or the caption of anything else.
+XFAContentImpl* peekPageText(XFANodeImpl& node)
+{
+    return castObject<XFAContentImpl>(node.getTag() == XFATag::draw
+            ? PeekXFAChoice(&node, XFATag::value)
+            : PeekXFAChoice(PeekXFAPath(&node, {XFATag::caption}), XFATag::value));
+}
+
+// Who may see, use and leave out a field, and what is written on the pages. These can be set once
+// more by a script that runs whenever the form is opened.
 void restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
 {
     const auto restore = [](XFANodeImpl& to, XFANodeImpl& from, XFATag tag) {
@@ -139,15 +147,13 @@ void restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
     if (XFANodeImpl* validate
         = XFADataBinding::of(&node) ? saved.peekElement(XFATag::validate) : nullptr)
         restore(*node.getElement(XFATag::validate), *validate, XFATag::nullTest);
+    if (XFAContentImpl* text = peekPageText(saved); GetXFATag(text) == XFATag::text) {
+        XFANodeImpl& owner
+            = node.getTag() == XFATag::draw ? node : *node.getElement(XFATag::caption);
+        if (auto* content = castObject<XFAContentImpl>(&GetXFAValueContent(owner)))
+            content->setValue(text->getValue());
+    }
     forEachSavedContainer(node, saved, restoreUse);
-}
-
-// The text of a draw, or the caption of anything else.
-XFAContentImpl* peekPageText(XFANodeImpl& node)
-{
-    return castObject<XFAContentImpl>(node.getTag() == XFATag::draw
-            ? PeekXFAChoice(&node, XFATag::value)
-            : PeekXFAChoice(PeekXFAPath(&node, {XFATag::caption}), XFATag::value));
 }
 
 std::optional<XFAPresence> presenceOf(XFANodeImpl& node)
@@ -506,7 +512,7 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
             restoreDeltas(node, *saved);
         else {
             node.collectDeltas(*saved, nullptr); // for the locales
-            if (keepsPages)
+            if (restoresUse)
                 restoreUse(node, *saved);
         }
         if (keepsPages)
