@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
@@ -154,7 +155,7 @@ void resetFields(PDDoc document, CosObj fields, bool include)
 
     if (XFAFormModelImpl* const form
         = context && !hasList ? GetXFAFormModel(context->getAppModel()) : nullptr)
-        form->state().forgetPageValues();
+        form->state().forget();
     if (XFAUsesZazoFormLayout(document)) {
         // Without names, all of it would be reset, and a list that is there names none.
         if (context && (!hasList || (include && !listed.empty())))
@@ -206,7 +207,7 @@ void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
     const HiddenEntries hidden{document};
     {
         const ValueStep step{view, ValueStep::command};
-        ResetFormFields(document, fields, include);
+        IsArray(fields) ? ResetFormFields(document, fields, include) : ClearForm(document);
     }
     if (PeluView.findViewDoc(document) != view) // a script has closed it
         return;
@@ -247,7 +248,9 @@ void TellOfDataWithoutFields(PDDoc document)
     TellXFAValues(document, FindUnusedXFAValues(document), "$$$/Forms/Reset/Unused");
 }
 
-void ResetFormFields(PDDoc document, CosObj fields, bool include)
+namespace {
+
+void resetForm(PDDoc document, CosObj fields, bool include, bool beginsAnew)
 {
     const WaitCursor cursor;
     const ViewDoc view = PeluView.findViewDoc(document);
@@ -255,7 +258,16 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
         CommitFocusedListBox(view);
     const bool wasFilledIn = view && HasSignedField(document) && HoldsEntries(document);
     XFAFormStep step(document);
-    WithoutCalculations(document, [&] { resetFields(document, fields, include); });
+    WithoutCalculations(document, [&] {
+        resetFields(document, fields, include);
+        const xqRef<piDocumentContext> form(FindDocumentContext(document, true));
+        // What is signed stays in sight.
+        if (!beginsAnew || !form || !form->isInteractiveForm() || HasSignedField(document))
+            return;
+        BeginXFAFormAnew(*form);
+        if (form->getDocument()) // a script may have closed it
+            resetFields(document, fields, include); // whoever is next has the date of his own day
+    });
     if (piDocumentContext* form = FindDocumentContext(document, true)) {
         // Nobody has had the chance to fill in what is empty now.
         form->events().recalculateWithScriptTests();
@@ -271,6 +283,18 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     const bool namesFields = IsArray(fields) && include;
     if (wasFilledIn && !(namesFields && HoldsEntries(document)))
         tellOfClearedValuesInFile(view, document);
+}
+
+}
+
+void ResetFormFields(PDDoc document, CosObj fields, bool include)
+{
+    resetForm(document, fields, include, false);
+}
+
+void ClearForm(PDDoc document)
+{
+    resetForm(document, Cos.getNullObject(), true, true);
 }
 
 namespace {

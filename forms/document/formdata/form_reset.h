@@ -19,6 +19,11 @@ XFAOwnValue ReadEntry(const FieldAdaptor& field); // as people know it, without 
 // Raises errNotPermitted where the document's security refuses a field; those before it stay reset.
 void ResetFormFields(PDDoc document, CosObj fields, bool include);
 
+// Resets all of it for whoever fills it in next. What scripts have shown, hidden, locked or written
+// for the former answers is as in a blank form, too, unless something is signed. The parts of an
+// XFA form are made anew, so no script of it may call this.
+void ClearForm(PDDoc document);
+
 // For people, who hear what a signature has kept from being reset, and what has gone unseen.
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);
 

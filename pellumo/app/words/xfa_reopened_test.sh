@@ -27,6 +27,9 @@ for option in '' --needs-rendering; do
     expect 0 '' "$work/half.pdf" press 'f[0].show[0]' type 'f[0].more[0].n[0]' 2 save "$work/saved.pdf"
     expect 0 '' "$work/saved.pdf" press 'f[0].add[0]' key Shift+Tab ${option:+key Shift+Tab} key Shift+Tab accessible
     tells 'text field	n	2	focused, selected, required' 'text field	who		read-only' '  item		Big	' '  item		One	'
+    # Whoever fills in the form after it was cleared is asked what a blank one asks.
+    expect 0 '' "$work/saved.pdf" menu PeluForm:Forms_ClearForm save "$work/cleared.pdf" type 'f[0].less[0]' 3 menu Undo menu Undo type 'f[0].more[0].n[0]' 4
+    expect 0 '' "$work/cleared.pdf" type 'f[0].less[0]' 3 type 'f[0].who[0]' Ann
 done
 
 # Hidden parts stay hidden, and shown ones are known by the pages where the form doesn't say it.

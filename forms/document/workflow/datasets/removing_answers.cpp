@@ -135,7 +135,8 @@ void RemoveAnswers(PDDoc form)
     using Kind = FieldAdaptor::Kind;
     const Scripts scripts = readScripts(form);
     std::vector<std::pair<CPDField*, CosObj>> ofFields;
-    std::vector<std::pair<XFANode, xqString>> ofXFA;
+    piDocumentContext* const context = FindDocumentContext(form, true);
+    std::vector<std::pair<xqString, xqString>> ofXFA; // by their names: clearing makes fields anew
     bool isAnyOpen = false; // a form may lock all answers once somebody has given them
     VisitDocumentFields(form, [&](const FieldAdaptor& field) {
         const bool isOpen = IsForPeople(form, field);
@@ -148,20 +149,21 @@ void RemoveAnswers(PDDoc form)
                 own, CopyCosObject(PDModel.getCosDoc(form), own->getEntry("V"_atom), true, false));
         else if (xqString value = GetXFARawValueText(*field.getXFANode());
                  !value.isEmpty() && !canBeOpened(*field.getXFANode(), scripts.opening))
-            ofXFA.emplace_back(field.getXFANode(), std::move(value));
+            ofXFA.emplace_back(field.getXFANode()->getSOMExpression(context->getFormModel().get()),
+                std::move(value));
         return true;
     });
-    ResetFormFields(form, Cos.getNullObject(), false);
+    ClearForm(form);
     for (const auto& [field, value] : ofFields)
         if (isAnyOpen && !IsNull(value)
             && (IsBlankValue(field->getEntry("V"_atom))
                 || !isWritten(field->getFullName().toText().utf8(), scripts.all)))
             SetGivenValue(*field, value);
-    for (const auto& [field, value] : ofXFA)
-        if (GetXFARawValueText(*field).isEmpty()
-            || !isWritten(field->getName().view(), scripts.all))
+    for (const auto& [name, value] : ofXFA)
+        if (const XFANode field = FindXFAFieldNode(context, name); field
+            && (GetXFARawValueText(*field).isEmpty()
+                || !isWritten(field->getName().view(), scripts.all)))
             SetXFARawValue(*field, value);
-    if (piDocumentContext* const context = FindDocumentContext(form, true);
-        context && !ofXFA.empty())
+    if (context && !ofXFA.empty())
         context->recalculate();
 }

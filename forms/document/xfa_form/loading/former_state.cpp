@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_callback.h"
@@ -64,8 +65,10 @@ bool swap(UndoRecord undo)
             std::string present = form->writeState();
             XFAMovedRows rows = form->fields().movedRows();
             const Scoped restoring(form->loading().isRestoring, true);
+            const XFAShownUse use(*form);
             form->loadState(step.other);
             form->loading().followNewData();
+            use.follow();
             step.other = std::move(present);
             form->fields().movedRows() = std::exchange(step.otherRows, std::move(rows));
             isDone = true;

@@ -64,7 +64,7 @@ public:
     // root whose pages go, or that of a saved form. They are saved, too, while there are fewer
     // pages.
     void keepPageValues(XFANodeImpl& root);
-    void forgetPageValues(); // the person has cleared the form
+    void forget(); // all that was saved or kept: the person has cleared the form
     // Hears of each that the layout has made, when it has its values and no script has run there.
     std::function<void(XFANodeImpl& pageArea)> pageMadeCallback;
     // The lists that scripts had filled, where none has filled them again: a form that doesn't

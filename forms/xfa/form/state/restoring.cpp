@@ -473,18 +473,10 @@ void XFAFormState::keepPageValues(XFANodeImpl& root)
         }
 }
 
-void XFAFormState::forgetPageValues()
+void XFAFormState::forget()
 {
     pageValues_.clear();
-    if (!savedForm_)
-        return;
-    for (XFANodeImpl* child : savedForm_->children())
-        if (child->getTag() == XFATag::pageSet)
-            VisitFormFields(child, [](XFANodeImpl& field) {
-                if (const XFANode value = field.getChildByTag(XFATag::value, 0))
-                    value->remove();
-                return true;
-            });
+    savedForm_ = outdatedForm = nullptr;
 }
 
 void XFAFormState::restorePageValues(XFANodeImpl& pageArea)

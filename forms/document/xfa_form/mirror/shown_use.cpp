@@ -1,0 +1,55 @@
+#include "forms/document/xfa_form/mirror/shown_use.h"
+
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/layout/pass/form_layout.h"
+
+XFAShownUse::XFAShownUse(piDocumentContext& form)
+    : form_(&form)
+{
+    const XFANode model = form.needsDynamicRender(true) ? nullptr : form.getFormModel();
+    if (!model)
+        return;
+    const XFAFormNodes nodes(*model);
+    for (const XFANode& field : nodes.getFields())
+        before_.emplace(field->getSOMExpression(model.get()).view(), useOf(*field));
+}
+
+void XFAShownUse::follow() const
+{
+    const XFANode model = form_->getDocument() ? form_->getFormModel() : nullptr;
+    if (!model || before_.empty())
+        return;
+    const XFAFormNodes nodes(*model);
+    for (const XFANode& field : nodes.getFields()) {
+        form_->fields().syncChoiceListItems(*field, true);
+        const auto former = before_.find(std::string(field->getSOMExpression(model.get()).view()));
+        const xqPeer listener = former != before_.end() && former->second != useOf(*field)
+            ? FindFieldFormListener(field)
+            : nullptr;
+        if (listener)
+            for (const char* property : {"presence", "access"})
+                listener->peerNotify(*field, XFANotification::attributeChanged, property, nullptr);
+    }
+}
+
+XFAShownUse::Use XFAShownUse::useOf(XFANodeImpl& field)
+{
+    return {GetXFAEffectivePresence(field), GetXFAEffectiveAccess(field)};
+}
+
+void BeginXFAFormAnew(piDocumentContext& form)
+{
+    const XFAShownUse use(form);
+    const XFAFormModel model = GetXFAFormModel(form.getAppModel());
+    model->state().forget();
+    model->remerge();
+    use.follow();
+    if (XFAFormLayout* const layout = form.getDocument() ? form.rendering().getLayout() : nullptr;
+        layout && HasOwnXFAPages(form.getDocument()))
+        layout->haveContentsChanged = true;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/xfa/template/containers/container.h"
+
+#include <string>
+#include <unordered_map>
+#include <utility>
+
+// The widgets of a static form hear what scripts show, hide, lock and offer. Where the form is made
+// anew, they are told what has become of that. To be made before.
+class XFAShownUse {
+public:
+    explicit XFAShownUse(piDocumentContext& form);
+    void follow() const;
+
+private:
+    using Use = std::pair<XFAPresence, XFAAccess>;
+    static Use useOf(XFANodeImpl& field);
+
+    const xqRef<piDocumentContext> form_;
+    std::unordered_map<std::string, Use> before_; // by the fields' expressions
+};
+
+// Leaves the form as it is with its present data alone, without what scripts have made of it.
+void BeginXFAFormAnew(piDocumentContext& form);
