@@ -87,6 +87,20 @@ for option in --dynamic --written --needs-rendering; do
     [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Wages a Name b Town c' ] || fail "$option: captions are apart from their fields"
 done
 
+# A title is told before the text below it, and what goes on from an earlier page below the head of its own.
+cat >"$work/title.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb"><pageSet>
+  <pageArea><occur max="1"/><contentArea w="200pt" h="90pt"/><medium short="100pt" long="200pt" orientation="landscape"/></pageArea>
+  <pageArea><draw h="15pt"><value><text>Meals</text></value></draw>
+    <contentArea y="20pt" w="200pt" h="80pt"/><medium short="100pt" long="200pt" orientation="landscape"/></pageArea></pageSet>
+  <draw w="200pt"><assist role="H1"/><value><text>School</text></value></draw>
+  <draw w="200pt"><value><text>$(printf 'x %.0s' {1..150})</text></value></draw>
+</subform></template></xfa>
+END
+resources/test-forms/xfa/to_pdf.py "$work/title.xdp" "$work/title.pdf" --dynamic
+expect 0 '' "$work/title.pdf" accessible
+[ "$(grep -o 'School\|Meals\|x x' "$work/out" | uniq | xargs)" = 'School x x Meals x x' ] || fail 'texts are told before their titles'
+
 # Fields with captions of their own take no text from others, and boxes stand with their question.
 cat >"$work/asked.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="position" w="300pt" h="300pt">

@@ -50,7 +50,9 @@ std::vector<Part> joinPieces(std::vector<AccessibleItem>& items, bool isFromRigh
             parts.push_back({{}, place, place.left});
         }
         const bool isBox = item.role == Desc::checkButton || item.role == Desc::radioButton;
-        if (item.role != Desc::staticText) {
+        const bool isText = item.role == Desc::staticText || item.role == Desc::heading
+            || item.role == Desc::graphic;
+        if (!isText) {
             parts.back().kind = isBox ? TabStop::Kind::box : TabStop::Kind::field;
             // Buttons say what they are for, and so do those of a group.
             parts.back().hasLabel

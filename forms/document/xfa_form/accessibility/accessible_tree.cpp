@@ -96,7 +96,8 @@ void XFAAccessibleTree::build(AccessibleObject root, std::int32_t page)
 
 auto XFAAccessibleTree::makeItem(XFALayoutNodeImpl& node, const Places& places) -> Item
 {
-    const auto own = places.find(node.getFormNode().get());
+    // What goes on from an earlier page had its place there.
+    const auto own = node.getPreviousPiece() ? places.end() : places.find(node.getFormNode().get());
     Item item{&node, own == places.end() ? nowhere : own->second, {}};
     for (const XFALayoutNode& child : XFATraversalService::getGeometricChildren(node))
         item.children.push_back(makeItem(*child, places));
