@@ -124,6 +124,9 @@ public:
     // Presence and looks
 
     bool isNodeRendered(XFANodeImpl& node) override;
+    // Whether the widget of the live field draws the border of the field or of its `ui`, and not
+    // the page.
+    bool hasBorderInWidget(XFANodeImpl& owner);
 
     // Pieces and shapes
 

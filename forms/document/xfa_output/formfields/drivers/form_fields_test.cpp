@@ -180,6 +180,21 @@ TEST_F(XFAFormFields, ThePageLooksAsItDidOnTheScreen)
     EXPECT_EQ(bench.run("pdftotext form.pdf - | grep -c Once").output, "1\n");
 }
 
+TEST_F(XFAFormFields, OtherViewersPrintTheFramesOfWhatIsOnPaperAlone)
+{
+    const std::string frame = "<border><edge/><fill><color value='255,255,0'/></fill></border>";
+    FormInDocument form("<field name='a' w='80pt' h='20pt' relevant='-print'>" + frame
+        + "<ui><button/></ui></field><field name='b' w='80pt' h='20pt' y='30pt' relevant='print'>"
+          "<ui><textEdit>"
+        + frame + "</textEdit></ui></field>");
+    form.write();
+    form.save(bench.folder / "form.pdf");
+    bench.run("pdftocairo -pdf form.pdf printed.pdf");
+    const std::initializer_list<DevicePoint> places{{60, 40}, {60, 100}};
+    EXPECT_EQ(draw("form.pdf").colorsAt(places), "ff0 fff ");
+    EXPECT_EQ(draw("printed.pdf").colorsAt(places), "fff ff0 ");
+}
+
 TEST_F(XFAFormFields, OnlyWhatChangedIsWrittenAgain)
 {
     std::string rows;

@@ -135,7 +135,7 @@ void AFDriver::FieldWriter::chooseFont()
         driver_.toPoints(hasOwnSize ? ui_.getMeasurement(XFATag::size) : font_.getSize()));
 }
 
-// What stands on the page already isn't drawn again: a right-handed border alone is the widget's.
+// What stands on the page already isn't drawn again.
 void AFDriver::FieldWriter::writeFrame()
 {
     const XFATag kind = ui_.getTag();
@@ -152,7 +152,7 @@ void AFDriver::FieldWriter::writeFrame()
     XFANodeImpl* const border = owner.peekElement(XFATag::border);
     if (!border || isFrozen_ || kind == XFATag::barcode || kind == XFATag::imageEdit
         || border->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
-        || border->getEnum<XFAHand>(XFATag::hand) != XFAHand::right
+        || !driver_.hasBorderInWidget(owner)
         || (kind == XFATag::dateTimeEdit
             && formNode_.hasCompatibilityFlag(XFACompatibilityFlag::v35Layout)))
         return;

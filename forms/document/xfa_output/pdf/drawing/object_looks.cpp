@@ -3,14 +3,13 @@
 
 // Which parts of an object are drawn: live fields of the document have looks of their own.
 
-namespace {
-
-bool hasRightHandedBorder(XFANodeImpl& owner)
+// Many viewers follow a widget's flags alone, and no layer, in what they show and print.
+bool PDFRDriverBase::hasBorderInWidget(XFANodeImpl& owner)
 {
     XFANodeImpl* const border = owner.peekElement(XFATag::border);
-    return border && border->getEnum<XFAHand>(XFATag::hand) == XFAHand::right;
-}
-
+    return border
+        && (border->getEnum<XFAHand>(XFATag::hand) == XFAHand::right
+            || getRelevance() != XFAPrintRelevance::unrestricted);
 }
 
 bool PDFRDriverBase::isNodeRendered(XFANodeImpl& node)
@@ -26,7 +25,7 @@ void PDFRDriverBase::drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoin
 {
     if (isField() && isInteractive
         && GetXFATag(PeekXFAChoice(node.getFormNode(), XFATag::ui)) == XFATag::button
-        && hasRightHandedBorder(*node.getFormNode()))
+        && hasBorderInWidget(*node.getFormNode()))
         return;
     DeviceDriver::drawNodeBorder(node, origin);
 }
@@ -45,7 +44,7 @@ void PDFRDriverBase::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePo
         case XFATag::signature:
         case XFATag::passwordEdit:
         case XFATag::choiceList:
-            if (hasRightHandedBorder(*getWidget()))
+            if (hasBorderInWidget(*getWidget()))
                 return;
             break;
         default:

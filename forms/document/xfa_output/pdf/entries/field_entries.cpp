@@ -12,6 +12,7 @@
 #include "forms/xfa/security/pseudo_models/signature_pseudo_model.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/signature_demands.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/form_flags.h"
@@ -68,17 +69,16 @@ PDFFieldState SetWidgetAnnotFlags(
         || (kind == XFATag::checkButton && GetXFATag(parent) == XFATag::exclGroup
             && mustHaveValue(parent));
 
-    const bool isLegacy = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint);
-    const xqString relevant = formNode.getText(XFATag::relevant);
-    const bool isForPaper = hasWord(relevant, {"+print", "print"});
     std::uint32_t flags = state.isReadOnly ? annotReadOnly : 0u;
     // The layers say so, too, but most viewers don't look for those of fields.
-    if (driver.getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
-        flags |= hasWord(relevant, {"-print"}) ? 0u
-            : isForPaper && !isLegacy          ? annotPrint | annotNoView
-                                               : annotPrint;
-    else
-        flags |= annotNoView | (isLegacy && isForPaper ? annotPrint : 0u);
+    if (driver.getInheritedPresence().value_or(XFAPresence::visible) != XFAPresence::visible) {
+        const bool isPrinted = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint)
+            && hasWord(formNode.getText(XFATag::relevant), {"+print", "print"});
+        flags |= annotNoView | (isPrinted ? annotPrint : 0u);
+    } else if (const auto relevance = GetInheritedPrintRelevance(&formNode);
+               relevance != XFAPrintRelevance::shownOnly) {
+        flags |= annotPrint | (relevance == XFAPrintRelevance::printedOnly ? annotNoView : 0u);
+    }
     PDModel.setAnnotFlags(annotation, flags);
     return state;
 }

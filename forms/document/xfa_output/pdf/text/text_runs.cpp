@@ -115,6 +115,8 @@ PDAnnot PDFRDriverBase::addWidgetAnnot(XFALayoutNodeImpl&, const xqMeasurePoint&
     const double top = pageHeight_ - y;
     const PDAnnot widget = PDModel.addNewAnnot(currentPage_, "Widget"_atom,
         {toFixed(x), toFixed(top), toFixed(x + width), toFixed(top - height)});
-    layers.attachOC(PDModel.getAnnotCosObj(widget));
+    // Viewers that know only how layers begin would never print that one. Its flags say enough.
+    if (getRelevance() != XFAPrintRelevance::printedOnly)
+        layers.attachOC(PDModel.getAnnotCosObj(widget));
     return widget;
 }
