@@ -4,7 +4,9 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 
+#include <algorithm>
 #include <unordered_map>
+#include <vector>
 
 // What stands in a page or container goes into its element when it ends, in the order in which
 // people go through it. What nobody can read or fill in leaves no element.
@@ -23,6 +25,60 @@ void moveElement(CosObj parent, CosObj element)
     if (const CosObj former = PDSRead.getElementParent(element); !IsNull(former))
         PDSWrite.removeElementKid(former, element);
     PDSWrite.insertElementKid(parent, lastKid, element);
+}
+
+std::vector<CosObj> elementsIn(CosObj element)
+{
+    std::vector<CosObj> kids;
+    for (std::int32_t i = 0, count = PDSRead.getStructElemKidCount(element); i < count; ++i)
+        if (CosObj kid = nullptr;
+            PDSRead.getStructElemKid(element, i, &kid) == "StructElem"_atom && !IsNull(kid))
+            kids.push_back(kid);
+    return kids;
+}
+
+bool isRow(CosObj element)
+{
+    const Atom type = PDSRead.getStructElemType(element);
+    return type == "TR"_atom || type == "TBody"_atom;
+}
+
+// The heads of a table that comes last in what a page repeats above the rows that go on there.
+std::vector<CosObj> takeHeads(CosObj repeated)
+{
+    for (CosObj last = repeated;;) {
+        const std::vector<CosObj> kids = elementsIn(last);
+        if (kids.empty())
+            return {};
+        if (PDSRead.getStructElemType(last) == "Table"_atom) {
+            PDSWrite.removeElementKid(PDSRead.getElementParent(last), last);
+            return kids;
+        }
+        last = kids.back();
+    }
+}
+
+// A table may hold rows alone. What stands above or below them, as a page repeats it, gets an
+// element with the table, which is the result then.
+CosObj separateFromRows(CosObj table, PDFStructElements& elements)
+{
+    const std::vector<CosObj> kids = elementsIn(table);
+    const auto first = std::ranges::find_if(kids, isRow);
+    const auto end = std::find_if(kids.rbegin(), kids.rend(), isRow).base();
+    if (first == kids.end() || (first == kids.begin() && end == kids.end()))
+        return table;
+    const CosObj around = elements.make("Sect"_atom);
+    std::for_each(kids.begin(), first, [&](CosObj kid) { moveElement(around, kid); });
+    if (first != kids.begin()) {
+        std::int32_t place = firstKid;
+        for (const CosObj row : takeHeads(around)) {
+            PDSWrite.removeElementKid(PDSRead.getElementParent(row), row);
+            PDSWrite.insertElementKid(table, place++, row);
+        }
+    }
+    PDSWrite.insertElementKid(around, lastKid, table);
+    std::for_each(end, kids.end(), [&](CosObj kid) { moveElement(around, kid); });
+    return around;
 }
 
 // A table in a table's row is no cell itself.
@@ -79,6 +135,8 @@ void PDFTagger::closeContainerStructure()
         PDSWrite.insertElementKid(record.element, lastKid, element);
     }
     attachChildElements(level, element, ReadingOrder::byTraversal);
+    if (PDSRead.getStructElemType(element) == "Table"_atom)
+        record.element = separateFromRows(element, elements_);
     if (isTableInCell(*record.node, role)) {
         const CosObj cell = elements_.make("TD"_atom);
         PDSWrite.insertElementKid(cell, lastKid, record.element);

@@ -209,6 +209,19 @@ Document
 )");
 }
 
+TEST_F(TagsTest, WhatAPageRepeatsAboveATableIsNoPartOfIt)
+{
+    const std::string table = "<subform layout='table' columnWidths='60pt'>";
+    const std::string told = readAloud(table
+        + "<bookend leader='#lead'/><subform id='lead' layout='tb'>"
+          "<occur min='0' max='-1' initial='0'/>"
+        + draw("Class 3a") + table + row("<assist role='TH'/>", draw("Child"))
+        + "</subform></subform>" + row({}, draw("Ann")) + "</subform>");
+    EXPECT_LT(told.find("Class 3a"), told.find("Table")) << told;
+    EXPECT_LT(told.find("Table"), told.find("Child")) << told;
+    EXPECT_EQ(told.find("Table"), told.rfind("Table")) << told;
+}
+
 // What people can do something with is still there on each page.
 TEST_F(TagsTest, RunningHeadersAreReadOnTheFirstPage)
 {
