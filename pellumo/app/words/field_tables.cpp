@@ -52,8 +52,8 @@ public:
             std::vector<Column> columns;
             if (hasLabelsBelow(rows[first]) || !joinColumns(columns, rows[first]))
                 continue;
-            while (
-                end < rows.size() && !hasLabelsBelow(rows[end]) && joinColumns(columns, rows[end]))
+            while (end < rows.size() && !hasLabelsBelow(rows[end])
+                && !isApart(rows[end - 1], rows[end]) && joinColumns(columns, rows[end]))
                 ++end;
             const bool isOneRow = end == first + 1;
             for (std::size_t next = first; first < end && columns.size() > 1; first = next) {
@@ -95,6 +95,14 @@ private:
             return false;
         columns.insert(columns.end(), more.begin(), more.end());
         return true;
+    }
+
+    // The number of a page may stand below the last column.
+    bool isApart(const StopRow& row, const StopRow& next) const
+    {
+        const FixedRect &above = stops_[row.front()].place, &below = stops_[next.front()].place;
+        return next.size() < row.size()
+            && double(above.bottom) - below.top > 5 * std::max(heightOf(above), heightOf(below));
     }
 
     // Tables of the same columns may stand below each other, as in questionnaires.

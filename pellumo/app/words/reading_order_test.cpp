@@ -290,6 +290,10 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "members have helped.   | Sunday: closed"},
                 "We have worked on the boats, and all of our members have helped. Open Monday: 9 "
                 "to 12 Sunday: closed "},
+            // The number of the page is no row.
+            {{"Kind      Paid", "[kind 1]  [paid 1]", "[kind 2]  [paid 2]", "", "", "", "", "", "",
+                 "          [number]"},
+                "Kind Paid [kind 1] [paid 1] [kind 2] [paid 2] [number] "},
         })
         EXPECT_EQ(read(page), expected);
 }
