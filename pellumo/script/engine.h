@@ -148,7 +148,7 @@ public:
     EngineString& operator=(const EngineString&) = delete;
 
     operator JSStringRef() const { return string_; }
-    std::u16string units() const;
+    std::u16string units(std::size_t most = std::u16string::npos) const;
 
 private:
     JSStringRef string_;

@@ -251,10 +251,12 @@ TEST_F(EngineTest, MembersFailInTheirOwnWays)
     ESHFT.defineGetter(global(), "silent", [](auto...) { return false; });
     ESHFT.defineGetter(
         global(), "raising", [](auto...) -> bool { pellumo::raiseError(errBadParameter); });
+    ESHFT.defineMethod(global(), "nest", nest);
     ESHFT.defineGetter(global(), "throwing", [](auto...) -> bool { throw std::logic_error{""}; });
     expectResults({
         {"'use strict'; silent = 5; silent", "undefined"},
         {"try { raising } catch (e) { e.number }", "12"},
+        {"try { nest('1;'.repeat(3e6)) } catch (e) { e.number }", "12"}, // a text without measure
     });
     EXPECT_THROW(run("throwing"), std::logic_error);
     EXPECT_FALSE(ESHFT.getCurrentContext());

@@ -44,9 +44,20 @@ const char* handOut(std::string text, bool temporary)
         std::memcpy(new char[text.size() + 1], text.c_str(), text.size() + 1));
 }
 
+// A script makes a text of any length with one word. Forms, tables and data would have it as it is.
+constexpr std::size_t longestText = 5'000'000;
+
 std::u16string takeUnits(JSStringRef string)
 {
-    return EngineString{string}.units();
+    return EngineString{string}.units(longestText + 1);
+}
+
+std::u16string textFor(const Value& value)
+{
+    std::u16string units = unitsOf(value);
+    if (units.size() > longestText)
+        pellumo::raiseError(errBadParameter, "a script's text is too long");
+    return units;
 }
 
 // Only objects run scripts when they are converted.
@@ -81,9 +92,9 @@ EngineString::~EngineString()
         js().JSStringRelease(string_);
 }
 
-std::u16string EngineString::units() const
+std::u16string EngineString::units(std::size_t most) const
 {
-    const std::size_t length = string_ ? js().JSStringGetLength(string_) : 0;
+    const std::size_t length = string_ ? std::min(js().JSStringGetLength(string_), most) : 0;
     if (length == 0)
         return {};
     return {reinterpret_cast<const char16_t*>(js().JSStringGetCharactersPtr(string_)), length};
@@ -275,12 +286,12 @@ double toNumber(ScriptValue value)
 
 const char* toCString(ScriptValue value, bool temporary)
 {
-    return handOut(toUTF8(unitsOf(*value)), temporary);
+    return handOut(toUTF8(textFor(*value)), temporary);
 }
 
 const char* toUCSString(ScriptValue value, bool temporary)
 {
-    return handOut(toMarkedUTF16(unitsOf(*value)), temporary);
+    return handOut(toMarkedUTF16(textFor(*value)), temporary);
 }
 
 void freeString(const char* text)
@@ -290,7 +301,7 @@ void freeString(const char* text)
 
 HostText toText(ScriptValue value)
 {
-    return newTextOf(unitsOf(*value));
+    return newTextOf(textFor(*value));
 }
 
 void setIntResult(ScriptValue result, std::int32_t number)

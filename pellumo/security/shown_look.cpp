@@ -196,8 +196,12 @@ void ShownLooks::add(std::string& look, CosObj object)
         return;
     if (fonts_ == Fonts::byName
         && model::nameOf(model::entryOf(object, "Type"_atom)) == "Font"_atom) {
-        look += withoutSubsetTag(atomName(model::nameOf(model::entryOf(object, "BaseFont"_atom))));
-        return;
+        // A Type 3 font has none, and looks as its own drawings do.
+        if (const Atom name = model::nameOf(model::entryOf(object, "BaseFont"_atom));
+            name != Atom::none) {
+            look += withoutSubsetTag(atomName(name));
+            return;
+        }
     }
     if (depth_ == deepestObject)
         return write(look, cos::getObjectNumber(object));

@@ -132,4 +132,18 @@ for state in g '\376\377\000g' '\\376\\377\\000g'; do
 done
 expect 0 '^colour	radio	g$' "$work/latex.pdf" press colour:g fields
 
+# A font that is drawn by the file itself has no name.
+cat >"$work/drawn.pdf" <<'PDF'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /OpenAction [3 0 R /XYZ null null 0]
+  /AcroForm <</NeedAppearances true /Fields [4 0 R] /DR <</Font <</F 5 0 R>> >> >> >> endobj
+2 0 obj <</Type /Pages /Count 1 /Kids [3 0 R]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Annots [4 0 R]>> endobj
+4 0 obj <</Type /Annot /Subtype /Widget /F 4 /P 3 0 R /Rect [50 700 400 735] /FT /Tx /T (name) /DA (/F 12 Tf 0 g) /V (Eve)>> endobj
+5 0 obj <</Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /CharProcs <<>>
+  /Encoding <</Differences []>> /FirstChar 0 /LastChar 0 /Widths [0]>> endobj
+trailer <</Root 1 0 R>>
+PDF
+expect 0 '^name	text	Eve$' "$work/drawn.pdf" fields
+
 finish

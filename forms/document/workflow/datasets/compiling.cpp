@@ -331,6 +331,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
             && totals.ofOtherForm.empty() && totals.others.empty()
             && hasOtherPrices(dataSet, stored.get()))
             totals.ofOtherVersion = ListOtherTotals(wholeForms.getOwn(), stored.get());
+        if (IsOutOfProportion(stored.get()))
+            raiseHostError(errDecodesTooLarge);
     };
     if (!isSigned)
         calculate();
