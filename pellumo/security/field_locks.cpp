@@ -77,6 +77,12 @@ bool covers(CosObj lock, const std::string& name)
     return isNamed == (action == "Include"_atom);
 }
 
+bool leavesOpen(CosObj lock, const std::string& name)
+{
+    const Atom action = model::nameOf(model::entryOf(lock, "Action"_atom));
+    return (action == "Include"_atom || action == "Exclude"_atom) && !covers(lock, name);
+}
+
 namespace {
 
 void changeAccess(PDDoc document, CosObj field, std::uint32_t changes)

@@ -20,6 +20,8 @@ bool isFieldLocked(CosObj field); // or read-only
 std::vector<CosObj> locksOf(CosObj signatureField);
 // Whether one of these locks the field of that full name. Whoever is named speaks for all below it.
 bool covers(CosObj lock, const std::string& name);
+// Whether it names fields, so that its author has left this one to others on purpose.
+bool leavesOpen(CosObj lock, const std::string& name);
 // Where the part of the file ends that a signature covers: a later one covers more.
 std::int64_t endOfSigned(CosObj signature);
 // Whether somebody else has locked the person's signature with a later one.

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
+#include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
@@ -263,6 +264,40 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     return isSame || (isLocked && followsFromOthers(name, signedForm, presentForm))
         ? ""
         : describeOtherValue(name, before, was, is);
+}
+
+// Whether it was empty, and no choice or calculation fills it in.
+bool isNewEntry(const std::string& name, RevisionForm& signedForm, const RevisionForm& presentForm)
+{
+    const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
+    return valueOf(before).empty() && !isNull(now) && !presentValueOf(now).empty()
+        && !signedForm.isCalculated(name) && std::ranges::any_of(widgetsOf(now), visibilityOf)
+        && !(integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly
+            && followsFromOthers(name, signedForm, presentForm));
+}
+
+// The entries that came once nobody was left to sign. Who certifies a form wants others to fill it
+// in, and so does who locks some fields and leaves out these.
+std::string describeLateEntriesSince(
+    const RevisionForm& signedForm, const RevisionForm& presentForm, std::vector<std::string> names)
+{
+    for (const std::string& name : signedForm.names) {
+        const CosObj field = signedForm.findField(name);
+        if (typeOf(field) != "Sig"_atom)
+            continue;
+        if (!isDictionary(signatureOf(field))
+            || !isDictionary(signatureOf(presentForm.findField(name))))
+            return "";
+        for (const CosObj lock : locksOf(field))
+            std::erase_if(names, [&](const std::string& each) { return leavesOpen(lock, each); });
+    }
+    std::vector<std::pair<std::string, std::string>> entries;
+    for (const std::string& name : names) {
+        const CosObj field = presentForm.findField(name);
+        const bool isPassword = integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPassword;
+        entries.emplace_back(name, isPassword ? "a password" : presentValueOf(field));
+    }
+    return describeLateEntries(entries);
 }
 
 // The signature of a signed field stays, with what it says of itself.
@@ -560,7 +595,9 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         = certificationBy(signatureOf(isNull(field) ? signatureField : field));
     const std::int64_t signedEnd = endOfSigned(signatureOf(signatureField));
     std::string changes;
-    std::vector<std::string> replaced;
+    std::vector<std::string> replaced, late;
+    const bool wasLast
+        = certification == Certification::none && isLastSignature(document, signatureField);
     for (const std::string& each : signedForm.names) {
         if (typeOf(signedForm.findField(each)) == "Sig"_atom) {
             changes += describeSignatureChange(each, signedForm, search.present, certification);
@@ -570,12 +607,17 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
             certification == Certification::forbidsChanges
                 || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
         changes += change;
-        if (change.empty() && !signedForm.isXFA())
-            if (std::string entry
-                = describeReplacedEntry(each, signedForm, search.present, certification);
-                !entry.empty())
-                replaced.push_back(std::move(entry));
+        if (!change.empty() || signedForm.isXFA())
+            continue;
+        if (std::string entry
+            = describeReplacedEntry(each, signedForm, search.present, certification);
+            !entry.empty())
+            replaced.push_back(std::move(entry));
+        else if (wasLast && isNewEntry(each, signedForm, search.present))
+            late.push_back(each);
     }
+    if (!late.empty())
+        search.found.late = describeLateEntriesSince(signedForm, search.present, std::move(late));
     if (!replaced.empty() && !hasSignedAgain(document, signatureField))
         search.found.replaced += linesSince(name, listFirst(replaced));
     changes += describeActionChanges(signedForm, search.present);

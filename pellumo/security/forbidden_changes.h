@@ -19,6 +19,9 @@ struct ChangesSinceSigned {
     // and he has not signed again: as the forbidden ones. The forms plug-in tells those of an XFA
     // form.
     std::string replaced;
+    // Nobody was left to sign, and so to fill in anything, but these fields were empty then: one
+    // sentence. Again the plug-in tells those of an XFA form.
+    std::string late;
     bool isComplete = true; // or there are too many signatures
 };
 // Reads the document's file, so it is asked before anything changes what was opened.

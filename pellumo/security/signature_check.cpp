@@ -161,6 +161,11 @@ Fit judge(CosObj signature, std::string_view file)
 
 namespace {
 
+bool isTimeStamp(CosObj signature)
+{
+    return nameOf(entryOf(signature, "Type"_atom)) == internAtom("DocTimeStamp");
+}
+
 // Many forms say there what to do, but no date.
 bool looksSigned(CosObj field)
 {
@@ -256,6 +261,25 @@ bool hasSignedAgain(PDDoc document, CosObj signatureField)
             },
             &search);
     return search.isFound;
+}
+
+bool isLastSignature(PDDoc document, CosObj signatureField)
+{
+    struct Search {
+        const std::int64_t end;
+        bool isLast = true;
+    } search{endOfSigned(signatureOf(signatureField))};
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* data) {
+            auto& own = *static_cast<Search*>(data);
+            const CosObj signature = signatureOf(field);
+            own.isLast = !isSigFieldSigned(owner, field, nullptr) || isTimeStamp(signature)
+                || endOfSigned(signature) <= own.end;
+            return own.isLast;
+        },
+        &search);
+    return search.isLast && !isTimeStamp(signatureOf(signatureField));
 }
 
 }

@@ -105,13 +105,15 @@ void tellOfBrokenSignatures(PDDoc document)
             "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
     if (isCertificationGone)
         ui::showRemark("This file was certified, and another program has taken out the signature.");
-    const auto [forbidden, comments, replaced, isComplete]
+    const auto [forbidden, comments, replaced, late, isComplete]
         = security::findChangesSinceSigned(document);
     if (!forbidden.empty())
         ui::showRemark(
             "This file has been changed in ways that its signatures forbid, " + forbidden);
     if (!replaced.empty())
         ui::showRemark("Signed entries of this file have been changed, " + replaced);
+    if (!late.empty())
+        ui::showRemark(late);
     if (!isComplete)
         ui::showRemark("This file has so many signatures that only the changes since some of them "
                        "were looked for.");

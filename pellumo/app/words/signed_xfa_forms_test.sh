@@ -383,6 +383,9 @@ END
 for kind in --needs-rendering --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/rows.xdp" "$work/rows.pdf" $kind
     sign "$work/rows.pdf" 'f[0].row[0].ok[0]' ''
+    expect 0 '' "$work/rows.pdf" type 'f[0].row[0].what[0]' more save "$work/more.pdf"
+    expect 0 '' "$work/more.pdf" fields
+    grep -q 'after everybody had signed: "f.0..row.0..what.0." (more)\.' "$work/err" || fail "$kind: nobody hears of an entry behind the last signature"
     expect 0 '' "$work/rows.pdf" press 'f[0].remove[0]' save "$work/more.pdf"
     valid "$work/more.pdf"
     qpdf --qdf --object-streams=disable "$work/rows.pdf" - | LC_ALL=C sed '/^ *\/V [0-9]* 0 R$/d' | fix-qdf >"$work/open.pdf"

@@ -223,6 +223,20 @@ for signing in default: :'"country" was "Australia" and is "Japan"'; do
     told=$(sed -n '/Signed entries/,$s/^ *//p' "$work/err" | tail -1)
     [ "$told" = "${signing#*:}" ] || fail "${signing%%:*}: who opens it hears: $told"
 done
+# Once everybody has signed, nobody is expected to fill in the rest, unless the form's author has said so.
+while IFS=: read -r form kind told; do
+    cp "$work/$form.pdf" "$work/rest.pdf"
+    sign "$work/rest.pdf" seal "$kind"
+    expect 0 '' "$work/rest.pdf" type member 12345678 save "$work/rest.pdf"
+    expect 0 '' "$work/rest.pdf" fields
+    heard=$(sed -n 's/^.*Filled in after everybody had signed: //p' "$work/err")
+    [ "$heard" = "$told" ] || fail "$form, $kind: of late entries people hear: $heard"
+done <<'END'
+named::"member" (12345678).
+named:default:
+locking::
+form::
+END
 # Comments are welcome, but nobody has signed what they say on the page, or hide there.
 while IFS=: read -r comment told; do
     cp "$work/named.pdf" "$work/noted.pdf"

@@ -178,7 +178,7 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 
 void XFAFormLoading::tellOfValuesGivenUp()
 {
-    const auto [forbidden, replaced, isComplete] = std::exchange(changesSinceSigned_, {});
+    const auto [forbidden, replaced, late, isComplete] = std::exchange(changesSinceSigned_, {});
     if (!forbidden.empty())
         ShowEngineAlert(
             xqString("This file has been changed in ways that its signatures forbid, " + forbidden),
@@ -186,6 +186,8 @@ void XFAFormLoading::tellOfValuesGivenUp()
     if (!replaced.empty())
         ShowEngineAlert(xqString("Signed entries of this file have been changed, " + replaced),
             EngineAlert::note);
+    if (!late.empty())
+        ShowEngineAlert(xqString(late), EngineAlert::note);
     if (!isComplete)
         ShowEngineAlert("This form has so many signatures that only the entries since some of them "
                         "were compared."_xq,

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/typed_elsewhere.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
@@ -26,14 +27,17 @@
 #include "forms/xfa/template/model/template_scripts.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
 #include <ctime>
 #include <functional>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -102,14 +106,18 @@ bool isOpen(XFANodeImpl& field)
     return GetXFAEffectiveAccess(field) == XFAAccess::open;
 }
 
-// What the form hides is no entry. Nor is what it begins with, unless nobody may fill that in, or
-// somebody has approved it; he hasn't approved an empty box.
-bool isEntry(XFANodeImpl& field, bool isApproved)
+// What the form begins with doesn't count, unless nobody may fill that in, or somebody has approved
+// it; he hasn't approved an empty box.
+bool isFilledIn(XFANodeImpl& field, bool isApproved)
 {
     const bool isBox = GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton,
                counts = !isOpen(field) || (isApproved && !isBox);
-    return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field))
-        && GetXFAEffectivePresence(field) == XFAPresence::visible;
+    return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
+}
+
+bool isVisibleField(XFANodeImpl& field)
+{
+    return GetXFAEffectivePresence(field) == XFAPresence::visible;
 }
 
 // The scripts that may have run since somebody signed the form: those of fields that still say the
@@ -173,8 +181,78 @@ private:
     std::string events_, calculations_;
 };
 
-XFAChangesSinceSigned findChangesSince(
-    const piFieldMDP& lock, PDDoc document, XFAFormModelImpl& form)
+// The form in two states, with the fields of its document.
+struct FormState {
+    const XFAFormNodes& nodes;
+    CPDFieldTree* fields;
+
+    CPDField* findField(const std::string& name) const
+    {
+        return FindFieldByName(fields, NewFormStringFromXQString(xqString(name)));
+    }
+    // What a program that knows no XFA has written there; the data have nothing of it.
+    xqString ownValue(const std::string& name, XFANodeImpl& node) const
+    {
+        CPDField* const field = findField(name);
+        return field && !SaysXFAValue(*field, node)
+            ? XQStringFromFormString(field->getValueKey(FormString::utf16))
+            : xqString{};
+    }
+};
+
+bool isEverythingSigned(const FormState& before, const FormState& now)
+{
+    return std::ranges::none_of(before.nodes.getFields(), [&](const XFANode& each) {
+        if (GetXFATag(PeekXFAWidget(*each)) != XFATag::signature)
+            return false;
+        const std::string name{each->getSOMExpression(XFAFormModelImpl::of(each.get())).view()};
+        CPDField *const was = before.findField(name), *const is = now.findField(name);
+        return !was || !IsFieldSigned(*was) || !is || !IsFieldSigned(*is);
+    });
+}
+
+// The entries that came once nobody was left to sign, but for those that a signature has left open
+// on purpose.
+std::string describeLateEntriesSince(
+    const std::vector<piFieldMDP>& locks, const FormState& before, const FormState& now)
+{
+    if (!isEverythingSigned(before, now))
+        return {};
+    std::vector<SignatureLock> known;
+    std::vector<std::unordered_set<const XFANodeImpl*>> locked; // by those that have a manifest
+    for (const piFieldMDP& lock : locks) {
+        std::ranges::move(ReadSignatureLocks(lock.getPDFField()), std::back_inserter(known));
+        if (lock.hasLock())
+            for (auto& nodes = locked.emplace_back(); const XFANode& node : lock.getLockedNodes())
+                nodes.insert(node.get());
+    }
+    std::vector<std::pair<std::string, std::string>> entries;
+    for (const XFANode& node : now.nodes.getFields()) {
+        const XFATag widget = GetXFATag(PeekXFAWidget(*node));
+        if (widget == XFATag::signature || widget == XFATag::button || !isOpen(*node)
+            || !isVisibleField(*node) || !GetXFABoundData(node.get())
+            || (IsXFACalculated(*node) && !IsXFAResultOverridden(*node))
+            || GetXFATag(node->getParent()) == XFATag::exclGroup)
+            continue;
+        const std::string name{node->getSOMExpression(XFAFormModelImpl::of(node.get())).view()};
+        const xqString value
+            = isFilledIn(*node, true) ? GetXFARawValueText(*node) : now.ownValue(name, *node);
+        const XFANode former = before.nodes.find(name);
+        if (value.isEmpty()
+            || (former && (isFilledIn(*former, true) || !before.ownValue(name, *former).isEmpty())))
+            continue;
+        const FormString fieldName = NewFormStringFromXQString(xqString(name));
+        if (std::ranges::none_of(
+                known, [&](const SignatureLock& lock) { return !lock.covers(fieldName); })
+            && std::ranges::all_of(
+                locked, [&](const auto& nodes) { return nodes.contains(node.get()); }))
+            entries.emplace_back(name, isPassword(node) ? "a password" : value.view());
+    }
+    return describeLateEntries(entries);
+}
+
+XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
+    PDDoc document, XFAFormModelImpl& form)
 {
     const std::optional<int> certification = certificationLevel(lock.getPDFField());
     const bool isClosed = certification == noChanges;
@@ -207,7 +285,8 @@ XFAChangesSinceSigned findChangesSince(
         const bool isForbidden = isClosed || (now && locked.contains(now.get()));
         // What the form calculates is its own, until somebody corrects it.
         const bool isOwn = IsXFACalculated(*before) && !(now && IsXFAResultOverridden(*now));
-        if (!(isForbidden || (!isOwn && isEntry(*before, !certification)))
+        if (!(isForbidden
+                || (!isOwn && (isFilledIn(*before, !certification) && isVisibleField(*before))))
             || !GetXFABoundData(before.get()) || (now && !GetXFABoundData(now.get()))
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;
@@ -247,7 +326,10 @@ XFAChangesSinceSigned findChangesSince(
     std::string replaced = describe(changes, false);
     if (!replaced.empty() && DigSigPrivHFT.hasSignedAgain(document, lock.getPDFField()))
         replaced.clear();
-    return {describe(changes, true), replaced};
+    return {describe(changes, true), replaced,
+        !certification && isLast
+            ? describeLateEntriesSince(all, {asSigned, signedFields}, {present, fields})
+            : ""};
 }
 
 }
@@ -257,7 +339,8 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
     CPDFieldTree* const fields = GetAllFields(context.getDocument(), true);
     XFAChangesSinceSigned changes;
     const std::clock_t start = std::clock();
-    for (const piFieldMDP& lock : FindSignedXFALocks(context)) {
+    const std::vector<piFieldMDP> locks = FindSignedXFALocks(context);
+    for (const piFieldMDP& lock : locks) {
         // The form is merged anew for each. One that claims hundreds would keep people waiting.
         constexpr std::clock_t seconds = 15;
         changes.isComplete = std::clock() - start < seconds * CLOCKS_PER_SEC;
@@ -270,9 +353,11 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
                         fields->computeFullName(lock.getPDFField()).toText().utf8()
                         + "\" was signed:" + lines);
         };
-        const XFAChangesSinceSigned since = findChangesSince(lock, context.getDocument(), form);
+        const XFAChangesSinceSigned since
+            = findChangesSince(lock, locks, context.getDocument(), form);
         add(changes.forbidden, since.forbidden);
         add(changes.replaced, since.replaced);
+        changes.late += since.late;
     }
     return changes;
 }

@@ -16,6 +16,8 @@ struct XFAChangesSinceSigned {
     std::string forbidden;
     // What somebody had filled in before he signed it. He has not signed again.
     std::string replaced;
+    // What was filled in once nobody was left to sign: one sentence.
+    std::string late;
     bool isComplete = true; // or there are too many signatures
 };
 XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAFormModelImpl& form);

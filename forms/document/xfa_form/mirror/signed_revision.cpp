@@ -70,7 +70,15 @@ bool SignedRevision::isWholeFile(PDDoc document)
 
 bool SignedRevision::isLast(PDDoc document, CosObj signatureField)
 {
-    return endOfSignature(signatureField) == endOfSignatures(document);
+    const auto isTimeStamp = [](CosObj field) { // which is nobody's
+        const CosObj signature = GetSignature(field);
+        return IsDict(signature)
+            && Cos.getNameAtom(Cos.getDictEntry(signature, "Type"_atom)) == "DocTimeStamp"_atom;
+    };
+    const std::int64_t end = endOfSignature(signatureField);
+    return !isTimeStamp(signatureField)
+        && std::ranges::none_of(FindSignedFields(document),
+            [&](CosObj field) { return endOfSignature(field) > end && !isTimeStamp(field); });
 }
 
 bool IsSignedByOthers(PDDoc document)
