@@ -135,6 +135,12 @@ bool actsByItself(PDDoc document)
     return std::ranges::find(acting, document) != acting.end();
 }
 
+bool actsAsItOpens(PDDoc document)
+{
+    return actsByItself(document)
+        && (occasion.document != document || occasion.name == "Open"_atom);
+}
+
 void performOpenAction(ViewDoc view)
 {
     performDocAction(

@@ -29,6 +29,7 @@ void performWillPrintAction(ViewDoc document);
 void performDidPrintAction(ViewDoc document);
 // Whether one of these is under way: what it does, no person has set off.
 bool actsByItself(PDDoc document);
+bool actsAsItOpens(PDDoc document); // and not as it is saved or printed
 // In the event that somebody has prepared for it, else in one of its own.
 void runActionScript(PDDoc document, PDAction action);
 // All get what the person makes of the first one's script. False when he cancelled.

@@ -111,10 +111,10 @@ Certification certificationBy(CosObj signature)
 namespace {
 
 // It is people who may fill in: what has changed when they open or print the form, they take for
-// what was certified.
-Certification certificationOf(PDDoc document)
+// what was certified. But a form may make its empty fields ready for them.
+Certification certificationOf(PDDoc document, bool preparesField)
 {
-    if (script::actsByItself(document))
+    if (!preparesField && script::actsByItself(document))
         return Certification::forbidsChanges;
     const Certification said = certificationBy(entryOf(permissionsOf(document), "DocMDP"_atom));
     return said == Certification::none ? Certification::permitsFillIn : said;
@@ -176,6 +176,22 @@ CosObj getCertificationField(PDDoc document)
     return known.field;
 }
 
+// As it opens, and until somebody else signs what is there.
+static bool mayPrepareFields(PDDoc document)
+{
+    if (!script::actsAsItOpens(document))
+        return false;
+    bool isSignedByOthers = false;
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* found) {
+            return !(*static_cast<bool*>(found)
+                = field != getCertificationField(owner) && isSigFieldSigned(owner, field, nullptr));
+        },
+        &isSignedByOthers);
+    return !isSignedByOthers;
+}
+
 void forgetLocks(PDDoc document)
 {
     knownLeftovers().erase(document);
@@ -189,11 +205,13 @@ void enforceCertifications()
     };
     static const PermHandler handler{
         .query =
-            [](PDDoc document, std::int32_t object, std::int32_t operation, CosObj) {
+            [](PDDoc document, std::int32_t object, std::int32_t operation, CosObj emptyField) {
                 constexpr std::int16_t refused = -1, granted = 0;
                 const Leftovers& leftovers = leftoversOf(document);
                 return (isCertified(document)
-                           && isForbidden(certificationOf(document), object, operation))
+                           && isForbidden(certificationOf(document,
+                                              !isNull(emptyField) && mayPrepareFields(document)),
+                               object, operation))
                         || (leftovers.certification != Certification::none
                             && isForbidden(leftovers.certification, object, operation))
                         || (leftovers.keepsFields && object == permissionForm

@@ -18,6 +18,7 @@ trailer\n<< /Root 1 0 R >>\n' >"$work/more.fdf"
 qpdf --qdf --object-streams=disable "$work/form.pdf" - |
     LC_ALL=C sed 's|/T (load)|& /A << /S /ImportData /F (more.fdf) >>|' | fix-qdf >"$work/loading.pdf"
 mv "$work/loading.pdf" "$work/form.pdf"
+state='[refused, getField("agree").hidden, getField("load").rect[0], getField("notes").value].join(" ")'
 for kind in allowNone default; do
     form=$work/$kind.pdf
     cp "$work/form.pdf" "$form"
@@ -27,9 +28,12 @@ for kind in allowNone default; do
         [() => addField("new", "text", 0, [0, 0, 9, 9]), () => removeField("name"), () => addScript("new", "1")]
             .forEach(change => { try { change(); } catch (e) { refused++; } }); refused'
     expect 1 "can't be edited" "$form" draw Tx new 1 72,700
-    # Nor does what the signer has seen change from some day on, because the form wants that.
+    # Nor does what the signer has seen change from some day on, because the form wants that. Its script goes on all the same, and
+    # may fill in what is empty where people may.
     cp "$form" "$work/late.pdf"
-    expect 0 '^6$' "$work/late.pdf" script refused
+    [ $kind = allowNone ] && filled='' || filled=1000
+    expect 0 "^2 false 510 $filled$" "$work/late.pdf" script "$state"
+    [ ! -s "$work/err" ] || fail "$kind: who opens a certified form hears what its script may not do"
     if [ $kind = allowNone ]; then
         expect 1 'certified, and may not be changed' "$form" type name Ann
         expect 1 'certified, and may not be changed' "$form" press agree
@@ -445,7 +449,7 @@ expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").value = "after"'
 cp "$work/locking.pdf" "$work/late.pdf"
-expect 0 '^5$' "$work/late.pdf" script refused
+expect 0 '^1 false 510 before$' "$work/late.pdf" script "$state"
 signing "$work/locking.pdf" second '' && fail 'a second signer signs where the first has locked his field'
 grep -q 'not signed: "second" is locked by a signature' "$work/err" || fail 'a second signer does not hear what locks his field'
 # Data that say the same are no change.

@@ -1,5 +1,7 @@
 #include "forms/document/scripts/objects/script_call.h"
 
+#include "forms/document/scripts/events/field_guards.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -192,6 +194,9 @@ void ScriptCall::parse(std::span<const Parameter> parameters) const
 
 void ScriptCall::refuseChange() const
 {
+    // Nobody who opens it could do anything about that, and the rest of its script is still wanted.
+    if (RunsByItself() && IsSignedPlainForm(document()))
+        throw NothingToChange{};
     const ScriptValue present = ESHFT.newUndefinedValue(context(), true);
     if (arguments_)
         FailScriptCall(ScriptError::notAllowed);

@@ -29,7 +29,8 @@ void setFocus(ScriptCall& call)
 
 void setAction(ScriptCall& call)
 {
-    RequireChangeAllowed(call);
+    if (!PreparesEmptyField(call))
+        RequireChangeAllowed(call);
     const char* name = "";
     FormString text;
     call.parse({{"cTrigger", name, Parameter::required}, {"cScript", text, Parameter::required}});

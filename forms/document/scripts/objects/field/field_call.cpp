@@ -1,9 +1,11 @@
 #include "forms/document/scripts/objects/field/field_call.h"
 
 #include "forms/document/scripts/events/field_guards.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/undo/value_steps.h"
+#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 
@@ -35,6 +37,16 @@ CPDField& FieldOfType(const ScriptCall& call, std::initializer_list<Atom> types)
     return field;
 }
 
+bool PreparesEmptyField(const ScriptCall& call)
+{
+    CPDField& field = FieldOf(call);
+    return RunsByItself() && IsSignedPlainForm(field.getDocument()) && !IsKeptBySignature(field)
+        && field.getValueKey(FormString::utf16).isEmpty()
+        && PDModel.checkDocPermission(
+               field.getDocument(), permissionForm, fillInOperation, field.getDict())
+        == 0;
+}
+
 void RequireChangeAllowed(const ScriptCall& call)
 {
     call.checkAlive();
@@ -47,8 +59,9 @@ void RequireChangeAllowed(const ScriptCall& call)
 void RequireFillingIn(const ScriptCall& call)
 {
     CPDField& field = FieldOf(call);
-    if (!CanFillInForm(field.getDocument(), nullptr) || IsLockedBySignature(field))
-        FailScriptCall(ScriptError::notAllowed);
+    if ((!CanFillInForm(field.getDocument(), nullptr) || IsLockedBySignature(field))
+        && !PreparesEmptyField(call))
+        call.refuseChange();
 }
 
 bool MaySetValueNow(const ScriptCall& call)

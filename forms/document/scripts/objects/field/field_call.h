@@ -31,6 +31,8 @@ template <class Widget = CWidget> Widget& WidgetOf(const ScriptCall& call)
 // A barcode field is a CTextField, but not of the type "Tx".
 CPDField& FieldOfType(const ScriptCall& call, std::initializer_list<Atom> types);
 
+// Whether the script of a certified form makes it ready as it opens, and the field is still empty.
+bool PreparesEmptyField(const ScriptCall& call);
 void RequireChangeAllowed(const ScriptCall& call);
 void RequireFillingIn(const ScriptCall& call);
 bool MaySetValueNow(const ScriptCall& call);
