@@ -180,7 +180,8 @@ std::map<std::string, std::size_t> RevisionForm::attachments() const
                 const auto [found, isNew] = known.try_emplace(stream);
                 if (isNew)
                     found->second = std::hash<std::string>{}(cos::storedBytes(stream));
-                const CosObj name = entryOf(file, key);
+                // Some programs have the name under one key, and the file under the other.
+                const CosObj name = entryOf(file, "UF"_atom);
                 attachments[toText(isNull(name) ? entryOf(file, "F"_atom) : name)] += found->second;
                 break;
             }
