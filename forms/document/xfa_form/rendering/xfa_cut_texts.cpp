@@ -80,26 +80,39 @@ bool isSpace(char32_t character)
         || LineBreakClassOf(properties) == xqLineBreakClass::BK;
 }
 
-// Lines that begin below their box are left out.
-bool losesLastLine(XFALayoutNodeImpl& draw)
+// Lines that begin below their room are left out.
+bool losesLastLine(xqTextDisplay& text, xqTextPosn last, const xqMeasureRect& room, bool isUpright)
 {
-    auto* const box = castObject<XFABoxModelContentImpl>(draw.getBoxModel().get());
-    if (!box || box->isSplitPiece() || box->isHeightGrowable() || !box->isContentOverflowing())
-        return false;
-    const xqMeasureRect room = box->getContentExtent();
-    xqTextPosn last = box->getTextPositions()->end;
     char32_t character = 0;
     TextItemKind kind;
     do
         kind = last.prev(0, &character);
     while (kind != TextItemKind::end && (kind != TextItemKind::text || isSpace(character)));
-    xqMeasureRect place;
-    const bool isLaidOut = box->getTextDisplay()->getCaretRect(last, place, false);
-    box->dropText();
     if (kind == TextItemKind::end)
         return false;
-    return !isLaidOut
-        || place.y0() >= (box->getRotation() % 180 == 0 ? room.getHeight() : room.getWidth());
+    xqMeasureRect place;
+    return !text.getCaretRect(last, place, false)
+        || place.y0() >= (isUpright ? room.getHeight() : room.getWidth());
+}
+
+bool losesLastLine(XFALayoutNodeImpl& draw)
+{
+    auto* const box = castObject<XFABoxModelContentImpl>(draw.getBoxModel().get());
+    if (!box || box->isSplitPiece() || box->isHeightGrowable() || !box->isContentOverflowing())
+        return false;
+    const bool isLost = losesLastLine(*box->getTextDisplay(), box->getTextPositions()->end,
+        box->getContentExtent(), box->getRotation() % 180 == 0);
+    box->dropText();
+    return isLost;
+}
+
+bool losesLastLineOfCaption(XFALayoutNodeImpl& field)
+{
+    auto* const box = castObject<XFABoxModelCaptionableImpl>(field.getBoxModel().get());
+    return box && !box->isSplitPiece() && box->isCaptionOverflowing()
+        && box->getCaption()->presence == XFAPresence::visible
+        && losesLastLine(box->getCaption()->display->getDisplay(), box->getCaption()->end,
+            box->getCaptionExtent(), box->getRotation() % 180 == 0);
 }
 
 void collectCutLabels(
@@ -107,16 +120,19 @@ void collectCutLabels(
 {
     for (XFALayoutNodeImpl* child : node.children()) {
         XFANodeImpl& formNode = *child->getFormNode();
-        if (formNode.getTag() != XFATag::draw) {
+        const bool isDraw = formNode.getTag() == XFATag::draw;
+        if (!isDraw)
             collectCutLabels(*child, seen, cut);
+        if (!isDraw && !formNode.isKindOf(classField))
             continue;
-        }
         // Those of repeated rows are as large, and nearly always say the same.
         XFANodeImpl* const design = GetXFATemplateNode(formNode);
         if (seen.insert(design ? design : &formNode).second && isOnPaper(formNode)
-            && losesLastLine(*child))
+            && (isDraw ? losesLastLine(*child) : losesLastLineOfCaption(*child)))
             cut.push_back(
-                CAS::Text::fromUTF8(child->getBoxModel()->getContentText("plain").c_str()));
+                CAS::Text::fromUTF8((isDraw ? child->getBoxModel()->getContentText("plain")
+                                            : child->getBoxModel()->getCaptionText("plain"))
+                                        .c_str()));
     }
 }
 

@@ -101,7 +101,7 @@ TEST_F(LaidOutContent, CellsGetTheWidthsOfTheirColumns)
              // In a cell, too, unless they have widths of their own.
              {"columnWidths='40pt 20pt 30pt'", row(a + choices(x + x)) + row(a + choices(c + c)),
                  "a 10,10 40x20 x 50,10 20x20 x 70,10 30x20 "
-                 "a 10,30 40x20 c 50,30 7x5 c 57,30 7x5 "},
+                 "a 10,30 40x20 c 50,30 7x20 c 57,30 7x20 "},
              // Unknown ones are as wide as their widest cell.
              {"columnWidths='40pt -1 30pt'", row(a + a + a) + row(a + b),
                  "a 10,10 40x20 a 50,10 50x20 a 100,10 30x20 a 10,30 40x35 b 50,30 50x35 "},

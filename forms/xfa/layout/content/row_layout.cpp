@@ -143,7 +143,7 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
     std::int64_t cursor = 0, index = 0;
     bool areKnown = true;
     xqMeasurement height = statedHeightOf(row);
-    std::vector<XFALayoutNodeImpl*> flowedCells, spreadCells;
+    std::vector<XFALayoutNodeImpl*> flowedCells, choiceRows;
     for (XFALayoutNodeImpl* cell : row.children()) {
         const std::int64_t place = index++;
         XFANodeImpl& formNode = *cell->getFormNode();
@@ -172,8 +172,10 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
             const bool isResized = areKnown && width != cell->getWidth() && cell->getBoxModel();
             if (isResized)
                 cell->getBoxModel()->setWidth(width);
-            if (areKnown && isRowOfChoices(formNode) && spreadChoices(*cell, own))
-                spreadCells.push_back(cell);
+            if (areKnown && isRowOfChoices(formNode)) {
+                spreadChoices(*cell, own);
+                choiceRows.push_back(cell);
+            }
             const XFALayoutNodeImpl* const first = cell->getFirstChild();
             if (isResized && isFlowed && first && (!isOlder || first->getNextSibling()))
                 fillCell(*cell, false);
@@ -188,7 +190,7 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
     for (XFALayoutNodeImpl* cell : row.children())
         if (cell->getBoxModel() && cell->getHeight() != height)
             cell->getBoxModel()->setSize(cell->getWidth(), height);
-    for (XFALayoutNodeImpl* cell : spreadCells)
+    for (XFALayoutNodeImpl* cell : choiceRows)
         for (XFALayoutNodeImpl* choice : cell->children())
             if (choice->getBoxModel())
                 choice->getBoxModel()->setSize(
@@ -201,7 +203,7 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
 
 // The choices of a group that is a row stand in the columns that it covers, as cells do. But they
 // stay side by side where one has a width of its own, or no room there.
-bool XFARowLayout::spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMeasurement> columns)
+void XFARowLayout::spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMeasurement> columns)
 {
     const xqMeasureRect content = group.getContentExtent();
     std::vector<std::pair<XFALayoutNodeImpl*, xqMeasurement>> choices;
@@ -213,7 +215,7 @@ bool XFARowLayout::spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMea
             continue;
         if (column == columns.size() || !choice->getBoxModel()
             || formNode.isPropertySpecified(XFATag::w))
-            return false;
+            return;
         const std::int64_t span = GetXFAColumnSpan(formNode);
         const std::size_t end = span < 0
             ? columns.size()
@@ -224,13 +226,12 @@ bool XFARowLayout::spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMea
         // The group's border and margin are in the outer columns.
         const xqMeasurement width = std::min(right, content.x1()) - std::max(left, content.x0());
         if (width < choice->getWidth())
-            return false;
+            return;
         choices.emplace_back(choice, width);
         left = right;
     }
     for (const auto& [choice, width] : choices)
         choice->getBoxModel()->setWidth(width);
-    return !choices.empty();
 }
 
 // Places what a cell holds, inside its width; at last also inside its height, which then stays.

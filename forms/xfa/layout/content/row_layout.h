@@ -38,6 +38,6 @@ protected:
 
 private:
     void layoutCell(XFALayoutNodeImpl& row, XFANodeImpl& cell);
-    bool spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMeasurement> columns);
+    void spreadChoices(XFALayoutNodeImpl& group, std::span<const xqMeasurement> columns);
     void fillCell(XFALayoutNodeImpl& cell, bool isFinal);
 };
