@@ -551,7 +551,7 @@ print(max(i // 200 for i, dot in enumerate(dots) if dot < 128))')
     [ "$lowest" = 31 ] || fail "$kind: the lines end at $lowest"
 done
 make low "<field name='yes' w='170pt' h='16pt'>$font<ui><checkButton/></ui><caption placement='right' reserve='150pt'>
-<value><text>$(printf '%s\n' one two three)</text></value></caption></field>"
+<value><text>$(printf '%s\n' one two three)</text></value></caption></field>" --written
 expect 0 '' "$work/low.pdf" print "$work/paper.pdf"
 grep -q 'last lines of these texts: "one two three"' "$work/err" || fail 'nothing is said of the lost lines of a caption'
 
