@@ -247,14 +247,16 @@ bool followsFromOthers(
 }
 
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
-// certifies it for others to fill that in: who approves it agrees to that.
+// certifies it for others to fill that in: who approves it agrees to that. But an amount is one
+// that stands in a text field: office programs write whatever it holds as its default, too.
 std::string describeReplacedEntry(const std::string& name, RevisionForm& signedForm,
     const RevisionForm& presentForm, Certification certification)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const std::string was = valueOf(before);
     const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly,
-               isDefault = was == toText(inheritedEntry(before, "DV"_atom));
+               isAmount = typeOf(before) == "Tx"_atom && was.find_first_of("123456789") != was.npos,
+               isDefault = !isAmount && was == toText(inheritedEntry(before, "DV"_atom));
     if (isNull(now) || was.empty()
         || (isDefault && !isLocked && certification != Certification::none)
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))

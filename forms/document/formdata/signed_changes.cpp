@@ -12,6 +12,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -43,12 +44,28 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
+// What the form begins with is one where somebody has approved it, and not only certified it for
+// others to fill in. Many programs write an amount as a default that somebody has typed.
+bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
+{
+    using Kind = FieldAdaptor::Kind;
+    const Kind kind = field.getKind();
+    if (field.isFilled() || kind == Kind::checkBox || kind == Kind::radioButton)
+        return field.isFilled();
+    const std::string value = ReadEntry(field).value.utf8();
+    return isApproved ? !value.empty()
+                      : field.getPDField() && kind == Kind::text
+            && value.find_first_of("123456789") != value.npos;
+}
+
 void noteSignedEntries(PDDoc document, PDDoc asSigned)
 {
     auto& entries = GetDocScriptState(document, true)->signedEntries;
     tryHost([&] {
+        const bool isApproved
+            = FindSignedFields(asSigned).size() > std::size_t{CoreTool.isDocCertified(asSigned)};
         VisitDocumentFields(asSigned, [&](const FieldAdaptor& field) {
-            if (field.isFilled() && !field.isCalculated() && !field.isReadOnly()
+            if (isSignedEntry(field, isApproved) && !field.isCalculated() && !field.isReadOnly()
                 && field.isVisible(asSigned) && field.getKind() != FieldAdaptor::Kind::signature)
                 entries.emplace(field.getName().toText().utf8(), ReadEntry(field).value);
             return true;

@@ -218,13 +218,16 @@ sign "$work/agreed.pdf" seal default press agree
 expect 0 '' "$work/agreed.pdf" export "$work/same.fdf" import "$work/same.fdf" script 'getField("agree").value = "Yes"' save "$work/agreed.pdf"
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'an equal value counts as a change'
-# What a form begins with is agreed to by who signs it, and not by who certifies it for others.
-for signing in default: :'"country" was "Australia" and is "Japan"'; do
+# What a form begins with is agreed to by who signs it, and not by who certifies it for others. But many programs write
+# an amount so that somebody has typed.
+rent='"notes" was "950" and is "450"'
+for signing in "default:$rent" ":\"country\" was \"Australia\" and is \"Japan\"$rent"; do
     cp "$work/form.pdf" "$work/agreed.pdf"
-    sign "$work/agreed.pdf" seal "${signing%%:*}"
-    expect 0 '' "$work/agreed.pdf" choose country Japan save "$work/agreed.pdf"
+    sign "$work/agreed.pdf" seal "${signing%%:*}" script 'var rent = getField("notes"); rent.defaultValue = rent.value = "950"'
+    expect 0 '' "$work/agreed.pdf" choose country Japan type notes 450 save "$work/agreed.pdf"
+    grep -q 'when the form was signed: .*notes (950)' "$work/err" || fail "${signing%%:*}: he doesn't hear that he replaces a signed amount"
     expect 0 '' "$work/agreed.pdf" fields
-    told=$(sed -n '/Signed entries/,$s/^ *//p' "$work/err" | tail -1)
+    told=$(sed -n '/Signed entries/,$s/^ *//p' "$work/err" | tail -n +2 | tr -d '\n')
     [ "$told" = "${signing#*:}" ] || fail "${signing%%:*}: who opens it hears: $told"
 done
 # Once everybody has signed, nobody is expected to fill in the rest, unless the form's author has said so.
