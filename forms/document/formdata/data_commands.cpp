@@ -10,6 +10,8 @@
 #include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/import/xml_records.h"
+#include "forms/document/formdata/spreadsheet/input_reports.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/pageview/edit_pause.h"
@@ -17,12 +19,16 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/base/field.h"
 #include "forms/fields/dialogs/dialogs.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/alerts.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -31,6 +37,7 @@
 #include "pellumo/api/xfa.h"
 
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -82,6 +89,25 @@ bool writeData(ViewDoc view, std::uint32_t format, const CAS::Path& path, const 
     return true;
 }
 
+// Whoever has the data alone gets another item.
+void tellOfSharedCodes(ViewDoc view)
+{
+    std::set<std::u16string> lists;
+    if (CPDFieldTree* const fields = GetAllFields(PeluView.getPDFDocument(view), true))
+        fields->forEachField(true, [&](CPDField* field) {
+            tryHost([&] {
+                if (FindItemUnknownToData(*field))
+                    lists.emplace(field->getFullName().units());
+            });
+            return true;
+        });
+    if (lists.empty())
+        return;
+    CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/SharedCodes");
+    note.replaceCString("%1", ListNames(lists));
+    ShowNoteText(view, note);
+}
+
 void showTemplatePages(PDDoc document, CosDoc data, const CAS::Path& path)
 {
     const PDDoc made = SpawnFDFTemplatePages(document, data, false, path).document;
@@ -106,8 +132,10 @@ void ExportFormDataCommand(void*)
     if (format == formatUnknown)
         raiseHostError(errNotSupported);
     CAS::Replacement draft{path};
-    if (writeData(view, format, path, draft.path()))
-        draft.commit();
+    if (!writeData(view, format, path, draft.path()))
+        return;
+    draft.commit();
+    tellOfSharedCodes(view);
 }
 
 bool CanExportFormData(void*)

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/open/named_forms.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/xfa_form/xdp/xdp_forms.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/host/tables/atoms.h"
@@ -39,7 +40,7 @@ FormIdentity identityOf(std::string id, std::string copy, const CAS::Text& addre
 FormIdentity GetFormIdentity(PDDoc form)
 {
     return {GetDocIdBytes(form, DocIdPart::permanent), GetDocIdBytes(form, DocIdPart::changing),
-        GetFileName(GetPathOfDocument(form)).utf8()};
+        GetFileName(GetPathOfDocument(form)).utf8(), {}, GetPathOfDocument(form).toPathString()};
 }
 
 FormIdentity GetIdentityOfNamedForm(CosObj fdf)
@@ -66,11 +67,25 @@ FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf)
         CAS::Text::fromUTF8(attribute("f"_xa, "href"_xa)));
 }
 
+FormIdentity GetIdentityOfFormInXDP(const CAS::Path& xdp)
+{
+    return identityOf({}, {}, FindFormNamedInXDP(xdp));
+}
+
 int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
 {
     const int sameId = !named.id.empty() && named.id == form.id;
     const int sameFile = !named.file.empty() && named.file == form.file;
     return 2 * sameId + sameFile;
+}
+
+bool NameOtherForm(const FormIdentity& named, const FormIdentity& form)
+{
+    // A form without an identifier gets another one whenever it is opened, but is the same copy.
+    if (!named.id.empty())
+        return named.id != form.id && named.copy != form.copy;
+    return named.path.empty() ? !named.file.empty() && named.file != form.file
+                              : named.path != form.path;
 }
 
 SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDDoc target)
@@ -83,6 +98,7 @@ SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDD
         return likeness == sameIdentity && named.copy == own.copy ? sameCopy : likeness;
     };
     int likeness = compare(target);
+    bool isAtPlace = false; // the file that data without an identifier name
     const auto isLiker = [&](PDDoc form) {
         const int own = compare(form);
         return own > likeness && (likeness = own);
@@ -93,10 +109,14 @@ SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDD
     if (likeness < sameCopy)
         tryHost([&] {
             const CAS::Path path = FindNamedForm(named.address, dataFile);
-            if (!path.hasPath() || path.isSame(GetPathOfDocument(target)))
+            if (!path.hasPath())
                 return;
-            OwnedPDDoc file{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, false)};
             const bool isOnlyNamed = named.id.empty(); // then the place tells more than the name
+            const bool isTarget = path.isSame(GetPathOfDocument(target));
+            OwnedPDDoc file;
+            if (!isTarget)
+                file.reset(PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, false));
+            isAtPlace = isOnlyNamed && (isTarget || file);
             if (file && (isLiker(file.get()) || isOnlyNamed)) {
                 opened_ = std::move(file);
                 form_ = opened_.get();
@@ -106,8 +126,7 @@ SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDD
         });
     isKnown_ = likeness > 0;
     isSameCopy_ = likeness == sameCopy;
-    // A form without an identifier gets another one whenever it is opened, but is the same copy.
-    const FormIdentity found = GetFormIdentity(opened_ ? opened_.get() : form_ ? form_ : target);
-    isOtherVersion_ = !named.id.empty() && named.id != found.id && named.copy != found.copy;
+    const PDDoc found = opened_ ? opened_.get() : form_ ? form_ : target;
+    isOtherVersion_ = !isAtPlace && NameOtherForm(named, GetFormIdentity(found));
     isTranslation_ = form_ && !AreInOneLanguage(form_, target);
 }

@@ -14,14 +14,18 @@ struct FormIdentity {
     std::string copy; // it changes whenever a copy is saved
     std::string file; // the name alone, since files are moved
     CAS::Text address; // where data say that it is
+    std::string path; // of the file, and of that which is there
 };
 FormIdentity GetFormIdentity(PDDoc form);
 FormIdentity GetIdentityOfNamedForm(CosObj fdf);
 FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf);
+FormIdentity GetIdentityOfFormInXDP(const CAS::Path& xdp); // which has a name alone
 
 // 0 for another form, or where nobody knows. Of several, the one with the most is meant.
 inline constexpr int sameIdentity = 3;
 int CompareIdentities(const FormIdentity& named, const FormIdentity& form);
+// Whether the data name another form: by its identifier, or by its file where they have none.
+bool NameOtherForm(const FormIdentity& named, const FormIdentity& form);
 
 // The form from which data have come, where that is another than the one that takes them. It is on
 // the screen, or its file is where the data say.
@@ -31,7 +35,7 @@ public:
 
     PDDoc get() const { return form_; }
     bool isKnown() const { return isKnown_; } // it may be the target itself
-    // The data have the identifier of another file than the form that was found by its name.
+    // The data name yet another form, which isn't there.
     bool isOtherVersion() const { return isOtherVersion_; }
     bool isSameCopy() const { return isSameCopy_; } // the very file that the data name
     bool isTranslation() const { return isTranslation_; }

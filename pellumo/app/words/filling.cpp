@@ -233,8 +233,17 @@ void pickDay(FormUser& user, CPDField* field, const std::string& name, const std
         throw Refusal{inQuotes(name) + " does not take " + inQuotes(day)};
 }
 
-bool isPicked(CPDField* field, const Option& option)
+bool isPicked(CPDField* field, const std::vector<Option>& options, std::size_t place)
 {
+    const Option& option = options[place];
+    const auto hasSameValue = [&](const Option& one) { return one.value == option.value; };
+    const CosObj places = model::entryOf(Forms.getFieldCosObj(field), "I"_atom);
+    if (std::ranges::count_if(options, hasSameValue) > 1 && model::isKind(places, CosKind::array)) {
+        for (std::int32_t i = 0; i < model::lengthOf(places); ++i)
+            if (model::integerOr(model::itemOf(places, i), -1) == static_cast<std::int32_t>(place))
+                return true;
+        return false;
+    }
     const CosObj value = model::entryOf(Forms.getFieldCosObj(field), "V"_atom);
     const auto isOption = [&](CosObj one) {
         const std::string text = model::toText(one);
@@ -279,9 +288,9 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         options.begin(), options.end(), [&](const Option& one) { return one.shown == item; });
     if (option == options.end())
         throw Refusal{inQuotes(name) + " has no item " + inQuotes(item)};
-    if (beside && isPicked(field, *option)) // a click would take it out
-        return;
     const auto row = static_cast<std::size_t>(option - options.begin());
+    if (beside && isPicked(field, options, row)) // a click would take it out
+        return;
 
     if (type == FieldType::dropDown) {
         if (!clickRow(pageView, items, item)) {

@@ -212,13 +212,13 @@ for others in whole '' ; do
         ${others:+answer "$work/$others.pdf" click btn1} answer "$work/lost.csv" click OK click btn2 >"$work/out" 2>"$work/err"
     grep -q 'lost.pdf,"4","1"' "$work/lost.csv" || fail "another year's form calculates: $(cat "$work/lost.csv")"
 done
-# The form of data is the one that has just their fields. The name of its file says nothing: this year's may have it, too.
+# The form of data is the one that they name, or else that which has just their fields.
 printf '%%%%FDF-1.2\n1 0 obj <</FDF <</F (last.pdf) /Fields [<</T (count) /V (4)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/named.fdf"
 sed 's,/F (last.pdf),,; s,>>\],>> <</T (total)>>],' "$work/named.fdf" >"$work/same.fdf"
 sed 's,/F (last.pdf),,' "$work/named.fdf" >"$work/untold.fdf"
 "$program" "$work/this.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/named.fdf" click btn1 answer "$work/same.fdf" click btn1 \
     answer "$work/untold.fdf" click btn1 answer "$work/whole.pdf" click btn1 answer "$work/data.csv" click OK click btn2 >"$work/out" 2>"$work/told"
-[ "$(tr '\r' '\n' <"$work/data.csv" | grep fdf | cut -d , -f 2,3 | paste -sd ' ')" = '"4", "4","8" "4",' ] &&
+[ "$(tr '\r' '\n' <"$work/data.csv" | grep fdf | cut -d , -f 2,3 | paste -sd ' ')" = '"4","8" "4","8" "4",' ] &&
     grep -q "'untold.fdf', and its own form.*total (empty)" "$work/told" || fail "another year's form calculates data: $(cat "$work/data.csv")"
 grep -q "'lost.pdf', and its own form.*total (1)" "$work/err" || fail 'nobody hears that no form calculates an answer'
 expect 0 '' "$work/this.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute

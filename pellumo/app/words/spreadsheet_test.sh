@@ -176,13 +176,13 @@ sed -Ez 's,(<(sum|total)\s*>)[^<]*,\1,g; s,(<total\s*>),\19,' "$work/bill.xml" >
 expect 0 '' "$work/bill.pdf" save "$work/kept.pdf"
 TMPDIR=$work pdftk "$work/kept.pdf" generate_fdf output - | LC_ALL=C sed -Ez 's,(/T \((sum|total)\[0\]\)\s*/V )\([^)]*,\1(9,g' >"$work/less.fdf"
 merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work"/less.{xml,xdp,fdf}
-tells "'less.xml' again.*total.0. (9)"
+tells "'less.xdp' again.*total.0. (9)\. The same holds for less.xml"
 [ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'less....,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"')" -eq 2 ] ||
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
 merge 0 "$work/bills.xml" "$work"/{bill.pdf,less.xml}
 [ "$(grep -c '<sum>6\(.00\)*</sum>.*<total>16\(.00\)*</total>' "$work/bills.xml")" -eq 2 ] || fail "XML stays without totals: $(cat "$work/bills.xml")"
 # Data that have all totals may come from another version of the form, with other prices. They keep theirs.
-tells_other_totals() { tells "other totals than '$1'.*$2" && tr '\r' '\n' <"$3" | grep -q "$1,.*$4" || fail "$1 has another total: $(cat "$3")"; }
+tells_other_totals() { tells "other totals than '$1'.*$2\|other totals than .*$2.*$1" && tr '\r' '\n' <"$3" | grep -q "$1,.*$4" || fail "$1 has another total: $(cat "$3")"; }
 merge 0 "$work/bills.csv" "$work"/{bill.pdf,less.fdf}
 tells_other_totals less.fdf 'total.0. (9)' "$work/bills.csv" '"4","9","Pears","3","2","9".*"9"'
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx sum 1 300,350 script '
@@ -620,10 +620,21 @@ answer rate '["Judo", "1"]' Judo 'addField("fee", "text", 0, [20, 300, 200, 280]
 sed 's/41,00/41/' "$work/fees.xfdf" >"$work/rate.xfdf"
 merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
 tells 'other prices.*codes may stand for other items: day\.'
-sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, nothing does
+sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, the name does
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
-tells 'fees.xfdf: .*versions.*: day (1)'
-grep -q 'fees.xfdf,"1"' "$work/days.csv" || fail "the name of a file chooses an item: $(tr '\r' ' ' <"$work/days.csv")"
+grep -q 'fees.xfdf,"Judo"' "$work/days.csv" || fail "data aren't read by the form that they name: $(tr '\r' ' ' <"$work/days.csv")"
+mv "$work/fee40.pdf" "$work/gone.pdf"
+merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee41.pdf}
+tells 'name another form.*codes may stand for other items: day\.'
+expect 0 '' "$work/fee41.pdf" import "$work/fees.xfdf"
+tells 'another item may have been chosen.*: day (Ludo)'
+# An answer tells items with one code apart, and data don't.
+answer sport '["Yoga", "48"], ["Pilates", "48"], ["Judo", "52"]' Pilates
+tells 'an earlier item has the code.*: day\.'
+expect 0 '' "$work/sport.pdf" choose day Yoga save "$work/yoga.pdf"
+merge 0 "$work/days.csv" "$work"/{sport.pdf,yoga.pdf,sport.xml}
+tr '\r' ' ' <"$work/days.csv" | grep -q 'sport.pdf,"Pilates" .*sport.xml,"48" .*yoga.pdf,"Yoga"' ||
+    fail "items with one code are taken for each other: $(tr '\r' ' ' <"$work/days.csv")"
 # A format doesn't make a form the one of data that name none, and a total that last year's has not is not theirs.
 answer plain '["Monday", "1"], ["Friday", "2"]' Friday 'addField("on", "text", 0, [20, 300, 200, 280])'
 answer dated '["Sunday", "1"], ["Monday", "2"]' Monday 'const on = addField("on", "text", 0, [20, 300, 200, 280])

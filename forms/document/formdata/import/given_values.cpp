@@ -1,5 +1,6 @@
 #include "forms/document/formdata/import/given_values.h"
 
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/above/xfa_form.h"
@@ -196,7 +197,7 @@ std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormS
     if (says("Yes") && buttons.getType() == "CheckBox"_atom
         && isAnyButton(buttons, [&](CChkBxBasedWidget& each) { return isOnFor(each, unnamed); }))
         return unnamed;
-    return std::nullopt;
+    return FindButtonOfText(buttons, text);
 }
 
 std::vector<FormString> SetGivenTexts(CPDField& field, const std::vector<FormString>& given)

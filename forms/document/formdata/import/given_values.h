@@ -19,7 +19,8 @@ bool IsCalculated(CPDField& field);
 bool HasXFAResult(CPDField& field);
 
 // What the buttons are to be set to for a text: the text itself when it is a state or an export
-// value of one of them, and "Off" for words that say so. Nothing for any other.
+// value of one of them, "Off" for words that say so, and the value of the button that has this
+// text. Nothing for any other.
 std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormString& text);
 
 // Items are named by their export values, or else by what they show. Answers with the texts that

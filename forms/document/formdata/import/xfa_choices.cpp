@@ -6,9 +6,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
-#include "forms/document/xfa_form/xdp/xdp_forms.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/util/files/file_names.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/queues.h"
@@ -24,19 +22,17 @@
 
 namespace {
 
-// Null for data that name none, or where it isn't there.
+// Null for data that name none.
 std::unique_ptr<SourceForm> findFormOf(const CAS::Path& data, PDDoc document)
 {
     std::unique_ptr<SourceForm> source;
     if (GetInputKind(data) == InputKind::xdp)
         tryHost([&] {
-            const CAS::Text name = FindFormNamedInXDP(data);
-            if (!name.isEmpty())
-                source = std::make_unique<SourceForm>(
-                    FormIdentity{.file = GetURLLastComponent(name.utf8()).utf8(), .address = name},
-                    data, document);
+            const FormIdentity named = GetIdentityOfFormInXDP(data);
+            if (!named.address.isEmpty())
+                source = std::make_unique<SourceForm>(named, data, document);
         });
-    return source && source->get() ? std::move(source) : nullptr;
+    return source;
 }
 
 // The named file may be of yet another version by now.
@@ -74,8 +70,9 @@ void ReadXFAChoices(
     if (!form)
         return;
     const std::unique_ptr<SourceForm> source = findFormOf(data, document);
-    const bool isSure = source && haveSamePrices(source->get(), document);
-    const bool isOtherVersion = report.hasOtherFixed();
+    const PDDoc theirForm = source ? source->get() : nullptr;
+    const bool isSure = theirForm && haveSamePrices(theirForm, document);
+    const bool isOtherVersion = report.hasOtherFixed() || (source && source->isOtherVersion());
     const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
     if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();
@@ -85,7 +82,7 @@ void ReadXFAChoices(
                 [&](const XFANodeImpl* reader) { return otherTotals.contains(reader); });
     };
     const FormLists theirs
-        = source && (isSure || isOtherVersion) ? ReadFormLists(source->get()) : FormLists{};
+        = theirForm && (isSure || isOtherVersion) ? ReadFormLists(theirForm) : FormLists{};
     std::optional<bool> isTranslation; // which takes long to tell, and is seldom asked
     const auto hasOtherLanguage = [&] {
         if (!isTranslation)

@@ -189,6 +189,7 @@ Likeness::Likeness(
         hasSameId = hasSameId || (!named.id.empty() && file.id == named.id);
         hasSameFile = hasSameFile || (!named.file.empty() && file.file == named.file);
         identity = std::max(identity, CompareIdentities(named, file));
+        isOther = isOther && NameOtherForm(named, file);
     }
 }
 
@@ -384,11 +385,9 @@ void ReadDataRow(
     NumberColumns& numbers = collected.numbers.ofRows[row.key];
     std::map<CAS::Text, CAS::Text, TextOrder> meant;
     std::set<CAS::Text, TextOrder> undecided;
-    const bool isVersionThere
-        = readers.empty() || std::ranges::any_of(readers, [&](const DataForm* form) {
-              return Likeness{row.form, form->files, true}.isSameCopy
-                  || !HaveOtherConstants(row.asWritten, form->constants);
-          });
+    const bool isVersionThere = readers.empty()
+        || std::ranges::any_of(readers,
+            [&](const DataForm* form) { return IsFormOf(row.form, row.asWritten, *form); });
     for (const DataForm* const form : readers) {
         const ReadCells read = ReadDataCells(form->form, row.asWritten);
         for (const NumberColumns* const known : {&form->numbers.columns, &read.numbers})

@@ -25,6 +25,7 @@ struct Likeness {
     Likeness(const FormIdentity& named, const std::vector<FormIdentity>& files, bool hasSameFields);
 
     bool isSameCopy = false, hasSameId = false, hasSameFile = false, hasSameFields;
+    bool isOther = true; // than that which the data name
     int identity = 0; // as that of one file
 };
 
@@ -34,6 +35,22 @@ bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other); // as one amo
 
 // Whether the data have another price, or the like, than the form.
 bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants);
+
+// Whether the data may be those of this very form. What their codes stand for is unknown otherwise.
+template <class Form>
+bool IsFormOf(const FormIdentity& named, const ExportRow& row, const Form& form)
+{
+    const Likeness likeness{named, form.files, true};
+    return likeness.isSameCopy || (!likeness.isOther && !HaveOtherConstants(row, form.constants));
+}
+
+// Another version may have taken the name of their form by now. Then its prices tell more.
+template <class Form>
+bool HasLostItsName(const FormIdentity& named, const ExportRow& row, const Form& form)
+{
+    return named.id.empty() && !named.file.empty() && !Likeness{named, form.files, true}.isOther
+        && HaveOtherConstants(row, form.constants);
+}
 
 // Whether each of the forms has another price than the data: theirs is a version that isn't there.
 template <class Form> bool AreOfMissingVersion(const ExportRow& row, const KnownForms<Form>& forms)
@@ -50,9 +67,10 @@ template <class Form> bool AreOfMissingVersion(const ExportRow& row, const Known
     });
 }
 
-// The forms from which data may come, of those that have their fields: the one whose identifier
-// they name, or else the one that fits them best. The name of its file only tells languages apart,
-// since this year's form may have that of last year's. There are several where nothing decides.
+// The forms from which data may come, of those that have their fields: the one that they name, or
+// else the one that fits them best. Beside an identifier, the name of its file only tells languages
+// apart, since this year's form may have that of last year's. There are several where nothing
+// decides.
 template <class Form, class Measure>
 std::vector<const Form*> FindFormsOfData(
     KnownForms<Form> known, const std::vector<const ExportRow*>& rows, const Measure& measure)
@@ -67,6 +85,7 @@ std::vector<const Form*> FindFormsOfData(
     };
     keepBest([](const auto& each) { return !each.second.isSameCopy; });
     keepBest([](const auto& each) { return !each.second.hasSameId; });
+    keepBest([](const auto& each) { return each.second.isOther; });
     const bool isVersionThere = std::ranges::none_of(
         rows, [&](const ExportRow* row) { return AreOfMissingVersion(*row, known); });
     if (isVersionThere)

@@ -143,15 +143,9 @@ void CompleteDataRows(CollectedFiles& collected)
 {
     if (collected.dataRows.empty())
         return;
-    std::vector<CAS::Path> named;
-    for (const DataRow& row : collected.dataRows)
-        if (row.formFile.hasPath() && std::ranges::none_of(named, [&](const CAS::Path& known) {
-                return known.isSame(row.formFile);
-            }))
-            named.push_back(row.formFile);
     DataForms forms;
     std::vector<FormIdentity> ofXFAForms;
-    for (auto* const known : {&collected.totals.listForms(named), &collected.totals.listOthers()})
+    for (auto* const known : {&collected.totals.listForms(), &collected.totals.listOthers()})
         for (WholeForm& form : *known)
             tryHost([&] {
                 if (!form.scripts.xfaTemplate.empty()) {
@@ -171,6 +165,11 @@ void CompleteDataRows(CollectedFiles& collected)
         const std::string_view file = GetRowPlace(start->key).file;
         end = std::find_if(start, rows.end(),
             [&](const DataRow& row) { return GetRowPlace(row.key).file != file; });
+        for (DataRow& row : std::span{start, end})
+            if (std::ranges::any_of(forms, [&](const auto& form) {
+                    return HasLostItsName(row.form, row.asWritten, *form);
+                }))
+                row.form = {};
         std::vector<const DataForm*> readers, own;
         tryHost([&] { readers = FindReaders({start, end}, forms); });
         tryHost([&] { own = FindCalculatingForms({start, end}, forms); });

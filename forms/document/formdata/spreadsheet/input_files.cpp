@@ -342,14 +342,14 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     collected.numbers.addRow(rowKey, numbers);
     XFAFormModelImpl* const reader = whole ? getLiveForm(whole) : nullptr;
     if (!reader) {
-        collected.items.add(rowKey, ReadFormLists(form));
+        collected.items.add(rowKey, ReadFormLists(form, ReadAnsweredItems));
         collected.otherFormats.addRow(rowKey, FormNumbers{form}.dates);
         return collected.plainForms.push_back(rowKey);
     }
     collected.fieldColumns.learn(*reader);
     const bool hasOwnLists = HasListsOfOtherForm(form, whole);
     if (hasOwnLists)
-        collected.items.add(rowKey, ReadFormLists(form));
+        collected.items.add(rowKey, ReadFormLists(form, ReadAnsweredItems));
     NameAfterData(rowKey, collected);
     if (!hasOwnLists)
         collected.items.add(rowKey, ReadFormLists(whole));
@@ -384,7 +384,7 @@ void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFile
     if (!isOfPlainForm(*data)) {
         collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData,
             &collected.attributes);
-        collected.xfaData.emplace_back(rowKey, GetRootElementText(*data));
+        collected.xfaData.push_back({.key = rowKey, .xml = GetRootElementText(*data)});
         return;
     }
     collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
@@ -421,10 +421,17 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         collectXMLRow(
             data, rowKey, collected.columns, collected.rows, ColumnNames::ofData, attributes);
     };
+    const auto findForm = [&](FormIdentity named) {
+        if (const CAS::Path file = FindNamedForm(named.address, path); file.hasPath()) {
+            named.path = file.toPathString();
+            if (std::ranges::none_of(collected.namedForms,
+                    [&](const CAS::Path& known) { return known.isSame(file); }))
+                collected.namedForms.push_back(file);
+        }
+        return named;
+    };
     const auto collectFields = [&](const std::function<FormIdentity()>& read) {
-        addRowOfData(rowKey, collected, read());
-        DataRow& row = collected.dataRows.back();
-        row.formFile = FindNamedForm(row.form.address, path);
+        addRowOfData(rowKey, collected, findForm(read()));
         collected.rowsOfFields.insert(rowKey);
     };
     switch (GetInputKind(path)) {
@@ -473,7 +480,8 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::xdp: {
         const xqDocument data = loadFile(path);
         collect(data, &collected.attributes);
-        collected.xfaData.emplace_back(rowKey, GetRootElementText(*data));
+        collected.xfaData.push_back(
+            {rowKey, GetRootElementText(*data), findForm(GetIdentityOfFormInXDP(path))});
         return;
     }
     case InputKind::text:
@@ -862,6 +870,8 @@ void ReadDataByOtherForms(CollectedFiles& collected)
                 CollectXFANumberColumns(*model, ColumnNames::ofData, collected.numbers.columns);
             }
         });
+    if (!collected.dataRows.empty() || !collected.xfaData.empty())
+        collected.totals.listForms(collected.namedForms);
     CompleteDataRows(collected);
     CompleteXFADataRows(collected);
 }

@@ -61,11 +61,16 @@ private:
 struct DataRow {
     std::string key;
     FormIdentity form; // that the data name
-    CAS::Path formFile; // if it is where they say
     ExportRow asWritten;
     CAS::Text note; // of the totals
     std::vector<XFAOwnValue> uncertain; // read by a form that may be another one
     std::vector<XFAOwnValue> undecided; // several forms fit, and read them otherwise
+};
+
+// XML and XDP of an XFA form.
+struct XFADataText {
+    std::string key, xml;
+    FormIdentity form; // that the data name
 };
 
 // Who fills in a field without a format writes numbers and dates as he likes. A form that has one
@@ -125,7 +130,8 @@ struct CollectedFiles {
     FieldColumns fieldColumns;
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part
     std::vector<DataRow> dataRows; // these, and XML of plain forms
-    std::vector<std::pair<std::string, std::string>> xfaData; // all other XML, and XDP, by row
+    std::vector<XFADataText> xfaData; // all other XML, and XDP
+    std::vector<CAS::Path> namedForms; // by data, and there
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
     InputTotals totals;

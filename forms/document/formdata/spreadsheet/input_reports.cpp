@@ -7,6 +7,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/name_notes.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -24,6 +25,16 @@ CAS::Text describeTotals(
     message.replaceCString("%1", NameInMessage(file));
     message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals)));
     return message;
+}
+
+CAS::Text describeOthers(const std::vector<CAS::Text>& files)
+{
+    constexpr std::size_t mostNamed = 3;
+    CAS::Text note = labelOf("Others");
+    note.replaceCString("%1",
+        CAS::Text::fromUTF8(ListInSentence(files.size(), mostNamed,
+            [&](std::size_t i) { return NameInMessage(files[i]).utf8(); })));
+    return note;
 }
 
 void tellLines(void* owner, bool isWarning, std::u16string lines, const CAS::Text& heading = {})
@@ -63,17 +74,31 @@ void InputReports::add(const CAS::Text& message)
     messages_ += message.units();
 }
 
-void InputReports::addNote(const CAS::Text& message)
+void InputReports::addNote(const CAS::Text& message, const CAS::Text& file)
 {
-    notes_ += u'\n';
-    notes_ += message.units();
+    const std::u16string name{NameInMessage(file).units()};
+    std::u16string_view lines = message.units();
+    for (std::size_t end = 0; end != lines.npos;) {
+        end = lines.find(u'\n');
+        const std::u16string line{lines.substr(0, end)};
+        lines.remove_prefix(end == lines.npos ? 0 : end + 1);
+        std::u16string withoutName = line;
+        const std::size_t start = name.empty() ? line.npos : line.find(name);
+        if (start != line.npos)
+            withoutName.erase(start, name.size());
+        const auto [known, isNew] = notesOfFiles_.emplace(withoutName, notes_.size());
+        if (isNew || start == line.npos)
+            notes_.push_back({line});
+        else
+            notes_[known->second].others.push_back(file);
+    }
 }
 
 void InputReports::addTotals(
     const char* name, const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
 {
     if (!totals.empty())
-        addNote(describeTotals(name, file, totals));
+        addNote(describeTotals(name, file, totals), file);
 }
 
 void InputReports::addOtherVersion(
@@ -118,9 +143,9 @@ void InputReports::addOtherNumbers(const std::set<std::u16string>& buttons)
 
 void InputReports::addDataRow(const DataRow& row)
 {
-    if (!row.note.isEmpty())
-        addNote(row.note);
     const CAS::Text file = GetRowName(row.key);
+    if (!row.note.isEmpty())
+        addNote(row.note, file);
     addValues("ImportData/Uncertain", file, row.uncertain);
     addValues("InputReports/Undecided", file, row.undecided);
 }
@@ -135,7 +160,7 @@ void InputReports::addValues(
     reason.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
     note.append(CAS::Text::fromBytes(": "));
     note.append(reason);
-    addNote(note);
+    addNote(note, file);
 }
 
 void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
@@ -173,7 +198,12 @@ void InputReports::tell(void* owner, bool isWarning) const
     tellLines(owner, isWarning, messages_);
     tellLines(owner, isWarning, failures_, labelOf("Unread"));
     tellLines(owner, isWarning, ownValues_, labelOf("OwnValues"));
-    std::u16string notes = notes_;
+    std::u16string notes;
+    for (const auto& [text, others] : notes_) {
+        notes.append(u"\n").append(text);
+        if (!others.empty())
+            notes.append(u" ").append(describeOthers(others).units());
+    }
     for (const auto& [version, answers] : otherVersions_)
         notes.append(u"\n").append(answers.describe("OtherVersions").units());
     if (ofThisVersion_.count > 0)

@@ -20,7 +20,9 @@ CAS::Text ListNames(const std::set<std::u16string>& fields);
 class InputReports {
 public:
     void add(const CAS::Text& message);
-    void addNote(const CAS::Text& message); // nothing has gone wrong
+    // Nothing has gone wrong. What differs in the name of the file alone is said once for all
+    // files.
+    void addNote(const CAS::Text& message, const CAS::Text& file = {});
     void addFailure(const CAS::Text& file, std::int32_t error);
     // The totals of a file as they were sent, and why they stay or not: "OldTotals" were replaced,
     // and of "OtherForm" no form is sure to calculate them.
@@ -44,7 +46,13 @@ public:
     void tell(void* owner = nullptr, bool isWarning = true) const;
 
 private:
-    std::u16string messages_, notes_, failures_, ownValues_; // a line for each file
+    std::u16string messages_, failures_, ownValues_; // a line for each file
+    struct Note {
+        std::u16string text;
+        std::vector<CAS::Text> others; // files of which the same is to say
+    };
+    std::vector<Note> notes_;
+    std::map<std::u16string, std::size_t> notesOfFiles_; // their places, by the text without a name
     struct Answers { // of which the same is to say
         CAS::Text first, ofFirst; // and what there is to say of that alone
         std::set<std::u16string> fields; // of any

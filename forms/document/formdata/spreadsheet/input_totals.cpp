@@ -321,7 +321,7 @@ bool InputTotals::completeForm(PDDoc form, InputReports& reports)
         && std::ranges::count(stopped_, ReadFormScripts(form)) >= mostStops)
         return false;
     if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
-        reports.addNote(note);
+        reports.addNote(note, GetFileName(GetPathOfDocument(form)));
     if (ESHFT.beginForeignScript(form)) {
         ESHFT.endForeignScript(form);
         return true;
@@ -414,6 +414,6 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     }
     TotalsOfCopies& own = candidates.front()->getTotals();
     if (const CAS::Text note = own.complete(copy); !note.isEmpty())
-        reports.addNote(note);
+        reports.addNote(note, file);
     return own.form();
 }

@@ -135,6 +135,35 @@ ListItems readButtonTexts(CChkBxBasedField& buttons)
     return items;
 }
 
+struct CodedItem {
+    std::u16string code;
+    bool isChosen;
+};
+
+// Also of buttons, which have no texts.
+std::vector<CodedItem> readCodes(CPDField& field)
+{
+    std::vector<CodedItem> items;
+    if (auto* const buttons = dynamic_cast<CChkBxBasedField*>(&field)) {
+        for (std::uint32_t i = 0; i < buttons->getWidgetCount(); ++i)
+            if (CChkBxBasedWidget* const button = buttons->getButton(i))
+                items.emplace_back(std::u16string{button->getExportValue().units()},
+                    IsWidgetStateCurrentValue(*button));
+    } else if (auto* const list = dynamic_cast<CChoiceBasedField*>(&field)) {
+        const ChoiceOptionList own = list->buildOptionList(FormString::utf16);
+        for (const ChoiceOption& item : own.options)
+            items.emplace_back(std::u16string{item.key().units()}, false);
+        for (const std::uint32_t place : own.selected)
+            items[place].isChosen = true;
+    }
+    return items;
+}
+
+bool hasSeveralItems(const ListItems& items, std::u16string_view code)
+{
+    return std::ranges::count(items, code, &ListItems::value_type::first) > 1;
+}
+
 struct MixedLists {
     std::set<std::u16string> mixed, inOtherWords; // without places in rows
     std::set<std::u16string> otherNumbers; // of radio buttons without texts
@@ -224,7 +253,7 @@ void FormLists::addListsOf(const FormLists& other, const std::set<std::u16string
     }
 }
 
-FormLists ReadFormLists(PDDoc form)
+FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
 {
     FormLists lists;
     if (XFA.isXFADocument(form)) { // whose fields alone may have other codes
@@ -242,12 +271,12 @@ FormLists ReadFormLists(PDDoc form)
                     lists.captions.emplace(name, caption.units());
             });
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
-                tryHost([&] { lists.items[name] = ReadListItems(*field); });
+                tryHost([&] { lists.items[name] = readItems(*field); });
             if (dynamic_cast<CChkBxBasedField*>(field))
                 tryHost([&] {
                     if (ButtonNumbers numbers = ReadButtonNumbers(*field); !numbers.empty())
                         lists.buttons[name] = std::move(numbers);
-                    if (ListItems items = ReadListItems(*field); !items.empty())
+                    if (ListItems items = readItems(*field); !items.empty())
                         lists.items[name] = std::move(items);
                 });
             return true;
@@ -327,6 +356,49 @@ ButtonNumbers ReadButtonNumbers(CPDField& field)
         return !code.empty() && code.back() >= u'0' && code.back() <= u'9';
     };
     return codes.size() > 1 && std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
+}
+
+std::optional<FormString> FindButtonOfText(CPDField& buttons, const FormString& text)
+{
+    const ListItems items = ReadListItems(buttons);
+    const auto item = std::ranges::find(items, text.units(), &ListItems::value_type::second);
+    if (item == items.end() || FindItemText(items, text.units()))
+        return std::nullopt;
+    CAS::Text code;
+    code.setFromUnicode(item->first);
+    return FormString::fromText(code.handle());
+}
+
+ListItems ReadAnsweredItems(CPDField& field)
+{
+    ListItems items = ReadListItems(field), answered;
+    std::set<std::u16string_view> known;
+    if (std::ranges::all_of(
+            items, [&](const auto& item) { return known.insert(item.first).second; }))
+        return items;
+    const std::vector<CodedItem> codes = readCodes(field);
+    if (items.size() != codes.size())
+        return items;
+    std::set<std::u16string_view> chosen;
+    for (const auto& [code, isChosen] : codes)
+        if (isChosen)
+            chosen.insert(code);
+    for (std::size_t i = 0; i < items.size(); ++i)
+        if (codes[i].isChosen || !chosen.contains(codes[i].code))
+            answered.push_back(std::move(items[i]));
+    return answered;
+}
+
+std::optional<std::size_t> FindItemUnknownToData(CPDField& field)
+{
+    const std::vector<CodedItem> items = readCodes(field);
+    for (std::size_t i = 0; i < items.size(); ++i)
+        if (items[i].isChosen
+            && std::any_of(items.begin(), items.begin() + i, [&](const CodedItem& before) {
+                   return !before.isChosen && before.code == items[i].code;
+               }))
+            return i;
+    return std::nullopt;
 }
 
 bool HaveOtherNumbers(CPDField& buttons, CPDField& others)
@@ -485,8 +557,11 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
                 continue;
             std::set<std::u16string> shown;
             for (const FormLists* const own : lists)
-                if (const ListItems* const items = findList(*own, column.units()))
+                if (const ListItems* const items = findList(*own, column.units())) {
                     shown.insert(showItems(*items, text));
+                    if (hasSeveralItems(*items, text))
+                        shown.insert(text);
+                }
             if (shown.size() == 1)
                 cell.setFromUnicode(QuoteCell(*shown.begin()));
             else if (!shown.empty())

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
@@ -33,8 +34,6 @@ struct FormLists {
     void addListsOf(const FormLists& other, const std::set<std::u16string>& columns);
     friend auto operator<=>(const FormLists&, const FormLists&) = default;
 };
-FormLists ReadFormLists(PDDoc form); // nothing for an XFA form that has not come to life
-FormLists ReadFormLists(XFAFormModelImpl& form);
 // The same of two documents. In large ones, their first captions tell it.
 bool AreInOneLanguage(PDDoc form, PDDoc other);
 
@@ -42,12 +41,22 @@ bool HasItems(CPDField& field); // a list, a dropdown or buttons
 // Of a list or dropdown, and of numbered radio buttons that have a text each. Mostly, theirs stand
 // on the page alone.
 ListItems ReadListItems(CPDField& list);
+// The same without those whose code another one has that is chosen: only the file with the answer
+// tells them apart.
+ListItems ReadAnsweredItems(CPDField& field);
 ButtonNumbers ReadButtonNumbers(CPDField& buttons); // none for any other field
+// The code of the button that has this text. Nothing where that is a code itself.
+std::optional<FormString> FindButtonOfText(CPDField& buttons, const FormString& text);
+// The first place at which an item or button is chosen of whose code data would make another.
+std::optional<std::size_t> FindItemUnknownToData(CPDField& field);
 // Whether these buttons, in two versions of a form, have other numbers, and at least one version
 // has no texts for them: the same number may then stand for another answer, and nobody knows.
 bool HaveOtherNumbers(CPDField& buttons, CPDField& others);
 // Of an XFA form, where radio buttons have codes and captions, too. None for any other field.
 ListItems ReadListItems(const XFANode& field);
+// Nothing for an XFA form that has not come to life.
+FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&) = ReadListItems);
+FormLists ReadFormLists(XFAFormModelImpl& form);
 // Whether the lists have other codes for the same items, or other items for the same codes. A form
 // in another language has none of the texts, and the same codes.
 bool HaveOtherCodes(const ListItems& items, const ListItems& others);

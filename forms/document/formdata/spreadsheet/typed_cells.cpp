@@ -252,7 +252,10 @@ CAS::Text GetValueOfButton(CChkBxBasedField& field, const CAS::Text& text)
         if (StateText(field.getButton(i)->getOnState()).toText().compare(text) == 0)
             value = own;
     }
-    return value;
+    if (value.compare(text) != 0)
+        return value;
+    const auto ofText = FindButtonOfText(field, FormString::fromText(text.handle()));
+    return ofText ? ofText->toText() : text;
 }
 
 CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text)

@@ -365,16 +365,17 @@ CAS::Text listOf(const CAS::Text& item)
 }
 
 // Where several forms may be that of the data, what all of them read alike. The others are told.
-void readAnswers(const Readers& readers, const std::string& key, CollectedFiles& collected)
+void readAnswers(const Readers& readers, const XFADataRow& data, CollectedFiles& collected)
 {
+    const std::string& key = data.key;
     ExportRow& row = collected.rows[key];
     NumberColumns& numbers = collected.numbers.ofRows[key];
     const ExportRow sent = row;
     const NumberColumns sentNumbers = numbers;
     std::vector<ExportRow> read;
     std::set<CAS::Text, TextOrder> columns;
-    const bool isVersionThere = std::ranges::any_of(readers.forms,
-        [&](const XFADataForm* form) { return !HaveOtherConstants(sent, form->constants); });
+    const bool isVersionThere = std::ranges::any_of(
+        readers.forms, [&](const XFADataForm* form) { return IsFormOf(data.form, sent, *form); });
     for (const XFADataForm* const form : readers.forms) {
         row = sent;
         const FormLists lists = ReadFormLists(form->totals.form());
@@ -424,15 +425,19 @@ std::set<const FormLists*> findListsOfCopies(
 }
 
 // Answers with the form that has read the data; null where several might.
-const XFADataForm* completeRow(const XFADataRow& data, const std::vector<XFADataForm>& forms,
+const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& forms,
     const std::set<const FormLists*>& ofCopies, CollectedFiles& collected)
 {
+    if (std::ranges::any_of(forms, [&](const XFADataForm& form) {
+            return HasLostItsName(data.form, collected.rows[data.key], form);
+        }))
+        data.form = {};
     const Readers readers = completeTotals(data, forms, collected);
     if (readers.forms.empty())
         return nullptr;
     for (const XFADataForm* const form : readers.forms) // which may be in no file of the export
         collected.numbers.columns.insert(form->numbers.begin(), form->numbers.end());
-    readAnswers(readers, data.key, collected);
+    readAnswers(readers, data, collected);
     if (!readers.haveSameTotals)
         for (const FormLists* const lists : ofCopies)
             collected.items.add(data.key, *lists);
@@ -578,15 +583,15 @@ void CompleteXFADataRows(CollectedFiles& collected)
     for (const DataRow& row : collected.dataRows)
         NameAfterData(row.key, collected);
     const std::set<const FormLists*> ofCopies = findListsOfCopies(forms, collected);
-    for (const auto& [key, data] : collected.xfaData)
+    for (const auto& [key, xml, named] : collected.xfaData)
         StopErrors([&] {
             ExportRow& row = collected.rows[key];
             dropEmptyRows(row, forms);
             const auto open = [&](TotalsOfCopies& form) {
-                openWithData(form, data);
+                openWithData(form, xml);
                 return std::vector<XFAOwnValue>{};
             };
-            completeRow({key, false, {}, withoutItems(columnsOf(row), forms),
+            completeRow({key, false, named, withoutItems(columnsOf(row), forms),
                             withoutItems(answersIn(row, collected.attributes), forms), open},
                 forms, ofCopies, collected);
         });

@@ -17,7 +17,8 @@ struct Item {
 };
 
 // None for other fields.
-std::vector<Item> itemsOf(const FieldAdaptor& field)
+std::vector<Item> itemsOf(
+    const FieldAdaptor& field, ListItems (*readItems)(CPDField&) = ReadListItems)
 {
     std::vector<Item> items;
     const Kind kind = field.getKind();
@@ -25,7 +26,7 @@ std::vector<Item> itemsOf(const FieldAdaptor& field)
     if (own ? !HasItems(*own)
             : kind != Kind::listBox && kind != Kind::comboBox && kind != Kind::exclusionGroup)
         return items;
-    for (const auto& [code, text] : own ? ReadListItems(*own) : ReadListItems(field.getXFANode())) {
+    for (const auto& [code, text] : own ? readItems(*own) : ReadListItems(field.getXFANode())) {
         Item& item = items.emplace_back();
         item.shown.setFromUnicode(text);
         item.value.setFromUnicode(kind == Kind::comboBox && !own ? text : code);
@@ -70,7 +71,7 @@ CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS:
     if (choices.isEmpty() || reader.getKind() != kind
         || (!reader.getPDField() != !own.getPDField() && !isCopy))
         return choices;
-    const std::vector<Item> items = itemsOf(own);
+    const std::vector<Item> items = itemsOf(own, ReadAnsweredItems);
     std::vector<Item> others = itemsOf(reader);
     if (isCopy && kind == Kind::comboBox && reader.getPDField()
         && HasXFAForm(reader.getPDField()->getDocument()))
@@ -88,7 +89,9 @@ CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS:
     std::string list;
     for (const CAS::Text& value : values) {
         const Item* const chosen = find(items, &Item::value, value);
-        const Item* const there = chosen ? find(others, &Item::shown, chosen->shown) : nullptr;
+        const Item* there = chosen ? find(others, &Item::shown, chosen->shown) : nullptr;
+        if (there && find(others, &Item::value, there->value) != there)
+            there = nullptr; // its value would be that of an item before it
         const std::string read = (there ? there->value : chosen ? chosen->shown : value).utf8();
         list += (list.empty() ? "" : ",") + (kind == Kind::listBox ? EscapeChoice(read) : read);
     }
@@ -113,6 +116,11 @@ bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own)
 {
     return reader && own && reader.getKind() == own.getKind()
         && haveOtherValues(itemsOf(own), itemsOf(reader));
+}
+
+bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text)
+{
+    return list && find(itemsOf(list), &Item::shown, text);
 }
 
 CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices)

@@ -15,5 +15,7 @@ CAS::Text ReadChoicesForTable(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
 // Whether the lists have other values for the same items, or other items for the same values.
 bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own);
+// Whether people see one of its items so.
+bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text);
 // As people see them in the list. What is no item stays as it is.
 CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices);

@@ -744,7 +744,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         reports.addOtherVersion(
             file, DigestVersion(form.getPDDoc()), std::exchange(totals.ofOtherVersion, {}));
     if (const CAS::Text note = noteTotals(totals, file); !note.isEmpty())
-        reports.addNote(note);
+        reports.addNote(note, file);
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
     haveArrived_ = isFromFolder;
@@ -754,7 +754,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!wereLocked.empty()) {
         CAS::Text note = aboutForm("Locked", file);
         note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(wereLocked)));
-        reports.addNote(note);
+        reports.addNote(note, file);
     }
     if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
         reports.add(aboutForm("CutOff", file));

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/form_additions.h"
 
 #include "forms/document/formdata/form_scripts.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/open_documents.h"
@@ -192,6 +193,20 @@ std::string digestLook(PDDoc document)
     return digest(look);
 }
 
+// Data have a value alone, which several items may share.
+std::string digestItemsUnknownToData(PDDoc document)
+{
+    std::string items;
+    if (!HasXFAForm(document))
+        VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+            CPDField* const own = field.getPDField();
+            if (const auto item = own ? FindItemUnknownToData(*own) : std::nullopt)
+                items += own->getFullName().toText().utf8() + ' ' + std::to_string(*item) + '\n';
+            return true;
+        });
+    return items.empty() ? items : digest(items);
+}
+
 constexpr std::pair<const char*, std::string (*)(PDDoc)> parts[]
     = {{"formContent", digestContent}, {"formLook", digestLook}};
 
@@ -277,7 +292,8 @@ void NoteOwnContent(DocFormState& form)
 
 std::string DigestAdditions(PDDoc document)
 {
-    std::string additions = digestSignatures(document) + DigestComments(document);
+    std::string additions = digestSignatures(document) + DigestComments(document)
+        + digestItemsUnknownToData(document);
     const DocFormState* form = GetOpenDocuments().getDocStateForDocument(document);
     for (const auto& [note, digestPart] : parts) {
         const std::string own = form ? form->getWorkflowText(note).utf8() : std::string{};

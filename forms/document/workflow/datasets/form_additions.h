@@ -7,8 +7,8 @@
 class DocFormState;
 
 // What people add to a form and its data can't hold: signatures, comments, pages, attached files,
-// pictures and what is drawn on pages, other looks of fields than the blank form has, and entries
-// of XFA forms that are bound to no data.
+// pictures and what is drawn on pages, other looks of fields than the blank form has, entries of
+// XFA forms that are bound to no data, and items whose value an earlier one has, too.
 
 // To be called when a form goes out: what its author has put there is no addition.
 void NoteOwnContent(DocFormState& form);

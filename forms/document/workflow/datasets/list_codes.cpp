@@ -40,7 +40,8 @@ CodedItems codedItemsOf(const FieldAdaptor& list)
 {
     CodedItems items;
     CPDField* const own = list.getPDField();
-    for (const auto& [code, text] : own ? ReadListItems(*own) : ReadListItems(list.getXFANode()))
+    for (const auto& [code, text] :
+        own ? ReadAnsweredItems(*own) : ReadListItems(list.getXFANode()))
         items.emplace_back(utf8Of(text), utf8Of(code));
     return items;
 }
@@ -170,7 +171,7 @@ void TextsForCodes::show(CPDField& list)
         Cos.putDictEntry(field, key, value);
     };
     if (dynamic_cast<CChkBxBasedField*>(&list)) {
-        const ListItems buttons = ReadListItems(list);
+        const ListItems buttons = ReadAnsweredItems(list);
         const FormString chosen = list.getValueKey(FormString::utf16);
         if (const auto* text = FindItemText(buttons, chosen.units()))
             put("V"_atom,
@@ -184,12 +185,10 @@ void TextsForCodes::show(CPDField& list)
     const CosObj texts = Cos.newArray(document, false, static_cast<std::int32_t>(items.size()));
     for (std::int32_t place = 0; const ChoiceOption& item : items)
         Cos.putArrayItem(texts, place++, newString(document, item.display));
+    const ListItems answered = ReadAnsweredItems(list);
     for (FormString& value : chosen)
-        for (const ChoiceOption& item : items)
-            if (item.key().compareChars(value) == 0) {
-                value = item.display;
-                break;
-            }
+        if (const auto* text = FindItemText(answered, value.units()))
+            value = FormString::fromText(CAS::Text::fromUTF8(utf8Of(*text)).handle());
     if (chosen.empty() || (chosen.size() == 1 && chosen[0].isEmpty()))
         return;
     CosObj value = newString(document, chosen[0]);

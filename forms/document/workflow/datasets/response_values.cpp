@@ -28,6 +28,8 @@
 #include "forms/xfa/template/fields/typed_values.h"
 
 #include <algorithm>
+#include <optional>
+#include <set>
 
 namespace {
 
@@ -123,24 +125,37 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     return own.setValueFromText(value.handle()) || refuseValue(field);
 }
 
-bool selectItems(const FieldAdaptor& field, std::vector<CAS::Text> values)
+// By what it shows, as the table does, or else by its value. Several may have one value, and
+// numbers may be the value of one item and the text of another.
+std::optional<std::uint32_t> findItem(CChoiceBasedField& choice, const CAS::Text& text)
 {
-    using Match = CChoiceBasedField::TextMatch;
+    const std::vector<ChoiceOption> items = choice.buildOptionList(FormString::utf16).options;
+    const FormString typed = FormString::fromText(text.handle());
+    auto item = std::ranges::find_if(
+        items, [&](const ChoiceOption& each) { return each.display.compareChars(typed) == 0; });
+    if (item == items.end())
+        item = std::ranges::find_if(
+            items, [&](const ChoiceOption& each) { return each.key().compareChars(typed) == 0; });
+    return item == items.end() ? std::nullopt : std::optional(item - items.begin());
+}
+
+bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& texts)
+{
     auto& choice = static_cast<CChoiceBasedField&>(*field.getPDField());
-    for (CAS::Text& value : values)
-        value = GetValueOfItem(choice, value);
-    std::vector<std::uint32_t> indices;
-    switch (choice.selectByTexts(values, indices)) {
-    case Match::found:
-        return choice.getSelectedIndices() == indices || choice.commitSelection(indices);
-    case Match::tooMany:
+    const bool takesSeveral = choice.getFlags() & flagMultiSelect;
+    if (texts.size() > 1 && !takesSeveral)
         return refuse(field, IDS_ERROR_NOT_MULTI_CHOICE_FIELD);
-    default:
-        return refuse(field,
-            field.getKind() == Kind::listBox && choice.getFlags() & flagMultiSelect
-                ? IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES_LISTBOX
-                : IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES);
-    }
+    std::set<std::uint32_t> found;
+    for (const CAS::Text& text : texts)
+        if (const auto item = findItem(choice, text))
+            found.insert(*item);
+        else
+            return refuse(field,
+                field.getKind() == Kind::listBox && takesSeveral
+                    ? IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES_LISTBOX
+                    : IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES);
+    const std::vector indices(found.begin(), found.end());
+    return choice.getSelectedIndices() == indices || choice.commitSelection(indices);
 }
 
 bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
@@ -161,10 +176,7 @@ bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
     const Atom type = own.getType();
     const bool isChoice = type == "ListBox"_atom || type == "ComboBox"_atom;
     const auto isItem = [&](const CAS::Text& each) {
-        auto& choice = static_cast<CChoiceBasedField&>(own);
-        std::vector<std::uint32_t> found;
-        return choice.selectByTexts({GetValueOfItem(choice, each)}, found)
-            == CChoiceBasedField::TextMatch::found;
+        return findItem(static_cast<CChoiceBasedField&>(own), each).has_value();
     };
     if (isChoice && value.isEmpty())
         isSet = static_cast<CChoiceBasedField&>(own).commitSelection({});
@@ -234,7 +246,7 @@ bool SetXFACheckBoxValue(const FieldAdaptor& field, XFAFieldImpl& box, const xqS
     return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
 }
 
-// By what the items store, which is what the table has, or by what they show.
+// By what the items show, as the table does, or by what they store.
 bool SetXFAListBoxValue(const FieldAdaptor& field, XFAFieldImpl& list, const CAS::Text& value)
 {
     const auto [display, save] = list.getItemLists(XFAFieldImpl::Items::peek);
@@ -249,7 +261,7 @@ bool SetXFAListBoxValue(const FieldAdaptor& field, XFAFieldImpl& list, const CAS
             return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
         const xqString text{each.utf8().c_str()};
         joined += (joined.empty() ? "" : "\n")
-            + std::string{(isIn(save, each) ? text : list.getBoundItem(text)).view()};
+            + std::string{(isIn(display, each) ? list.getBoundItem(text) : text).view()};
     }
     return writeRawValue(field, xqString{joined.c_str()});
 }
@@ -344,7 +356,7 @@ bool SetFieldValueFromText(
     FieldAdaptor field = FindFieldAdaptor(document, name);
     if (!field)
         return true;
-    const CAS::Text value = ReadChoicesAs(field, reader, typed);
+    const CAS::Text value = ShowsItem(reader, typed) ? typed : ReadChoicesAs(field, reader, typed);
     if (!field.getPDField())
         return setXFAField(field, value, reader);
     CPDField* const other = reader.getPDField();

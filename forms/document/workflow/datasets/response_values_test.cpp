@@ -3,6 +3,7 @@
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/xfa_scripts/testing.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 
 namespace {
 
@@ -45,7 +46,9 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             actions({{"F", "AFNumber_Format(2, 2, 0, 0, \"\", true);"},
                 {"K", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true);"}})),
         widget("list", "/FT /Ch /Ff 2097152 /Opt [(a,b) (c) (b)]"),
-        widget("single", "/FT /Ch /Opt [(a) (b)]"), widget("box", "/FT /Btn /AS /Off"),
+        widget("single", "/FT /Ch /Opt [(a) (b)]"),
+        widget("children", "/FT /Ch /Opt [[(1) (0)] [(2) (1)] [(2) (one)]]"),
+        widget("box", "/FT /Btn /AS /Off"),
         widget("latex", R"(/FT /Btn /AS /Off /AP <</N <</\376\377\000g <<>> >> >>)")});
     expect(
         {
@@ -70,6 +73,7 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             {"list", "b, c", "c,b"},
             {"list", "", ""},
             {"single", "a,b", "refused Only one value can be chosen in \"single\"."},
+            {"children", "1", "2"},
             {"box", "On", "On"},
             {"box", "", "Off"},
             {"box", "OFF", "Off"},
@@ -82,6 +86,12 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             CPDField* const field = find(name);
             return field ? GetDataText(FieldAdaptor{*field}).value_or(CAS::Text{}).utf8() : "";
         });
+    expect({{"children", "one", "one"}}, [&](const char* name) {
+        return static_cast<CChoiceBasedField*>(find(name))
+            ->getDisplayText(FormString::utf16)
+            .toText()
+            .utf8();
+    });
 }
 
 // Versions of a form may number their items anew or replace some, and those in other languages
