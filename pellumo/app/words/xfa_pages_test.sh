@@ -331,7 +331,7 @@ expect 0 '' "$work/first.pdf" save "$work/second.pdf"
 
 # So does a text that grows where its field may, or shrinks.
 make note "<field name='note' w='170pt' minH='20pt'>$font<ui><textEdit multiLine='1'/></ui></field>\
-$(text end)" --needs-rendering
+<subformSet><subform name='more'><occur min='0' max='-1'/><field name='more' w='9pt' h='9pt'/></subform></subformSet>$(text end)" --needs-rendering
 expect 0 '' "$work/note.pdf" type 'form[0].note[0]' "$(seq 1 30)" print "$work/paper.pdf" \
     save "$work/long.pdf"
 expect 0 '' "$work/long.pdf" type 'form[0].note[0]' short save "$work/short.pdf"

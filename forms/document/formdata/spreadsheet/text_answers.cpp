@@ -48,6 +48,10 @@ std::vector<ExportRow> ReadTextAnswers(const CAS::Path& path, OrderedTextSet& co
     dropEmptyEnd(names);
     if (!rows || !areAnswers(*rows, names))
         raiseHostError(errGeneral);
+    // The spreadsheet has a cell for each name in each row, also where the text's lines are short.
+    constexpr std::size_t mostCells = 20'000'000;
+    if (rows->size() > mostCells / (columns.texts().size() + names.size()))
+        raiseHostError(errFileTooLarge);
     for (const FormString& name : names)
         if (!name.isEmpty()) // which stands above the titles of the rows
             columns.add(name.toText());

@@ -43,7 +43,8 @@ bool isInSight(XFANodeImpl& node)
 
 bool hasVisibleField(XFANodeImpl& design)
 {
-    if (design.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+    if (design.isValidAttribute(XFATag::presence) // sets of subforms have none
+        && design.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
         return false;
     return design.getTag() == XFATag::field
         || (HasMergedChildren(design)
