@@ -58,6 +58,19 @@ for option in --written --dynamic; do
     done
 done
 
+# What other data fill in is in sight, whether a script has hidden it or none has shown it yet.
+echo '<f><own>1</own><other><n>2</n></other></f>' >"$work/both.xml"
+for option in '' --needs-rendering --written --dynamic; do
+    form filled "$(button hide 'own.presence = "hidden"')$(button show 'other.presence = "visible"')<field name='own' $size/>
+        <subform name='other' layout='tb' presence='hidden'><field name='n' $size/></subform>" '' $option
+    expect 0 '' "$work/filled.pdf" press 'f[0].hide[0]' save "$work/saved.pdf"
+    qpdf --qdf --object-streams=disable "$work/saved.pdf" - | LC_ALL=C sed 's,<own$,<own>1</own><x,; s,<n$,<n>2</n><x,' >"$work/edited.pdf"
+    for words in edited.pdf "saved.pdf import $work/both.xml"; do
+        expect 0 '' "$work/"$words print "$work/paper.pdf"
+        [ "$(pdftotext "$work/paper.pdf" - | tr -d '[:space:]')" = 12 ] || fail "$option: hidden on paper after ${words% *}"
+    done
+done
+
 # Another program may keep the fields alone.
 form sums "<field name='n' $size/><field name='sum' $size><calculate><script>n * 2</script></calculate></field>" '' --needs-rendering
 expect 0 '' "$work/sums.pdf" type 'f[0].n[0]' 2 save "$work/saved.pdf"

@@ -14,6 +14,7 @@
 #include "forms/document/xfa_form/above/form_data.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -151,6 +152,8 @@ private:
             if (hasScripts && !before_)
                 before_.emplace(document_);
             merge.apply(entries);
+            if (form)
+                ShowFilledXFAFields(*form);
         });
     }
 

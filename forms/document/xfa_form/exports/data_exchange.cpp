@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/loading/packet_imports.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/packets/known_data.h"
 #include "forms/document/xfa_form/saving/passwords.h"
@@ -152,9 +153,11 @@ void replaceData(
             ? GetXFAFormModel(form.getAppModel())
             : nullptr)
         model->state().keepPresentState();
+    const XFAShownUse use(form);
     takeData(form);
     const std::int32_t leftOut = leaveOutOtherRecords(form);
     form.loading().followNewData();
+    use.follow();
     step.record();
     if (leftOut > 0 && form.getDocument() && form.loading().isWatched)
         tellOfOtherRecords(form.getDocument(), leftOut);

@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
+#include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -476,8 +477,9 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         KeepFormerXFAParts(model, *outdated);
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
-    if (isImporting && isWatched && !keepsAnswers)
-        ShowFilledXFAParts(model);
+    std::vector<XFANode> shownParts;
+    if (isImporting || (isOpening && model.state().isAsSaved() != true))
+        shownParts = ShowFilledXFAParts(model);
     fields.collectChangedItemFields();
     model.state().pageMadeCallback = nullptr;
     if (isOpening)
@@ -506,6 +508,10 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
+    ShowXFAWidgets(shownParts);
+    if (XFAFormLayout* const layout = form_.rendering().getLayout();
+        layout && !shownParts.empty() && HasOwnXFAPages(form_.getDocument()))
+        layout->haveContentsChanged = true;
     if (isOpening)
         drawWhatOthersLeft();
     model.runInitializeEvents();

@@ -11,7 +11,6 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/results.h"
-#include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <map>
@@ -26,17 +25,9 @@ XFAAttribute presenceIn(XFANodeImpl& saved, XFANodeImpl& node)
                                                    : nullptr;
 }
 
-bool isFilledIn(XFANodeImpl& part)
-{
-    return !VisitFormFields(&part, [](XFANodeImpl& field) { return IsXFAFieldUnfilled(field); });
-}
-
 void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
 {
-    const XFAAttribute presence = presenceIn(saved, node);
-    if (presence
-        && (saved.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
-            || !isFilledIn(node)))
+    if (const XFAAttribute presence = presenceIn(saved, node))
         node.setAttribute(presence, XFATag::presence);
 }
 

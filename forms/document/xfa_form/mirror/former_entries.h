@@ -15,8 +15,8 @@ class XFAReplacedValues;
 // now, they stay empty.
 void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);
 
-// What scripts had shown is shown, and what they had hidden is hidden, unless something has been
-// filled in there since. Rows keep that as long as there are as many as before.
+// What scripts had shown is shown, and what they had hidden is hidden. Rows keep that as long as
+// there are as many as before.
 void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated);
 
 // Amounts that somebody had corrected have what the data still say, in place of what the first

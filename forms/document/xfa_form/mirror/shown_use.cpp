@@ -4,9 +4,11 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/document/xfa_form/rendering/shown_parts.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 
 XFAShownUse::XFAShownUse(piDocumentContext& form)
     : form_(&form)
@@ -40,6 +42,23 @@ void XFAShownUse::follow() const
 XFAShownUse::Use XFAShownUse::useOf(XFANodeImpl& field)
 {
     return {GetXFAEffectivePresence(field), GetXFAEffectiveAccess(field)};
+}
+
+void ShowXFAWidgets(const std::vector<XFANode>& parts)
+{
+    for (const XFANode& part : parts)
+        VisitFormFields(part, [](XFANodeImpl& field) {
+            if (const xqPeer listener = FindFieldFormListener(&field))
+                listener->peerNotify(field, XFANotification::attributeChanged, "presence", nullptr);
+            return true;
+        });
+}
+
+void ShowFilledXFAFields(piDocumentContext& form)
+{
+    if (const XFAFormModel model
+        = form.getDocument() ? GetXFAFormModel(form.getAppModel()) : nullptr)
+        ShowXFAWidgets(ShowFilledXFAParts(*model));
 }
 
 void BeginXFAFormAnew(piDocumentContext& form)

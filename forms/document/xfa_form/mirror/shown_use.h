@@ -6,6 +6,7 @@
 #include <string>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 // The widgets of a static form hear what scripts show, hide, lock and offer. Where the form is made
 // anew, they are told what has become of that. To be made before.
@@ -21,6 +22,12 @@ private:
     const xqRef<piDocumentContext> form_;
     std::unordered_map<std::string, Use> before_; // by the fields' expressions
 };
+
+// For parts that were shown while nobody listened to them.
+void ShowXFAWidgets(const std::vector<XFANode>& parts);
+
+// Where the fields of a static form have been filled in, one by one, and no script has followed.
+void ShowFilledXFAFields(piDocumentContext& form);
 
 // Leaves the form as it is with its present data alone, without what scripts have made of it.
 void BeginXFAFormAnew(piDocumentContext& form);

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/rendering/shown_parts.h"
 
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
@@ -10,6 +11,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
@@ -84,10 +86,12 @@ void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form)
         return;
     const XFAFormNodes nodes(form);
     const XFAModelImpl::Loading quiet(form);
+    const bool hasOtherRows = form.state().isAsSaved() == false;
     fields->forEachField(true, [&](CPDField* field) {
         XFANode node = nodes.find(std::string(XQStringFromFormString(field->getFullName()).view()));
-        for (node = node && isInSight(*field) ? node : nullptr; node && node.get() != &form;
-             node = node->getParent())
+        if (!node || !isInSight(*field) || (hasOtherRows && IsInXFARow(*node)))
+            return true;
+        for (; node && node.get() != &form; node = node->getParent())
             if (node->isValidAttribute(XFATag::presence) // areas and sets of subforms have none
                 && !node->isPropertySpecified(XFATag::presence, XFAInherit::no)
                 && node->getEnum<XFAPresence>(XFATag::presence) == XFAPresence::hidden)
@@ -96,24 +100,32 @@ void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form)
     });
 }
 
-void ShowFilledXFAParts(XFAFormModelImpl& form)
+std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
 {
+    std::vector<XFANode> shown;
     const std::set<std::string, std::less<>> switched = findSwitchedParts(form);
-    if (switched.empty())
-        return;
+    const auto isSwitched = [&](XFANodeImpl& part) {
+        auto* const design = castObject<XFAProtoableNodeImpl>(&part);
+        return switched.contains(part.getName().view())
+            || (design && design->getProto()
+                && design->getProto()->getEnum<XFAPresence>(XFATag::presence)
+                    == XFAPresence::visible);
+    };
     const XFAModelImpl::Loading quiet(form);
     const std::function<void(XFANodeImpl&)> show = [&](XFANodeImpl& container) {
         for (const XFANode& child : container.children().snapshot()) {
             if (!child->isContainer())
                 continue;
-            if (switched.contains(child->getName().view())
-                && child->isValidAttribute(XFATag::presence)
+            if (child->isValidAttribute(XFATag::presence)
                 && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
-                && isFilledIn(*child))
+                && isSwitched(*child) && isFilledIn(*child)) {
                 child->setEnum(XFAPresence::visible, XFATag::presence);
+                shown.push_back(child);
+            }
             show(*child);
         }
     };
     if (XFANodeImpl* const root = form.getFormRoot())
         show(*root);
+    return shown;
 }

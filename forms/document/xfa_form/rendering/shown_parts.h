@@ -1,13 +1,17 @@
 #pragma once
 
+#include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/pd_model.h"
+
+#include <vector>
 
 class XFAFormModelImpl;
 
 // Shows what the form's own pages have and its template hides: a script had shown it, and whoever
-// has saved the form since may not have known.
+// has saved the form since may not have known. Not in rows that may be those of others now.
 void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form);
 
-// Shows what the template hides and other data have just filled in, where a script of the form can
-// show it. What a form keeps for itself stays hidden.
-void ShowFilledXFAParts(XFAFormModelImpl& form);
+// Shows what is hidden and filled in, since other data have come, where a script of the form can
+// show it or has hidden it. What a form keeps for itself stays hidden. Nobody is told of the
+// changes to the parts that it returns.
+std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form);

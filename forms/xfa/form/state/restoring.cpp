@@ -173,17 +173,10 @@ void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
             restoreDeltas(*node.getElement(XFATag::items, i++), *child);
 }
 
-// What data have filled in is in sight.
-void fitToData(XFANodeImpl& node, XFANodeImpl& saved)
+void leaveOutOtherRows(XFANodeImpl& node, XFANodeImpl& saved)
 {
-    const auto isUnfilled = [](XFANodeImpl& field) { return IsXFAFieldUnfilled(field); };
-    const auto showFilled = [&](XFANodeImpl& part, XFANodeImpl& former) {
-        if (former.peekAttribute(XFATag::presence)
-            && former.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
-            && !VisitFormFields(&part, isUnfilled))
-            former.setAttribute(nullptr, XFATag::presence);
-    };
-    ForEachFormerXFAPart(node, saved, showFilled, [](XFANodeImpl& former) { former.remove(); });
+    ForEachFormerXFAPart(
+        node, saved, [](auto&, auto&) {}, [](XFANodeImpl& former) { former.remove(); });
 }
 
 void releaseProtos(XFANodeImpl& node)
@@ -499,7 +492,7 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
         const XFAModelImpl::Loading quiet(form_);
         restoreContent(node, *saved, validated);
         if (std::exchange(hasOtherData_, false))
-            fitToData(node, *saved);
+            leaveOutOtherRows(node, *saved);
         if (restoresProperties_)
             restoreDeltas(node, *saved);
         else {
