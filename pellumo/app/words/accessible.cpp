@@ -543,6 +543,8 @@ std::vector<std::string> withItemNumbers(const std::vector<view::ShownText>& tex
         if (item == i || isBeforeField)
             continue;
         all[item].insert(0, std::exchange(all[i], {}) + " ");
+        if (places[item].left - places[i].right < heightOf(places[i]) / 2) // as words of one text
+            places[item].left = places[i].left;
         places[i] = places[item];
         places[i].right = places[i].left;
     }

@@ -323,6 +323,25 @@ END
 expect 0 '^    text		Spouse	$' "$work/heading.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Spouse name widowed left We right' ] || fail 'headings are elsewhere'
 
+# The number of a caption stands before its words also where those happen to begin above another field.
+cat >"$work/numbered.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 500 200] /Annots [5 0 R 6 0 R 7 0 R 8 0 R] /Contents 4 0 R
+  /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >> endobj
+4 0 obj <</Length 105>> stream
+BT /F 9 Tf 10 180 Td (1. Issued on) Tj 158 0 Td (2.) Tj 10 0 Td (Valid until) Tj 149 0 Td (3. By) Tj ET
+endstream endobj
+5 0 obj <</Subtype /Widget /Rect [10 162 123 177] /FT /Tx /T (a)>> endobj
+6 0 obj <</Subtype /Widget /Rect [168 162 282 177] /FT /Tx /T (b)>> endobj
+7 0 obj <</Subtype /Widget /Rect [327 162 440 177] /FT /Tx /T (c)>> endobj
+8 0 obj <</Subtype /Widget /Rect [178 140 190 150] /FT /Btn /T (d)>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/numbered.pdf" accessible
+[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = '1. Issued on a 2. Valid until b 3. By c d' ] || fail 'a numbered caption is elsewhere'
+
 # Boxes may lie over characters of a line that show some on paper, and a number before a field isn't that of a list.
 # Dotted lines are to write on.
 cat >"$work/ticks.pdf" <<'END'

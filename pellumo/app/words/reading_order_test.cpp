@@ -201,6 +201,15 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "other: [7  ]"},
                 "(1) gout (2) migraine (3) cancer (4) asthma (5) high blood pressure (6) croup "
                 "other: [7  ] "},
+            {{"Swims: yes (1) no (2)", "Food: (3) all (4) other:", "[5     ]"},
+                "Swims: yes (1) no (2) Food: (3) all (4) other: [5     ] "},
+            {{"I had (1) gout (2) measles (3)  | I take (8) drops (9)",
+                 "migraine (4) asthma (5) mumps   | pills (10) nothing"},
+                "I had (1) gout (2) measles (3) migraine (4) asthma (5) mumps I take (8) drops (9) "
+                "pills (10) nothing "},
+            {{"(1) a paper (2) other:", "[3       ]", "Name", "", "[4       ]", "Street", "",
+                 "[5       ]"},
+                "(1) a paper (2) other: [3       ] Name [4       ] Street [5       ] "},
             {{"My visit", "Days of it: from  [1   ]  to  [2   ]", "Who pays?", "(3) me   (4) you"},
                 "My visit Days of it: from [1   ] to [2   ] Who pays? (3) me (4) you "},
         })

@@ -13,7 +13,7 @@ namespace {
 
 class BoxParagraphs {
 public:
-    BoxParagraphs(PageTexts& texts, const std::vector<TabStop>& stops)
+    BoxParagraphs(PageTexts& texts, std::vector<TabStop>& stops)
         : texts_{texts}
         , lines_{joinTexts(texts.places, stops)}
     {
@@ -22,100 +22,169 @@ public:
             noteWords(line, texts.words);
             items.push_back({line.place, &line});
         }
-        for (const TabStop& stop : stops)
-            items.push_back({stop.place, nullptr, stop.kind == TabStop::Kind::box});
+        for (TabStop& stop : stops)
+            items.push_back({stop.place, nullptr, &stop});
         for (const Item& item : items)
             end_ = std::max(end_, double(item.place.right));
-        findRows(std::move(items));
+        findRuns(std::move(items));
     }
 
     void run()
     {
-        for (std::size_t i = 1; i < rows_.size(); ++i) {
-            if (!isRunning(rows_[i - 1]) || !goesOn(rows_[i - 1], rows_[i]))
+        for (std::size_t i = 0; i < runs_.size(); ++i) {
+            const std::size_t next = findNext(i);
+            if (next == runs_.size() || runs_[i].items.size() < 2)
                 continue;
-            moveBehind(rows_[i - 1].items.back().place, *rows_[i].items.front().text);
-            rows_[i].items.erase(rows_[i].items.begin());
+            std::vector<Item>&items = runs_[i].items, &below = runs_[next].items;
+            const Item last = items.back(), first = below.front();
+            const bool isCaption = items.size() > 2 && first.text && !isBeforeField(first.place);
+            if (last.text && last.text->last == ':' && first.isField()) {
+                first.stop->place = cut(*last.text, 0.6);
+                below.erase(below.begin());
+            } else if (isCaption && last.isBox()
+                && (items.front().isBox() || (isFull(i, next) && endsWithText(next)))) {
+                const FixedRect behind = cut(*first.text, 0.3);
+                last.stop->place = first.text->place;
+                put(*first.text, behind);
+                below.insert(below.begin(), last);
+                items.pop_back();
+            } else if (isCaption && last.text && items.front().isBox()
+                && first.text->beginsInSentence && isFull(i, next)) {
+                put(*first.text, cut(*last.text, 0.6));
+                below.erase(below.begin());
+            }
         }
     }
 
 private:
     struct Item {
         FixedRect place;
-        const PageLine* text = nullptr; // null for a stop
-        bool isBox = false;
+        PageLine* text = nullptr; // or else
+        TabStop* stop = nullptr;
+
+        bool isBox() const { return stop && stop->kind == TabStop::Kind::box; }
+        bool isField() const { return stop && stop->kind == TabStop::Kind::field; }
     };
 
-    struct Row {
-        double left = 0, middle = 0;
+    // Boxes and their captions that follow each other as words do. In a table they are apart.
+    struct Run {
+        FixedRect place;
         std::vector<Item> items; // from the left
     };
 
     // From the top.
-    void findRows(std::vector<Item> items)
+    void findRuns(std::vector<Item> items)
     {
-        std::ranges::stable_sort(
-            items, std::greater{}, [](const Item& item) { return middleOf(item.place); });
+        std::ranges::stable_sort(items, {}, [](const Item& item) { return item.place.left; });
         for (const Item& item : items) {
-            const double middle = middleOf(item.place);
-            if (rows_.empty() || rows_.back().middle - middle > heightOf(item.place) / 2)
-                rows_.push_back({0, middle, {}});
-            rows_.back().items.push_back(item);
+            const auto run = std::ranges::find_if(
+                runs_, [&](const Run& one) { return isRightBehind(one.items.back(), item); });
+            if (run == runs_.end()) {
+                runs_.push_back({item.place, {item}});
+                continue;
+            }
+            run->items.push_back(item);
+            run->place = {run->place.left, std::max(run->place.top, item.place.top),
+                item.place.right, std::min(run->place.bottom, item.place.bottom)};
         }
-        for (Row& row : rows_) {
-            std::ranges::stable_sort(
-                row.items, {}, [](const Item& item) { return item.place.left; });
-            row.left = row.items.front().place.left;
-        }
+        std::ranges::stable_sort(
+            runs_, std::greater{}, [](const Run& run) { return middleOf(run.place); });
     }
 
-    // Whether boxes and their captions follow each other as words do. In a table they are apart.
-    static bool isRunning(const Row& row)
+    static bool isRightBehind(const Item& item, const Item& next)
     {
-        const auto isApart = [](const Item& item, const Item& next) {
-            const double height = std::min(heightOf(item.place), heightOf(next.place));
-            return item.isBox == next.isBox
-                || next.place.left - double(item.place.right) > 1.5 * height;
-        };
-        return row.items.size() > 2 && row.items.front().isBox
-            && std::ranges::all_of(
-                row.items, [](const Item& item) { return item.isBox || item.text; })
-            && std::ranges::adjacent_find(row.items, isApart) == row.items.end();
+        const auto [less, more] = std::minmax({heightOf(item.place), heightOf(next.place)});
+        const double gap = double(next.place.left) - item.place.right;
+        return (item.isBox() ? next.text != nullptr : item.text && next.isBox())
+            && std::abs(middleOf(item.place) - middleOf(next.place)) < more / 2 && gap > -less / 2
+            && gap < 1.5 * less;
     }
 
-    // Whether the last box of a row has its caption, or the rest of it, on the next line.
-    bool goesOn(const Row& row, const Row& next) const
+    // What begins the next line of its paragraph; the end for none.
+    std::size_t findNext(std::size_t run) const
     {
-        const PageLine* const text = next.items.front().text;
-        if (!text || (next.items.size() > 1 && !next.items[1].isBox))
+        const FixedRect& place = runs_[run].place;
+        const double height = heightOf(place);
+        for (std::size_t i = run + 1; i < runs_.size(); ++i) {
+            const FixedRect& next = runs_[i].place;
+            if (!runs_[i].items.empty() && std::abs(double(place.left) - next.left) < height / 2
+                && middleOf(place) - middleOf(next) > height / 2)
+                return double(place.bottom) - next.top < 1.2 * height ? i : runs_.size();
+        }
+        return runs_.size();
+    }
+
+    static bool areOnOneLine(const FixedRect& one, const FixedRect& other)
+    {
+        return std::abs(middleOf(one) - middleOf(other)) < heightOf(one) / 2;
+    }
+
+    bool isBeforeField(const FixedRect& text) const
+    {
+        return std::ranges::any_of(runs_, [&](const Run& run) {
+            const double gap = double(run.place.left) - text.right;
+            return !run.items.empty() && run.items.front().isField()
+                && areOnOneLine(text, run.place) && gap > -heightOf(text) / 2
+                && gap < 1.5 * heightOf(text);
+        });
+    }
+
+    // Whether the first word of the next line had no room behind it, before the next column.
+    bool isFull(std::size_t run, std::size_t next) const
+    {
+        const FixedRect& place = runs_[run].place;
+        const PageLine& text = *runs_[next].items.front().text;
+        double end = end_;
+        for (const Run& other : runs_)
+            if (other.place.left > place.right
+                && (areOnOneLine(place, other.place) || areOnOneLine(text.place, other.place)))
+                end = std::min(end, double(other.place.left));
+        return place.right + 0.3 * heightOf(text.place) + text.firstWord > end;
+    }
+
+    // Whether the captions of a paragraph stand behind their boxes, which the end of it tells.
+    bool endsWithText(std::size_t run) const
+    {
+        while (run < runs_.size() && runs_[run].items.back().isBox())
+            run = findNext(run);
+        if (run == runs_.size() || !runs_[run].items.back().text)
             return false;
-        const double height = heightOf(text->place);
-        const Item& last = row.items.back();
-        const bool isFull = last.place.right + 0.3 * height + text->firstWord > end_;
-        return std::abs(row.left - next.left) < height / 2 && row.middle - next.middle < 2 * height
-            && (last.isBox || (isFull && text->beginsInSentence));
+        return runs_[run].items.size() > 1 || runs_[run].items.front().text->beginsInSentence;
     }
 
-    void moveBehind(const FixedRect& last, const PageLine& line)
+    // Leaves the first part of its place to a text, and returns the rest.
+    FixedRect cut(PageLine& text, double part)
     {
-        const double height = heightOf(line.place);
-        const auto right = static_cast<Fixed>(last.right + 0.3 * height - line.place.left);
-        const auto up = static_cast<Fixed>(middleOf(last) - middleOf(line.place));
-        for (const std::size_t text : line.texts) {
-            FixedRect& place = texts_.places[text];
-            place = {place.left + right, place.top + up, place.right + right, place.bottom + up};
+        FixedRect first = text.place, rest = text.place;
+        first.right = rest.left
+            = first.left + static_cast<Fixed>(part * (double(first.right) - first.left));
+        put(text, first);
+        return rest;
+    }
+
+    void put(PageLine& text, const FixedRect& place)
+    {
+        const double scale = (double(place.right) - place.left)
+            / std::max(double(text.place.right) - text.place.left, 1.0);
+        for (const std::size_t i : text.texts) {
+            const auto move = [&](Fixed x) {
+                return static_cast<Fixed>(place.left + scale * (double(x) - text.place.left));
+            };
+            FixedRect& one = texts_.places[i];
+            one = {move(one.left), place.top, move(one.right), place.bottom};
         }
+        text.place = place;
     }
 
     PageTexts& texts_;
     std::vector<PageLine> lines_;
-    std::vector<Row> rows_;
-    double end_ = 0; // of the longest row
+    std::vector<Run> runs_;
+    double end_ = 0; // of the longest line
 };
 
 }
 
-void joinWrappedCaptions(PageTexts& texts, const std::vector<TabStop>& stops)
+void joinWrappedCaptions(PageTexts& texts, std::vector<TabStop>& stops)
 {
     BoxParagraphs{texts, stops}.run();
 }

@@ -7,8 +7,9 @@
 
 namespace pellumo {
 
-// Boxes may follow each other in a paragraph, each with its caption behind it. What begins one of
-// its lines is the caption, or the rest of it, of the last box of the line above, and is put there.
-void joinWrappedCaptions(PageTexts& texts, const std::vector<TabStop>& stops);
+// Boxes may follow each other in a paragraph, or in a cell, each with its caption behind it. A line
+// of it may begin with the caption of the last box above, or the rest of that, or with the field
+// that it asks for. These are put together, within the places that their texts have.
+void joinWrappedCaptions(PageTexts& texts, std::vector<TabStop>& stops);
 
 }

@@ -69,19 +69,19 @@ private:
         return rows;
     }
 
-    // As a label is, without another text between them.
-    bool isBesideField(const FixedRect& text) const
+    // What a text stands before, as a label does, without another text between them; null for none.
+    const TabStop* findStopBehind(const FixedRect& text) const
     {
         const TabStop* next = nullptr;
         for (const TabStop& stop : stops_)
             if (stop.place.left > text.right - heightOf(text) && reachesInto(stop.place, text)
                 && (!next || stop.place.left < next->place.left))
                 next = &stop;
-        return next && next->kind == TabStop::Kind::field
-            && std::ranges::none_of(lines_, [&](const PageLine& line) {
-                   return line.place.left > text.right && line.place.left < next->place.left
-                       && reachesInto(line.place, text);
-               });
+        const auto isBetween = [&](const PageLine& line) {
+            return line.place.left > text.right && line.place.left < next->place.left
+                && reachesInto(line.place, text);
+        };
+        return next && std::ranges::none_of(lines_, isBetween) ? next : nullptr;
     }
 
     // What several rows are for, or ask, may stand beside their middle. It is heard before them.
@@ -113,8 +113,9 @@ private:
                 && rows[first - 1].middle - (first < own ? rows[first].middle : middle)
                     < 3 * height)
                 --first;
-            if (own < rows.size() && std::abs(rows[own].middle - middle) < height / 2
-                && isBesideField(head)) {
+            const TabStop* const behind = findStopBehind(head);
+            if (own < rows.size() && std::abs(rows[own].middle - middle) < height / 2 && behind
+                && behind->kind == TabStop::Kind::field) {
                 taken = own + 1;
                 continue;
             }
@@ -223,11 +224,7 @@ private:
             const double limit = std::max(double(field.right), nextField.value_or(field.right));
             if (!label.empty() && place.right + 1.8 * height + label.front()->firstWord < limit)
                 break;
-            const auto isBetween = [&](const TabStop& stop) {
-                return isAboveOrBelow(stop.place, field) && middleOf(stop.place) > field.top
-                    && middleOf(stop.place) < place.bottom;
-            };
-            if (label.empty() && (isBesideField(place) || std::ranges::any_of(stops_, isBetween)))
+            if (label.empty() && findStopBehind(place))
                 return {}; // it is the label of that
             label.insert(label.begin(), &*line);
             next = place;
