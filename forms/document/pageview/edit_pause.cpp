@@ -136,8 +136,10 @@ void endWidgetEdit(ViewDoc view, PausedEdit& paused)
         return;
     ending->getAnchorAndFocus(paused.anchor, paused.focus);
     CAS::Text suggested = ending->dropSuggestion();
-    paused.typed
-        = {.text = ending->getText(), .isOffered = true, .suggested = std::move(suggested)};
+    paused.typed = {.text = ending->getText(),
+        .isOffered = true,
+        .suggested = std::move(suggested),
+        .steps = ending->getUndoSteps()};
     paused.dropDown = FindDropDownPlace(pageView);
     PeluView.clearSelection(view, true);
     paused.value = valueOf(findAgain(view, paused));

@@ -19,9 +19,9 @@ for word in "save $work/a.pdf" "print $work/a.pdf" "export $work/a.fdf"; do
     tells '01/02/1980 01/02/1981 = 01/02/1981' "$sample" script "$day" edit member 1/2/1980 $word \
         key Backspace write 1 key Tab
 done
-for case in '01/02/1980|save b.pdf key Backspace write 0 key Tab' '01/02/1980|key Backspace key Escape' \
-    '|key Backspace menu Undo menu Undo key Tab'; do
-    tells "01/02/1980 = ${case%|*}" "$sample" script "$day" edit member 1/2/1980 save "$work/a.pdf" \
+for case in '= 01/02/1980|save b.pdf key Backspace write 0 key Tab' '= 01/02/1980|key Backspace key Escape' \
+    ' = |key Backspace menu Undo menu Undo key Tab'; do
+    tells "01/02/1980 ${case%|*}" "$sample" script "$day" edit member 1/2/1980 save "$work/a.pdf" \
         $(sed "s|b.pdf|$work/&|" <<<"${case#*|}")
 done
 
@@ -56,6 +56,16 @@ for option in --needs-rendering --written; do
     resources/test-forms/xfa/to_pdf.py "$work/note.xdp" "$work/note.pdf" $option
     tells '= one\ntwo\nthree\nfour' "$work/note.pdf" edit 'f[0].p[0]' $'one\ntwo\nfour' select 8 8 \
         save "$work/a.pdf" write three key Return key Tab
+done
+
+# Undo takes back what was typed before as if there had been no pause.
+for option in plain '' --needs-rendering --written --dynamic; do
+    cp "$sample" "$work/note.pdf"
+    name=member
+    [ "$option" = plain ] || name='f[0].p[0]'
+    [ "$option" = plain ] || resources/test-forms/xfa/to_pdf.py "$work/note.xdp" "$work/note.pdf" $option
+    tells '= a b d' "$work/note.pdf" edit "$name" 'a b cc' save "$work/a.pdf" print "$work/b.pdf" menu Undo write d key Tab
+    tells '= ' "$work/note.pdf" edit "$name" ab save "$work/a.pdf" menu Undo key Tab
 done
 
 # An open list or calendar is open again, on the same row or day, and a range in a list goes on.

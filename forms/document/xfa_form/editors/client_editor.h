@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/editors/client_manager.h"
+#include "forms/fields/textedit/editor/undo_recorder.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "pellumo/api/types.h"
 
@@ -52,8 +53,8 @@ public:
     // field shows that by now. It has taken or refused this text, and isn't offered it again.
     struct TypedText {
         xqString text;
-        xqString before; // the person has typed anything; Undo leads back to it
         xqString suggested; // behind the text
+        std::vector<TextEditUndoStep> steps; // that have led to it
     };
     virtual std::optional<TypedText> getTypedText() const { return std::nullopt; }
     virtual void putBack(const TypedText&) { }

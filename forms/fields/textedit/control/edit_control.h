@@ -3,6 +3,7 @@
 #include "forms/engine/text/model/range.h"
 #include "forms/fields/textedit/control/page_view_mgr.h"
 #include "forms/fields/textedit/edit_client.h"
+#include "forms/fields/textedit/editor/undo_recorder.h"
 #include "forms/fields/textedit/services/pelu_interactive_context.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -173,7 +174,9 @@ public:
         CAS::Text text;
         bool isOffered = false;
         CAS::Text suggested; // behind it
+        std::vector<TextEditUndoStep> steps; // that have led to it
     };
+    std::vector<TextEditUndoStep> getUndoSteps() const; // none of a rich text
     std::optional<TypedText> getTypedText() const; // nothing where the field can show it all again
     void putBack(const TypedText& typed);
     bool wasOffered() const { return offeredText_.has_value(); }

@@ -235,8 +235,13 @@ CharAtCaret PeluTextEditCtrl::getCharAtCaret() const
 
 bool PeluTextEditCtrl::isModified() const
 {
-    return editor_->isModified()
-        && (isRich() || !offeredText_ || getText().units() != offeredText_->units());
+    return offeredText_ && !isRich() ? getText().units() != offeredText_->units()
+                                     : editor_->isModified();
+}
+
+std::vector<TextEditUndoStep> PeluTextEditCtrl::getUndoSteps() const
+{
+    return isRich() ? std::vector<TextEditUndoStep>{} : editor_->getPlainSteps();
 }
 
 std::optional<PeluTextEditCtrl::TypedText> PeluTextEditCtrl::getTypedText() const
@@ -264,6 +269,7 @@ void PeluTextEditCtrl::putBack(const TypedText& typed)
         if (!typed.isOffered)
             editor_->markModified();
     }
+    editor_->takePlainSteps(typed.steps);
     if (!typed.suggested.isEmpty())
         editor_->suggest(typed.suggested);
 }

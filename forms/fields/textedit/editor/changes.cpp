@@ -430,6 +430,17 @@ void PeluTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
         .end = isUndo ? step.newEnd : step.end});
 }
 
+std::vector<TextEditUndoStep> PeluTextEditor::getPlainSteps() const
+{
+    return undo_->getPlainSteps();
+}
+
+void PeluTextEditor::takePlainSteps(std::vector<TextEditUndoStep> steps)
+{
+    for (TextEditUndoStep& step : steps)
+        commitChange(std::make_unique<TextEditUndoStep>(std::move(step)), false);
+}
+
 void PeluTextEditor::clearUndoGroup()
 {
     if (undo_)

@@ -113,6 +113,8 @@ public:
     // Undo: changes.cpp.
 
     void applyUndoRecord(TextEditUndoStep& step, bool isUndo);
+    std::vector<TextEditUndoStep> getPlainSteps() const;
+    void takePlainSteps(std::vector<TextEditUndoStep> steps); // of an edit that goes on in this one
     void clearUndoGroup(); // the host isn't told: its document goes
     void closeUndoGroup();
 

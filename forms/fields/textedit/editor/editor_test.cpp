@@ -218,6 +218,19 @@ TEST_F(EditorTest, AnyRunOfChangesIsUndoneAndRedoneExactly)
         ASSERT_FALSE(control().isModified());
         while (choose("Redo")) { }
         ASSERT_EQ(state(), last);
+        if (!isRich) {
+            const PeluTextEditCtrl::TypedText typed{
+                .text = control().getText(), .isOffered = true, .steps = control().getUndoSteps()};
+            leave();
+            click("a");
+            control().putBack(typed);
+            for (std::size_t i = 0; i < typed.steps.size(); ++i)
+                choose("Undo");
+            ASSERT_EQ(state(), first) << "in an edit that went on";
+            for (std::size_t i = 0; i < typed.steps.size(); ++i)
+                choose("Redo");
+            ASSERT_EQ(state(), last);
+        }
         pellumo::view::closeDoc(view);
     }
 }

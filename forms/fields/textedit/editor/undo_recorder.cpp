@@ -1,6 +1,7 @@
 #include "forms/fields/textedit/editor/undo_recorder.h"
 
 #include "forms/engine/text/edit/editor.h"
+#include "forms/engine/widgets/editing/text_change.h"
 #include "forms/fields/textedit/editor/text_spelling.h"
 #include "forms/fields/textedit/text/characters.h"
 #include "forms/host/tables/atoms.h"
@@ -49,8 +50,8 @@ bool sameStyle(const CAgg& span, const CAgg& next)
 
 bool TextEditUndoStep::canMerge(const TextEditUndoStep& next) const
 {
-    return endsInWord && next.endsInWord && next.start == newEnd && next.end == newEnd
-        && sameStyle(style, next.style);
+    return !patches.empty() && endsInWord && next.endsInWord && next.start == newEnd
+        && next.end == newEnd && sameStyle(style, next.style);
 }
 
 void TextEditUndoStep::append(TextEditUndoStep&& next)
@@ -62,6 +63,14 @@ void TextEditUndoStep::append(TextEditUndoStep&& next)
 
 void TextEditUndoStep::swapWith(xqTextStream& text, TextSpelling& spelling)
 {
+    if (patches.empty()) {
+        patches.emplace_back(text);
+        xqTextRange range = CharRange(&text, start, newEnd);
+        spelling.forget(range);
+        range.replaceText(replaced);
+        patches.front().narrow(text);
+        return spelling.check(range, false);
+    }
     std::ranges::reverse(patches);
     for (xqTextPatch& patch : patches) {
         const xqTextRange span = patch.getSpan(text);
@@ -79,8 +88,10 @@ struct TextEditUndoRecorder::Handler {
 
     template <bool isUndo> static bool apply(UndoRecord record)
     {
-        if (TextEditUndoStep& step = stepOf(record); step.recorder && step.recorder->isGroupOpen_)
+        if (TextEditUndoStep& step = stepOf(record); step.recorder && step.recorder->isGroupOpen_) {
+            step.isUndone = isUndo;
             step.recorder->apply_(step, isUndo);
+        }
         return true;
     }
 
@@ -93,7 +104,7 @@ struct TextEditUndoRecorder::Handler {
     {
         const std::unique_ptr<TextEditUndoStep> step{&stepOf(record)};
         if (step->recorder)
-            step->recorder->steps_.erase(step.get());
+            std::erase(step->recorder->steps_, step.get());
     }
 
     static const UndoHandler* get()
@@ -137,7 +148,8 @@ std::unique_ptr<TextEditUndoStep> TextEditUndoRecorder::beginStep(
     auto step = std::make_unique<TextEditUndoStep>(TextEditUndoStep{.kind = change.kind,
         .start = change.start,
         .end = change.end,
-        .countBefore = countCharsIn(editor_)});
+        .countBefore = countCharsIn(editor_),
+        .replaced = CharRange(editor_.getStream(), change.start, change.end).getText()});
     step->patches.emplace_back(*editor_.getStream());
 
     CAgg spans = change.richChange;
@@ -163,14 +175,27 @@ bool TextEditUndoRecorder::commitStep(std::unique_ptr<TextEditUndoStep> step, bo
         return true;
     // Other editors have records of this type too.
     if (const UndoRecord top = merge ? PeluView.getTopUndo(view_, textEditUndoType) : nullptr) {
-        const auto own = steps_.find(static_cast<TextEditUndoStep*>(PeluView.getUndoData(top)));
+        const auto own = std::ranges::find(steps_, PeluView.getUndoData(top));
         if (own != steps_.end() && (*own)->canMerge(*step)) {
             (*own)->append(std::move(*step));
             return false;
         }
     }
     step->recorder = this;
-    steps_.insert(step.get());
+    steps_.push_back(step.get());
     PeluView.addUndo(view_, Handler::get(), step.release());
     return true;
+}
+
+std::vector<TextEditUndoStep> TextEditUndoRecorder::getPlainSteps() const
+{
+    std::vector<TextEditUndoStep> steps;
+    for (const TextEditUndoStep* const step : steps_)
+        if (!step->isUndone)
+            steps.push_back({.kind = step->kind,
+                .start = step->start,
+                .end = step->end,
+                .newEnd = step->newEnd,
+                .replaced = step->replaced});
+    return steps;
 }

@@ -4,7 +4,7 @@
 #include "forms/fields/textedit/edit_client.h"
 
 #include <functional>
-#include <unordered_set>
+#include <vector>
 
 class TextEditUndoRecorder;
 class TextSpelling;
@@ -21,7 +21,11 @@ struct TextEditUndoStep {
     std::uint32_t end = 0; // of the range before the change
     std::uint32_t newEnd = 0; // and after it
     std::uint32_t countBefore = 0; // of all characters
-    std::vector<xqTextPatch> patches; // the last one is put back first
+    xqString replaced; // the plain text that stood in that range
+    // The last one is put back first. In an edit that goes on after a pause there are none before
+    // the step is undone.
+    std::vector<xqTextPatch> patches;
+    bool isUndone = false;
 
     bool endsInWord = false; // it inserted text of one style, which typing may go on with
     CAgg style; // the span of that text; empty in plain text
@@ -50,6 +54,8 @@ public:
     bool endStep(TextEditUndoStep& step) const;
     // True when it is a record of its own, and not merged into the one before.
     bool commitStep(std::unique_ptr<TextEditUndoStep> step, bool merge);
+    // What can be undone, the latest last, for another edit of the same plain text.
+    std::vector<TextEditUndoStep> getPlainSteps() const;
 
 private:
     struct Handler;
@@ -58,5 +64,5 @@ private:
     const xqTextEditor& editor_;
     const Apply apply_;
     bool isGroupOpen_ = true;
-    std::unordered_set<TextEditUndoStep*> steps_; // that the host holds
+    std::vector<TextEditUndoStep*> steps_; // that the host holds, the latest last
 };

@@ -129,6 +129,20 @@ void piWidgetTextEditor::changeRecorded(std::uint8_t kind, const std::function<v
     hasCaretMoved = true;
 }
 
+std::vector<TextEditUndoStep> piWidgetTextEditor::getPlainSteps() const
+{
+    return undo_ ? undo_->getPlainSteps() : std::vector<TextEditUndoStep>{};
+}
+
+void piWidgetTextEditor::takePlainSteps(std::vector<TextEditUndoStep> steps)
+{
+    for (TextEditUndoStep& step : steps)
+        if (undo_)
+            changeCount_
+                += undo_->commitStep(std::make_unique<TextEditUndoStep>(std::move(step)), false);
+    hasCaretMoved = true;
+}
+
 void piWidgetTextEditor::suggest(const xqString& rest)
 {
     dropSuggestion();

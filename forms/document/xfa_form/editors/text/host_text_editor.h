@@ -18,6 +18,8 @@ public:
     bool hasChanges() const override { return changeCount_ != 0 || suggestion_; }
     // What goes past the listeners, but can be undone.
     void changeRecorded(std::uint8_t kind, const std::function<void()>& change);
+    std::vector<TextEditUndoStep> getPlainSteps() const;
+    void takePlainSteps(std::vector<TextEditUndoStep> steps); // of an edit that goes on in this one
     // Puts a text behind all others, selected. It becomes part of what is typed, and a step of its
     // own for undo, once the selection moves; whatever would take its place removes it first. One
     // that doesn't fit stays out.

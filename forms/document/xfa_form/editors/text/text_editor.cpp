@@ -187,7 +187,6 @@ void XFATextEditor::endEdit(const xqWidgetActivation& activation)
     driver_.detachFromEnv();
     text_.reset();
     overflow_.reset();
-    before_.reset();
     offered_.reset();
 }
 
@@ -198,19 +197,15 @@ bool XFATextEditor::hasNewText() const
 
 std::optional<XFAClientEditor::TypedText> XFATextEditor::getTypedText() const
 {
-    XFAFieldImpl* const field = getTextField();
     const piTextWidget* const widget = getTextWidget();
-    if (!text_ || !field || widget->isRichText() || !widget->isEditable())
+    if (!text_ || !getTextField() || widget->isRichText() || !widget->isEditable())
         return std::nullopt;
     xqString text = widget->getText();
     const xqString suggested = widget->getHostEditor().getSuggestion();
     const std::size_t typed = text.countCodePoints() - suggested.countCodePoints();
     text.replaceCodePoints("", typed, suggested.countCodePoints());
-    return TypedText{.text = text,
-        .before = before_              ? *before_
-            : widget->getEditorState() ? GetXFAEditText(*field)
-                                       : text,
-        .suggested = suggested};
+    return TypedText{
+        .text = text, .suggested = suggested, .steps = widget->getHostEditor().getPlainSteps()};
 }
 
 void XFATextEditor::putBack(const TypedText& typed)
@@ -218,15 +213,12 @@ void XFATextEditor::putBack(const TypedText& typed)
     piTextWidget& widget = *getTextWidget();
     if (!text_ || widget.isRichText() || !widget.isEditable())
         return;
-    before_ = typed.before;
     offered_ = typed.text;
     piWidgetTextEditor& editor = widget.getHostEditor();
     widget.changeText([&] {
-        ReplaceXFAEditedText(*text_, WithLineFeeds(typed.before));
+        ReplaceXFAEditedText(*text_, WithLineFeeds(typed.text));
         editor.selectAll();
-        if (typed.text != typed.before)
-            editor.changeRecorded(EditChangeRecord::textChange,
-                [&] { editor.xqTextEditor::insertText(WithLineFeeds(typed.text)); });
+        editor.takePlainSteps(typed.steps);
         if (!typed.suggested.isEmpty())
             editor.suggest(typed.suggested);
     });

@@ -87,7 +87,7 @@ private:
     XFATextSelection selection_;
     XFATextSuggestions suggestions_;
     bool isNarrow_ = false; // a number must fit the box, though it scrolls while it is typed
-    std::optional<xqString> before_, offered_; // of a text that was put back
+    std::optional<xqString> offered_; // a text that was put back
     std::optional<xqString> overflow_; // all of a change that was cut, until its event
     bool opensList_ = false; // with a press into the field that is being edited already
 };
