@@ -94,8 +94,7 @@ bool hasOtherChoices(RevisionForm& signedForm, RevisionForm& presentForm, const 
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     if (signedForm.isXFA() || signedForm.may(Effect::givesChoices, name))
         return false;
-    const Atom key = internAtom("Opt");
-    if (describeAction(inheritedEntry(before, key)) != describeAction(inheritedEntry(now, key)))
+    if (signedForm.describeItems(before) != presentForm.describeItems(now))
         return true;
     const std::vector<CosObj> were = widgetsOf(before), are = widgetsOf(now);
     for (std::size_t i = 0; i < std::min(were.size(), are.size()); ++i)

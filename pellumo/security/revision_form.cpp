@@ -234,4 +234,14 @@ std::map<std::int32_t, bool> RevisionForm::hiddenLayers() const
     return hidden;
 }
 
+const std::string& RevisionForm::describeItems(CosObj field)
+{
+    const CosObj items = inheritedEntry(field, internAtom("Opt"));
+    const std::int32_t number = cos::isIndirect(items) ? cos::getObjectNumber(items) : 0;
+    const auto [known, isNew] = items_.try_emplace(number);
+    if (isNew || number == 0)
+        known->second = describeAction(items);
+    return known->second;
+}
+
 }

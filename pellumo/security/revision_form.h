@@ -44,6 +44,8 @@ public:
     std::map<std::string, std::size_t>
     attachments() const; // by name, with a hash of what they hold
     std::string bookmarks() const; // what they say and do
+    // The items of a list, as text to be compared. Hundreds of fields may share them.
+    const std::string& describeItems(CosObj field);
 
     std::vector<std::string> names; // in the order of the form
     std::unordered_map<std::string, CosObj> fields;
@@ -56,6 +58,7 @@ private:
     std::unordered_set<std::string> calculated_; // in the form's order of calculation
     std::optional<ScriptEffects> scripts_; // once they are asked for
     std::optional<XFADesign> xfaDesign_;
+    std::unordered_map<std::int32_t, std::string> items_; // by the numbers of their objects
 };
 
 }

@@ -45,7 +45,7 @@ std::map<PDDoc, Values>& watchedForms()
 }
 
 // What the form begins with is one where somebody has approved it, and not only certified it for
-// others to fill in. Many programs write an amount as a default that somebody has typed.
+// others to fill in. But nobody sees whether an amount or a date was typed.
 bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
 {
     using Kind = FieldAdaptor::Kind;
@@ -53,9 +53,8 @@ bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
     if (field.isFilled() || kind == Kind::checkBox || kind == Kind::radioButton)
         return field.isFilled();
     const std::string value = ReadEntry(field).value.utf8();
-    return isApproved ? !value.empty()
-                      : field.getPDField() && kind == Kind::text
-            && value.find_first_of("123456789") != value.npos;
+    const bool isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
+    return isApproved ? !value.empty() : isTyped && value.find_first_of("123456789") != value.npos;
 }
 
 void noteSignedEntries(PDDoc document, PDDoc asSigned)

@@ -107,11 +107,15 @@ bool isOpen(XFANodeImpl& field)
 }
 
 // What the form begins with doesn't count, unless nobody may fill that in, or somebody has approved
-// it; he hasn't approved an empty box.
+// it; he hasn't approved an empty box. But nobody sees whether an amount or a date was typed.
 bool isFilledIn(XFANodeImpl& field, bool isApproved)
 {
-    const bool isBox = GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton,
-               counts = !isOpen(field) || (isApproved && !isBox);
+    const XFATag widget = GetXFATag(PeekXFAWidget(field));
+    const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
+        || widget == XFATag::dateTimeEdit,
+               isAmount = isTyped
+        && GetXFARawValueText(field).view().find_first_of("123456789") != std::string_view::npos,
+               counts = !isOpen(field) || isAmount || (isApproved && widget != XFATag::checkButton);
     return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
 }
 
