@@ -71,6 +71,24 @@ for option in '' --needs-rendering --written --dynamic; do
     done
 done
 
+# What was chosen and typed is there, whatever the form's scripts begin with. A list may be that of another choice, once
+# another program has changed one.
+begins() { echo "<event activity='initialize'><script>$1</script></event>"; }
+for option in '' --written --dynamic; do
+    form begun "$(button fill 'more.presence = "visible" town.clearItems() town.addItem("New", "1") place.addItem("Far", "1")')
+        <field name='part' $size><ui><choiceList/></ui><items><text>A</text><text>B</text></items></field>
+        <field name='place' $size><ui><choiceList/></ui></field>
+        <field name='town' $size><ui><choiceList/></ui>$(begins '$.addItem("Old", "1")')</field>
+        <subform name='more' layout='tb'>$(begins '$.presence = "hidden"')<field name='n' $size/></subform>" '' $option
+    expect 0 '' "$work/begun.pdf" press 'f[0].fill[0]' choose 'f[0].part[0]' A choose 'f[0].place[0]' Far choose 'f[0].town[0]' New \
+        type 'f[0].more[0].n[0]' 7 save "$work/saved.pdf"
+    qpdf --qdf --object-streams=disable "$work/saved.pdf" - | LC_ALL=C sed 's,>A<,>B<,' >"$work/edited.pdf"
+    for texts in 'saved Far|New|7' 'edited B|1|Old'; do
+        expect 0 '' "$work/${texts% *}.pdf" print "$work/paper.pdf"
+        [ "$(pdftotext "$work/paper.pdf" - | tr -d ' ' | grep -cxE "${texts#* }")" = 3 ] || fail "$option: ${texts% *} reads otherwise"
+    done
+done
+
 # Another program may keep the fields alone.
 form sums "<field name='n' $size/><field name='sum' $size><calculate><script>n * 2</script></calculate></field>" '' --needs-rendering
 expect 0 '' "$work/sums.pdf" type 'f[0].n[0]' 2 save "$work/saved.pdf"

@@ -492,6 +492,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them
         KeepFormerXFAEntries(model, *outdated);
     mayHaveCorrections_ = typed && typed->mayHaveCorrected();
+    const bool hasOtherChoices = typed && typed->mayHaveOtherChoices();
     if (typed) {
         keepCorrections(model, *typed);
         const XFAShownValues values
@@ -515,8 +516,12 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (isOpening)
         drawWhatOthersLeft();
     model.runInitializeEvents();
-    if (isOpening)
-        model.state().restoreLists();
+    if (!isOpening)
+        return;
+    if (model.state().isAsSaved() == true)
+        ShowXFAPartsAsSaved(model);
+    for (const XFANode& list : model.state().restoreLists(hasOtherChoices))
+        fields.syncChoiceListItems(*list, true);
 }
 
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)

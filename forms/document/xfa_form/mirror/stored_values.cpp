@@ -518,6 +518,17 @@ std::optional<bool> IsXFADataTypedElsewhere(
     return !HoldsSavedXFAValue(*field) && ownTextOf(*field) == data->getValue();
 }
 
+bool IsXFADataAsSaved(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
+{
+    CPDField* const field = findFieldOf(node, document, form);
+    if (!field)
+        return false;
+    if (!HasSavedXFAValue(*field))
+        return GetXFARawValueText(node).isEmpty();
+    return hasSavedData(node, *field)
+        || (HoldsSavedXFAValue(*field) && SaysXFAValue(*field, node)); // a box that is off
+}
+
 bool MayCorrectXFAResult(XFANodeImpl& node)
 {
     if (!IsXFACalculated(node) || GetXFAEffectiveAccess(node) != XFAAccess::open)

@@ -58,6 +58,9 @@ bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANo
 // nothing; empty where nobody has.
 xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 
+// False also where no field of the document tells it.
+bool IsXFADataAsSaved(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
+
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);
 bool IsOnXFAPageArea(const XFANodeImpl& node); // and on each page that is made of that

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/mirror/typed_elsewhere.h"
 
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/base/exceptions.h"
@@ -123,4 +124,21 @@ xqString XFATypedElsewhere::findForbiddenCorrection(XFANodeImpl& field) const
         && value.view().find_first_of("123456789") != std::string_view::npos)
         return value;
     return FindXFAResultTypedElsewhere(document_, form_, field);
+}
+
+bool XFATypedElsewhere::mayHaveOtherChoices() const
+{
+    if (form_.state().isAsSaved() != false)
+        return false;
+    const XFAFormNodes nodes(form_);
+    return std::ranges::any_of(nodes.getFields(), [&](const XFANode& field) {
+        const XFATag kind = field->getTag() == XFATag::exclGroup ? XFATag::exclGroup
+                                                                 : GetXFATag(PeekXFAWidget(*field));
+        const bool isChoice = kind == XFATag::exclGroup || kind == XFATag::choiceList
+            || (kind == XFATag::checkButton && !castObject<XFAExclGroupImpl>(field->getParent()));
+        if (!isChoice || !GetXFABoundData(field.get()))
+            return false;
+        return isChangeKnown_ && !mayHaveAny_ ? data_.contains(GetXFABoundData(field.get()))
+                                              : !IsXFADataAsSaved(document_, form_, *field);
+    });
 }

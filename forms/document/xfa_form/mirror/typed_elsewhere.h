@@ -25,6 +25,10 @@ public:
     // where there is no such thing.
     xqString findForbiddenCorrection(XFANodeImpl& field) const;
 
+    // Other data have come since the form was saved, and lists that scripts had filled may be those
+    // of another choice.
+    bool mayHaveOtherChoices() const;
+
 private:
     const PDDoc document_;
     XFAFormModelImpl& form_;

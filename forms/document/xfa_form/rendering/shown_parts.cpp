@@ -100,6 +100,21 @@ void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form)
     });
 }
 
+void ShowXFAPartsAsSaved(XFAFormModelImpl& form)
+{
+    const XFANode saved = form.state().getFormerForm();
+    XFANodeImpl* const root = saved ? form.getFormRoot() : nullptr;
+    if (!root)
+        return;
+    ForEachFormerXFAPart(*root, *saved, [](XFANodeImpl& part, XFANodeImpl& former) {
+        if (part.isValidAttribute(XFATag::presence) && former.peekAttribute(XFATag::presence)
+            && former.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
+            && part.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
+            && isFilledIn(part))
+            part.setEnum(XFAPresence::visible, XFATag::presence);
+    });
+}
+
 std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
 {
     std::vector<XFANode> shown;

@@ -11,6 +11,10 @@ class XFAFormModelImpl;
 // has saved the form since may not have known. Not in rows that may be those of others now.
 void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form);
 
+// Shows what scripts had shown, is filled in, and was hidden as the form was opened: many forms
+// begin so, whatever has been chosen since.
+void ShowXFAPartsAsSaved(XFAFormModelImpl& form);
+
 // Shows what is hidden and filled in, since other data have come, where a script of the form can
 // show it or has hidden it. What a form keeps for itself stays hidden. Nobody is told of the
 // changes to the parts that it returns.

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 class XFAFormInstanceManagerImpl;
 
@@ -67,9 +68,11 @@ public:
     void forget(); // all that was saved or kept: the person has cleared the form
     // Hears of each that the layout has made, when it has its values and no script has run there.
     std::function<void(XFANodeImpl& pageArea)> pageMadeCallback;
-    // The lists that scripts had filled, where none has filled them again: a form that doesn't
-    // restore its state shows the texts of its codes, too.
-    void restoreLists();
+    // The lists that scripts had filled, where none has filled them again, or what was chosen would
+    // read otherwise: a form that doesn't restore its state shows the texts of its codes, too.
+    // None is restored where it may be that of another choice. Returns those that aren't as the
+    // document's fields have them.
+    std::vector<XFANode> restoreLists(bool hasOtherChoices);
     // Whether scripts that ran since have given the kept pages other texts than they were saved
     // with, or other parts to show. Tells it once.
     bool takePageChanges();

@@ -18,7 +18,9 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 
 #include <unordered_map>
@@ -163,11 +165,28 @@ std::optional<XFAPresence> presenceOf(XFANodeImpl& node)
         : std::nullopt;
 }
 
-void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
+bool hasOwnItems(XFANodeImpl& node)
 {
     for (std::size_t i = 0; XFANodeImpl* items = node.getChildByTag(XFATag::items, i); ++i)
         if (!items->isDefault())
-            return;
+            return true;
+    return false;
+}
+
+// What somebody has chosen had another text.
+bool readsOtherwise(XFAFieldImpl& field, XFAFieldImpl& saved)
+{
+    auto* const several = castObject<XFAExDataImpl>(PeekXFAValueContent(field));
+    const std::vector<xqString> chosen
+        = several ? several->getValues() : std::vector{field.getItemValue()};
+    return std::ranges::any_of(chosen, [&](const xqString& value) {
+        const xqString text = value.isEmpty() ? xqString() : saved.lookupDisplayText(value);
+        return !text.isEmpty() && text != field.lookupDisplayText(value);
+    });
+}
+
+void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
+{
     for (std::size_t i = 0; const XFANode& child : saved.children().snapshot())
         if (child->getTag() == XFATag::items)
             restoreDeltas(*node.getElement(XFATag::items, i++), *child);
@@ -508,13 +527,34 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
         form_.events().createValidateDispatcher(*container);
 }
 
-void XFAFormState::restoreLists()
+std::vector<XFANode> XFAFormState::restoreLists(bool hasOtherChoices)
 {
+    std::vector<XFANode> changed;
     const XFANode former = getFormerForm();
-    if (XFANodeImpl* root = former && !restoresProperties_ ? form_.getFormRoot() : nullptr) {
-        const XFAModelImpl::Loading quiet(form_);
-        ForEachFormerXFAPart(*root, *former, restoreItems);
-    }
+    XFANodeImpl* const root = former ? form_.getFormRoot() : nullptr;
+    if (!root)
+        return changed;
+    const XFAModelImpl::Loading quiet(form_);
+    ForEachFormerXFAPart(*root, *former, [&](XFANodeImpl& node, XFANodeImpl& saved) {
+        auto* const field = castObject<XFAFieldImpl>(&node);
+        auto* const before = castObject<XFAFieldImpl>(&saved);
+        if (!field || !before)
+            return;
+        if (hasOtherChoices) {
+            if (before->getChildByTag(XFATag::items, 0) && !hasOwnItems(node))
+                changed.push_back(&node);
+            return;
+        }
+        if (hasOwnItems(node)) {
+            if (!readsOtherwise(*field, *before))
+                return;
+            field->clearItems();
+            changed.push_back(&node);
+        } else if (restoresProperties_)
+            return;
+        restoreItems(node, saved);
+    });
+    return changed;
 }
 
 // Texts aren't restored, unless the form asks for that.
