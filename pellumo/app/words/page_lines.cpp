@@ -189,10 +189,12 @@ private:
                     && (column + 1 == columns.size() || place.right < columns[column + 1].left);
             };
             const auto isBelowOthers = [&](std::size_t line) {
-                const FixedRect& field = stops_[*lines_[line].labelled].place;
+                const FixedRect &label = lines_[line].place,
+                                &field = stops_[*lines_[line].labelled].place;
                 const std::vector<Fixed>& above = fields[columnOf(line, columns)];
                 return above.empty()
-                    || std::abs(double(above[0]) - field.left) < heightOf(field) / 4;
+                    || std::abs(double(above[0]) - field.left) < heightOf(field) / 4
+                    || field.left - label.right < heightOf(label); // right behind it
             };
             if (!std::ranges::all_of(bands[count], isInBlock)
                 || !std::ranges::all_of(bands[count], isBelowOthers))

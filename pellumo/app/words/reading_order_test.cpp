@@ -247,6 +247,10 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
             {{"You               Your boat", "Name  [1     ] | Type    [2     ]",
                  "Phone [3     ] | Length  [4     ]"},
                 "You Name [1     ] Phone [3     ] Your boat Type [2     ] Length [4     ] "},
+            {{"Owner             Renter", "Name [1    ]      Name [2    ]",
+                 "Town [3    ]      Town [4    ]", "Telephone [5 ]    Telephone [6 ]"},
+                "Owner Name [1    ] Town [3    ] Telephone [5 ] "
+                "Renter Name [2    ] Town [4    ] Telephone [6 ] "},
             {{"Do you sail?    | Your town", "(1) Yes         | [2        ]",
                  "(3) No          | Which club?", "How old is it?  | It may be one",
                  "(4) New         | abroad.", "(5) Used        | [6        ]"},

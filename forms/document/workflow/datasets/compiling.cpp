@@ -331,11 +331,12 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
             && totals.ofOtherForm.empty() && totals.others.empty()
             && hasOtherPrices(dataSet, stored.get()))
             totals.ofOtherVersion = ListOtherTotals(wholeForms.getOwn(), stored.get());
+    };
+    if (!isSigned) {
+        calculate();
         if (IsOutOfProportion(stored.get()))
             raiseHostError(errDecodesTooLarge);
-    };
-    if (!isSigned)
-        calculate();
+    }
     PDModel.saveDoc(stored.get(), appendChanges, nullptr, nullptr);
     const PDFileSpec file = PDModel.newEmbeddedFile(
         PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
