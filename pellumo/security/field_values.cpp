@@ -14,6 +14,7 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
 #include "pellumo/security/shown_look.h"
+#include "pellumo/security/todays_date.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -189,11 +190,21 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
     return changes;
 }
 
+bool FieldValues::Change::saysTodaysDateAlone() const
+{
+    return before.isShown && now.isShown && before.text != now.text
+        && isNewDateAlone(before.text, now.text)
+        && std::ranges::all_of(now.words, [](const DrawnWords& words) {
+               return words.isEmpty() || isNewDateAlone("", words.text);
+           });
+}
+
 std::string FieldValues::describeChanges(CosObj signedField) const
 {
     std::string lines;
     for (const auto& [name, change] : changesUntil(FieldValues{document_}, signedField))
-        lines += change.line;
+        if (!change.saysTodaysDateAlone())
+            lines += change.line;
     return lines;
 }
 

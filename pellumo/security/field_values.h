@@ -36,13 +36,15 @@ public:
         std::string line; // with the name of the field, or the page
         Field before, now; // nothing of a page
         bool isOfPage = false;
+
+        bool saysTodaysDateAlone() const; // which every signer expects
     };
     // For each field that says something else by then, or is shown or hidden by then, or that looks
     // different although it has the same value, and for each page that does.
     // What the field that is being signed looks like doesn't count.
     std::map<std::string, Change> changesUntil(
         const FieldValues& later, CosObj signedField = nullptr) const;
-    std::string describeChanges(CosObj signedField) const; // until now
+    std::string describeChanges(CosObj signedField) const; // until now, but for today's date
     bool putBack() const; // false when all was so already
 
 private:

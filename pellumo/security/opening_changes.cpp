@@ -12,7 +12,6 @@
 #include "pellumo/security/field_values.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/still_copy.h"
-#include "pellumo/security/todays_date.h"
 #include "pellumo/security/xfa_design.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/view.h"
@@ -116,11 +115,7 @@ bool isExpected(const Change& change)
         return false;
     // Another viewer may have left out what follows from the entries.
     const bool isFirstResult = before.text.empty() && now.isResult;
-    return isFirstResult || isSameText(before.text, now.text)
-        || (isNewDateAlone(before.text, now.text)
-            && std::ranges::all_of(now.words, [](const DrawnWords& words) {
-                   return words.isEmpty() || isNewDateAlone("", words.text);
-               }));
+    return isFirstResult || isSameText(before.text, now.text) || change.saysTodaysDateAlone();
 }
 
 // Nobody has seen an XFA form before its scripts have run for the first time, but in viewers that

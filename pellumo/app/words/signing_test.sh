@@ -356,6 +356,10 @@ sign "$work/acting.pdf" seal ''
 agreeing=()
 holds "$work/acting.pdf" 'notes	text	signed'
 expect 1 "'notes' is locked by a signature" "$work/acting.pdf" type notes later
+# Nobody is asked about the date of signing.
+expect 0 '' "$work/form.pdf" script 'getField("seal").setAction("Format", "getField(\"notes\").value = util.printd(\"dd.mm.yyyy\", new Date())"); 1' \
+    save "$work/acting.pdf"
+sign "$work/acting.pdf" seal ''
 # He may also have seen another amount before the form was opened. Today's date, and what he enters himself, he expects.
 expect 0 '' "$work/form.pdf" draw Tx day 1 300,100,400,120 script 'addScript("raise", "getField(\"notes\").value = 900; \
     getField(\"day\").value = util.printd(\"dd.mm.yyyy\", new Date())"); getField("notes").value = 100; 1' save "$work/acting.pdf"
