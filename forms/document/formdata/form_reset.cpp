@@ -13,6 +13,7 @@
 #include "forms/document/xfa_form/xfa_reset.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/widget.h"
@@ -276,6 +277,7 @@ void resetForm(PDDoc document, CosObj fields, bool include, bool beginsAnew)
     step.record();
     if (PeluView.findViewDoc(document) != view) // a script has closed it
         return;
+    ForgetGoneAutoFillValues(view);
     // Nor is anybody to read in the file what was cleared.
     if (PDModel.getDocFlags(document) & docModified)
         PDModel.setDocFlags(document, docNeedsWholeSave);

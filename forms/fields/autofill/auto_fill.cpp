@@ -41,6 +41,7 @@ struct CAutoFillDocState {
     AFFormHandle form = 0;
     std::set<std::int32_t> primedPages;
     bool recorded = false; // merely looking at a document teaches nothing
+    bool hasGoneValues = false; // perhaps, until somebody asks for suggestions
     std::map<std::string, std::string> names; // by the keys of the document's fields
 };
 
@@ -365,6 +366,18 @@ void followFields(ViewDoc view, const CAutoFillDocState& state)
     });
 }
 
+void forgetGoneValues(ViewDoc view, CAutoFillDocState& state)
+{
+    if (std::exchange(state.hasGoneValues, false) && state.recorded)
+        followFields(view, state);
+}
+
+}
+
+void ForgetGoneAutoFillValues(ViewDoc view)
+{
+    if (CAutoFillDocState* const state = findState(view))
+        state->hasGoneValues = true;
 }
 
 void SetAutoFillKeepEntries(ViewDoc view)
@@ -416,6 +429,7 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
         CAutoFillDocState* state = findState(view);
         if (!state || !IsAutoFillTextField(field))
             return;
+        forgetGoneValues(view, *state);
         const std::uint32_t length = static_cast<CTextField*>(field)->getMaxLen();
         CWidget& widget = *field->getWidget(0);
         const PDFont font = findFont(widget);
@@ -438,9 +452,10 @@ std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& no
 {
     std::vector<CAS::Text> texts;
     tryHost([&] {
-        const CAutoFillDocState* state = findState(view);
+        CAutoFillDocState* state = findState(view);
         if (!state || !IsAutoFillXFAField(node))
             return;
+        forgetGoneValues(view, *state);
         XFAFieldImpl& field = *AsXFAField(node);
         const XFANode content{PeekXFAChoice(node, XFATag::value)};
         const auto length = static_cast<std::size_t>(GetXFATag(content) == XFATag::text

@@ -21,6 +21,8 @@ void PrimeAutoFillForPageView(PageView pageView); // with the fields of the page
 void AddDocFieldToAutoFill(ViewDoc view, CPDField* field);
 void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& value);
 void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::Text& value);
+// After Undo, where the form is cleared, or rows go: what no field holds any more isn't offered.
+void ForgetGoneAutoFillValues(ViewDoc view);
 // The form's data has been saved or has left: what stands there now is learnt, whatever is typed
 // later. The view may be null.
 void SetAutoFillKeepEntries(ViewDoc view);

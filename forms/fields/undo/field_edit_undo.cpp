@@ -8,6 +8,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/renamed_fields.h"
 #include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -399,6 +400,7 @@ private:
                 form->recalculate();
         });
         isUndoRunning = false;
+        ForgetGoneAutoFillValues(view);
         tryHost([&] { showChange(view); });
     }
 

@@ -113,6 +113,10 @@ done
 expect 0 '' "$sample" type name hunter2 menu Undo type member 123 save "$work/copy.pdf"
 expect 0 '' "$work/bill.pdf" type 'bill[0].customer[0]' hunter2 press 'bill[0].clear[0]' save "$work/copy.pdf"
 offers hun ''
+# Nor does it come back before that.
+expect 0 '^name	text	hunt$' "$sample" type name hunter2 menu Undo edit name '' write hunt key Tab fields
+expect 0 'customer.0.	text	hunt$' "$work/bill.pdf" type 'bill[0].customer[0]' hunter2 menu 'Clear Form' \
+    edit 'bill[0].customer[0]' '' write hunt key Tab fields
 
 expect 0 '' "$sample" prefer FormsPrefs ShowDropDown false
 offers Ja ''

@@ -22,6 +22,7 @@
 #include "forms/engine/locale/dated_texts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -384,6 +385,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
         = [this](XFAFormInstanceManagerImpl& manager, std::size_t from, std::size_t end) {
               RequireXFARowsUnsigned(form_, manager, from, end);
               form_.fields().movedRows().note(manager, from);
+              ForgetGoneAutoFillValues(PeluView.findViewDoc(form_.getDocument()));
           };
     // Once for each open document, and not before the person has changed anything.
     if (!model.queues().lockedResult)

@@ -74,7 +74,7 @@ void XFATextSuggestions::end(bool isStored)
 {
     closeList();
     piTextWidget* const text = std::exchange(text_, nullptr);
-    if (text && isStored && text->getCharCount() > 0)
+    if (text && isStored)
         RecordAutoFillValue(text->getViewDoc(), NewASTextFromXQString(key_),
             NewASTextFromXQString(text->getText()));
 }
