@@ -85,6 +85,8 @@ TEST_F(EngineTest, GoesByNamesAndByWhatCameBefore)
     EXPECT_EQ(offered({{"Card", {}}}), "");
     learn({{"Employer", "Kites"}});
     EXPECT_EQ(offered({{"Employer.Street", {}}}), "Kites;");
+    EXPECT_EQ(offered({{"Employer[0].Street[0]", {}}}), "")
+        << "the whole of an XFA form has a name, too";
     engine->setHierarchicalNames(true);
     EXPECT_EQ(offered({{"Employer.Street", {}}}), "");
 }

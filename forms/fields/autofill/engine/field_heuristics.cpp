@@ -66,8 +66,10 @@ void AFFieldSimilarNamesHeuristic::setDefaults()
 std::string AFFieldSimilarNamesHeuristic::normalize(std::string_view fieldName)
 {
     std::string kept;
-    for (const char c : fieldName)
-        if (!isASCIIDigit(c) && c != ' ' && c != '-' && c != '.' && c != '_')
+    // All fields of an XFA form are below its root, and have numbers in brackets.
+    const bool isXFA = fieldName.find("].") != fieldName.npos;
+    for (const char c : isXFA ? lastComponent(fieldName) : fieldName)
+        if (!isASCIIDigit(c) && std::string_view{" -._[]"}.find(c) == std::string_view::npos)
             kept += toASCIILower(c);
     return kept;
 }
