@@ -192,9 +192,10 @@ echo '<fields><count>10</count><sum>125</sum></fields>' >"$work/cheap.xml"
 open=$work/dear.pdf merge 0 "$work/cheap.csv" "$work"/cheap.{xml,xfdf}
 for data in cheap.xml cheap.xfdf; do tells_other_totals $data 'sum (125)' "$work/cheap.csv" '"10","125"'; done
 # A few kilobytes can ask for millions of cells.
-python3 -c 'print("name\t" + "\t".join(map(str, range(5000))) + "\nx" * 5000)' >"$work/vast.txt"
-open=$work/dear.pdf merge 1 "$work/vast.csv" "$work"/{vast.txt,cheap.xml}
-tells 'vast.txt: The file is too large'
+python3 -c 'print("name\tother" + "\nx" * 5000)' >"$work/long.txt"
+python3 -c 'print("name\t" + "\t".join(map(str, range(5000))) + "\nx")' >"$work/vast.txt"
+open=$work/dear.pdf merge 1 "$work/vast.csv" "$work"/{long.txt,vast.txt,cheap.xml}
+tells '.txt: The file is too large'
 grep -q '"125"' "$work/vast.csv" || fail 'a text with millions of cells stops the others'
 grep -q 'bill.pdf,"Jane","Apples","2.5","4","10",.*"16"' "$work/bills.csv" || fail "a form that nobody has saved lacks its totals"
 # Other programs write data as the form shows them, where "1.000" is a thousand beside "1.234,50".

@@ -395,7 +395,8 @@ void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFile
 
 void readTextRows(const CAS::Path& path, const std::string& fileKey, CollectedFiles& collected)
 {
-    std::vector<ExportRow> answers = ReadTextAnswers(path, collected.columns);
+    std::vector<ExportRow> answers
+        = ReadTextAnswers(path, collected.columns, collected.rows.size());
     if (answers.size() > 1)
         collected.rows.erase(fileKey);
     for (std::size_t i = 0; i < answers.size(); ++i) {

@@ -41,7 +41,8 @@ bool areAnswers(const TabTextRows& rows, const Cells& names)
 
 }
 
-std::vector<ExportRow> ReadTextAnswers(const CAS::Path& path, OrderedTextSet& columns)
+std::vector<ExportRow> ReadTextAnswers(
+    const CAS::Path& path, OrderedTextSet& columns, std::size_t otherRows)
 {
     const std::optional<TabTextRows> rows = ReadTabTextFile(path);
     Cells names = rows && !rows->empty() ? rows->front() : Cells{};
@@ -50,7 +51,7 @@ std::vector<ExportRow> ReadTextAnswers(const CAS::Path& path, OrderedTextSet& co
         raiseHostError(errGeneral);
     // The spreadsheet has a cell for each name in each row, also where the text's lines are short.
     constexpr std::size_t mostCells = 20'000'000;
-    if (rows->size() > mostCells / (columns.texts().size() + names.size()))
+    if (rows->size() + otherRows > mostCells / (columns.texts().size() + names.size()))
         raiseHostError(errFileTooLarge);
     for (const FormString& name : names)
         if (!name.isEmpty()) // which stands above the titles of the rows
