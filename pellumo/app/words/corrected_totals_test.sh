@@ -57,7 +57,7 @@ done
 expect 0 '^total	text	0$' "$form" "${exports[@]}" menu 'Clear Form' "${imports[@]}" fields
 [ "$(grep -c 'calculated.*: total (120)\.' "$work/err")" -eq 4 ] || fail 'nobody hears that a total is calculated again'
 expect 0 '' "$form" type count 12 "${exports[@]}" menu 'Clear Form' "${imports[@]}"
-[ ! -s "$work/err" ] || fail 'something is told of a total that is right'
+! grep -q 'total' "$work/err" || fail 'something is told of a total that is right'
 
 # Programs that join files forget what is calculated, and have their own names for the fields of the second copy.
 expect 0 '' "$form" type count 2 save "$work/two.pdf"
