@@ -713,6 +713,7 @@ void XFAFormLoading::followNewData()
     postLoad(false);
     if (!form_.getDocument())
         return;
+    ForgetGoneAutoFillValues(PeluView.findViewDoc(form_.getDocument()));
     if (HasOwnXFAPages(form_.getDocument())) // they have as much room as the former texts took
         if (XFAFormLayout* const layout = form_.rendering().getLayout())
             layout->haveContentsChanged = true;
