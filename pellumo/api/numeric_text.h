@@ -26,6 +26,12 @@ inline bool isSameValue(std::string_view one, std::string_view other)
         || (first && second && std::abs(*first - *second) <= 1e-9 * std::abs(*first));
 }
 
+// Whether there is any number but 0, as in an amount or a date.
+inline bool saysAmount(std::string_view text)
+{
+    return text.find_first_of("123456789") != text.npos;
+}
+
 // "1222.00" for "EUR 1,222.00", as it is read with that decimal sign.
 inline std::string amountIn(std::string_view text, char decimalSign)
 {

@@ -254,7 +254,7 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const std::string was = valueOf(before);
     const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly,
-               isAmount = typeOf(before) == "Tx"_atom && was.find_first_of("123456789") != was.npos,
+               isAmount = typeOf(before) == "Tx"_atom && saysAmount(was),
                isDefault = !isAmount && was == toText(inheritedEntry(before, "DV"_atom));
     if (isNull(now) || was.empty()
         || (isDefault && !isLocked && certification != Certification::none)

@@ -54,7 +54,7 @@ bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
         return field.isFilled();
     const std::string value = ReadEntry(field).value.utf8();
     const bool isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
-    return isApproved ? !value.empty() : isTyped && value.find_first_of("123456789") != value.npos;
+    return isApproved ? !value.empty() : isTyped && saysAmount(value);
 }
 
 void noteSignedEntries(PDDoc document, PDDoc asSigned)

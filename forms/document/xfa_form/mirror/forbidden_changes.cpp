@@ -113,8 +113,7 @@ bool isFilledIn(XFANodeImpl& field, bool isApproved)
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
     const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
         || widget == XFATag::dateTimeEdit,
-               isAmount = isTyped
-        && GetXFARawValueText(field).view().find_first_of("123456789") != std::string_view::npos,
+               isAmount = isTyped && saysAmount(GetXFARawValueText(field).view()),
                counts = !isOpen(field) || isAmount || (isApproved && widget != XFATag::checkButton);
     return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
 }
@@ -290,7 +289,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         // What the form calculates is its own, until somebody corrects it.
         const bool isOwn = IsXFACalculated(*before) && !(now && IsXFAResultOverridden(*now));
         if (!(isForbidden
-                || (!isOwn && (isFilledIn(*before, !certification) && isVisibleField(*before))))
+                || (!isOwn && isFilledIn(*before, !certification) && isVisibleField(*before)))
             || !GetXFABoundData(before.get()) || (now && !GetXFABoundData(now.get()))
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;

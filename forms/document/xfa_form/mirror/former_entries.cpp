@@ -105,7 +105,7 @@ std::vector<XFANode> KeepUncertainXFACorrections(
     std::vector<XFAReplacedValues::Value> lost = replaced.getValues();
     std::erase_if(lost, [&](const auto& value) {
         return value.field->getModel() != &form || !value.isLost()
-            || value.text.view().find_first_of("123456789") == std::string_view::npos;
+            || !saysAmount(value.text.view());
     });
     std::vector<XFANode> kept;
     std::erase_if(lost, [&](const auto& value) {

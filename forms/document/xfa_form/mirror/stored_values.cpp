@@ -122,7 +122,7 @@ bool isFromMaker(XFANodeImpl& node, const std::string& own)
     if (own.empty() || (design && isSame(GetXFARawValueText(*design), own)))
         return true;
     if (std::ranges::any_of(own, isASCIIDigit))
-        return own.find_first_of("123456789") == own.npos;
+        return !saysAmount(own);
     const auto script = GetScriptInfo(PeekXFAPath(&node, {XFATag::calculate, XFATag::script}));
     return script && script->runAt != XFARunAt::client;
 }

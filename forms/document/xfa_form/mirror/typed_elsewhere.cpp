@@ -11,6 +11,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "pellumo/api/numeric_text.h"
 
 #include <map>
 #include <optional>
@@ -120,8 +121,7 @@ xqString XFATypedElsewhere::findForbiddenCorrection(XFANodeImpl& field) const
     if (data_.contains(GetXFABoundData(&field)))
         return value;
     // In a form that nobody has saved, an amount is rather typed than an old result.
-    if (mayHaveCorrected() && GetXFABoundData(&field)
-        && value.view().find_first_of("123456789") != std::string_view::npos)
+    if (mayHaveCorrected() && GetXFABoundData(&field) && saysAmount(value.view()))
         return value;
     return FindXFAResultTypedElsewhere(document_, form_, field);
 }
