@@ -306,7 +306,11 @@ TEST_F(EngineTest, ExportsGoToPlainFilesOfTheirKind)
 
 class LimitsTest : public EngineTest {
 protected:
-    LimitsTest() { setLimits(300, 5000); }
+    LimitsTest()
+    {
+        countRunsOfNextDocument(); // what other tests keep isn't this one's
+        setLimits(300, 5000);
+    }
     ~LimitsTest() override { setLimits(5000, 512); }
     static void setLimits(std::int32_t milliseconds, std::int32_t megabytes)
     {
