@@ -38,6 +38,15 @@ struct Part {
     bool hasLabel = false;
 };
 
+// What people read and don't fill in. The items of a list box have no parts.
+bool isText(const AccessibleItem& item)
+{
+    if (item.role == Desc::list || item.role == Desc::listItem)
+        return !item.children.empty() && std::ranges::all_of(item.children, isText);
+    return item.role == Desc::staticText || item.role == Desc::heading || item.role == Desc::graphic
+        || item.role == Desc::link;
+}
+
 // The caption that a form gives a field of its own comes right before it, and has its place.
 std::vector<Part> joinPieces(std::vector<AccessibleItem>& items, bool isFromRight)
 {
@@ -50,9 +59,7 @@ std::vector<Part> joinPieces(std::vector<AccessibleItem>& items, bool isFromRigh
             parts.push_back({{}, place, place.left});
         }
         const bool isBox = item.role == Desc::checkButton || item.role == Desc::radioButton;
-        const bool isText = item.role == Desc::staticText || item.role == Desc::heading
-            || item.role == Desc::graphic;
-        if (!isText) {
+        if (!isText(item)) {
             parts.back().kind = isBox ? TabStop::Kind::box : TabStop::Kind::field;
             // Buttons say what they are for, and so do those of a group.
             parts.back().hasLabel

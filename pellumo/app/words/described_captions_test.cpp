@@ -9,8 +9,8 @@ namespace {
 
 using Desc = AccessibleObjectDesc;
 
-// "[1]" is a check box and "_1_" a field. What ends with a colon is the caption of a field behind
-// it, and has its place.
+// "[1]" is a check box, "_1_" a field, and "1." a list in a text. What ends with a colon is the
+// caption of a field behind it, and has its place.
 std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
 {
     view::AccessibleItem page;
@@ -24,6 +24,11 @@ std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
                                      : Desc::staticText;
         item.value = words;
         item.location = place;
+        if (words == "1.") {
+            const view::AccessibleItem text = item;
+            item.role = Desc::list;
+            item.children = {text};
+        }
         page.children.push_back(item);
         if (isCaption) {
             item.role = isBox ? Desc::checkButton : Desc::editableText;
@@ -96,6 +101,13 @@ TEST(DescribedCaptions, TakeNoTextForTheNameOfAFieldBehindOthers)
     EXPECT_EQ(tell({{"Buyer", {0, 0, 80, 13}}, {"Name:", {0, 16, 300, 31}},
                   {"_1_", {0, 36, 28, 51}}, {"years old", {34, 38, 94, 51}}}),
         "Buyer Name: _1_ years old ");
+}
+
+TEST(DescribedCaptions, TellATextThatBeginsWithAListAsItStands)
+{
+    const DeviceRect place{0, 0, 400, 60};
+    EXPECT_EQ(
+        tell({{"1.", place}, {"This holds for a year.", place}}), "1. This holds for a year. ");
 }
 
 }
