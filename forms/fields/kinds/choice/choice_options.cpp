@@ -161,8 +161,9 @@ FormString CChoiceBasedField::exportValueForDisplay(const FormString& text, Form
 {
     if (text.isEmpty())
         return emptyText(kind);
-    for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
-        if (option.display == text)
+    for (CosObj item : GetArrayItems(getOptArray()))
+        if (const ChoiceOption option = readOption(item, FormString::pdfText);
+            option.display == text)
             return option.key().storedAs(kind);
     return {};
 }
@@ -171,9 +172,10 @@ FormString CChoiceBasedField::displayValueForExport(const FormString& text, Form
 {
     if (text.isEmpty())
         return emptyText(kind);
-    for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
-        if (option.exportValue && option.exportValue == text)
-            return option.display.storedAs(kind);
+    for (CosObj item : GetArrayItems(getOptArray()))
+        if (IsArray(item) && Cos.getArrayLength(item) > 1
+            && textOf(Cos.getArrayItem(item, 0), FormString::pdfText) == text)
+            return readOption(item, FormString::pdfText).display.storedAs(kind);
     return {};
 }
 
