@@ -187,6 +187,14 @@ bool isWithin(const CAS::Text& text, std::size_t length)
     return length == 0 || text.units().size() <= length;
 }
 
+std::size_t findMaxChars(const XFANode& field) // 0 for any number
+{
+    const XFANode content{field ? PeekXFAChoice(field, XFATag::value) : nullptr};
+    return GetXFATag(content) == XFATag::text
+        ? static_cast<std::size_t>(std::max(content->getInteger(XFATag::maxChars), 0))
+        : 0;
+}
+
 // Fields for numbers are offered numbers alone, unless a picture says how theirs are written.
 std::optional<NumericInputFilter> findNumericFilter(const XFANode& field)
 {
@@ -430,18 +438,21 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
         if (!state || !IsAutoFillTextField(field))
             return;
         forgetGoneValues(view, *state);
-        const std::uint32_t length = static_cast<CTextField*>(field)->getMaxLen();
+        const std::size_t length = static_cast<CTextField*>(field)->getMaxLen();
         CWidget& widget = *field->getWidget(0);
         const PDFont font = findFont(widget);
         const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
-        const auto numbers = findNumericFilter(field->getXFANode(true));
+        const XFANode node = field->getXFANode(true);
+        const std::size_t lengthInXFA = findMaxChars(node);
+        const auto numbers = findNumericFilter(node);
         const CAS::Text former = GetPlainValueText(*field, FormString::utf16).toText();
         texts = suggest(
             *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight, start,
             [&] { AddTextFieldToAutoFill(*state, field->getDocument(), *field); },
             [&](const CAS::Text& text) {
-                return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text))
-                    && fitsRect(text, font, rect) && text.units() != former.units();
+                return isWithin(text, length) && isWithin(text, lengthInXFA)
+                    && (!numbers || numbers->acceptsWhole(text)) && fitsRect(text, font, rect)
+                    && text.units() != former.units();
             });
     });
     return texts;
@@ -457,10 +468,7 @@ std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& no
             return;
         forgetGoneValues(view, *state);
         XFAFieldImpl& field = *AsXFAField(node);
-        const XFANode content{PeekXFAChoice(node, XFATag::value)};
-        const auto length = static_cast<std::size_t>(GetXFATag(content) == XFATag::text
-                ? std::max(content->getInteger(XFATag::maxChars), 0)
-                : 0);
+        const std::size_t length = findMaxChars(node);
         const auto numbers = findNumericFilter(node);
         const CAS::Text former = NewASTextFromXQString(field.getEditValue());
         texts = suggest(

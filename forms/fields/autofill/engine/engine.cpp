@@ -308,12 +308,21 @@ void AFEngine::keepForm(AFFormHandle handle)
     AFActiveForm* const form = findForm(handle);
     if (!form)
         throw AFError{};
-    AFActiveForm::Values now = form->getValues();
-    AFActiveForm::Values former = std::exchange(form->kept, now).value_or(AFActiveForm::Values{});
-    for (std::size_t index = 0; index < former.size(); ++index)
-        if (former[index] == now[index] || former[index] == "")
-            former[index].reset();
-    learnNews(*form, std::move(former));
+    learnReplaced(*form);
+    form->kept = form->getValues();
+}
+
+void AFEngine::learnReplaced(AFActiveForm& form)
+{
+    if (!form.kept)
+        return;
+    const AFActiveForm::Values now = form.getValues();
+    AFActiveForm::Values replaced(now.size());
+    for (std::size_t index = 0; index < form.kept->size(); ++index)
+        if (std::optional<std::string>& kept = (*form.kept)[index];
+            kept && !kept->empty() && kept != now[index])
+            replaced[index] = std::exchange(kept, std::nullopt);
+    learnNews(form, std::move(replaced));
 }
 
 void AFEngine::learnOpenForm(AFFormHandle handle)
@@ -374,6 +383,8 @@ void AFEngine::predict(const AFActiveEntry& active, AFValueCandidates& out)
 
 std::vector<AFSuggestion> AFEngine::suggest(AFActiveForm& form, std::string_view name)
 {
+    for (AFActiveForm& open : forms_ | std::views::values)
+        learnReplaced(open);
     return form.predictUpTo(name, std::bind_front(&AFEngine::predict, this), hierarchicalNames_);
 }
 

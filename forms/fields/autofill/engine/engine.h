@@ -29,8 +29,7 @@ public:
     AFFormHandle openForm();
     AFActiveForm* findForm(AFFormHandle handle);
     // What stands in the form now is to be learnt when it closes, even if it doesn't learn what is
-    // there by then. Of what was kept before, the values that have been replaced are learnt at
-    // once.
+    // there by then. Kept values that have been replaced are learnt before the next suggestion.
     void keepForm(AFFormHandle handle);
     // Keeps it, too, and learns it at once. What comes after that loses its company, by which it
     // would be offered sooner.
@@ -66,6 +65,7 @@ private:
     bool appendChanges(); // false when the file has to be written anew
     void appendForm(const AFActiveForm& form) const;
     void learn(AFActiveForm& form);
+    void learnReplaced(AFActiveForm& form);
     // But for what the form has learnt already.
     void learnNews(AFActiveForm& form, AFActiveForm::Values values);
     void drop(AFValue& value);

@@ -144,6 +144,13 @@ TEST_F(EngineTest, WhatWasSavedIsLearntOnceWhateverIsTypedLater)
         EXPECT_EQ(count, 1u) << text;
     }
 
+    const AFFormHandle corrected = open({{"City", "Rmoe"}});
+    for (const char* text : {"Rome", ""}) {
+        engine->keepForm(corrected);
+        form(corrected).setFieldValue("City", text);
+    }
+    EXPECT_EQ(engine->suggest(form(corrected), "City").front().text, "Rome") << "for the next one";
+
     const AFFormHandle other = open({{"Name", "Secret"}});
     engine->keepForm(other);
     engine->forget(*engine->model().values().at("Secret"));

@@ -61,9 +61,8 @@ constexpr FormsPreference basicSwitches[] = {InlineAutoComplete, RecordNewEntrie
 
 Mode storedMode()
 {
-    for (const FormsPreference id : basicSwitches)
-        if (!GetFormsBoolPreference(id))
-            return off;
+    if (!GetFormsBoolPreference(InlineAutoComplete)) // entries are offered whatever the others say
+        return off;
     return GetFormsBoolPreference(AutoCompleteOnTab) ? advanced : basic;
 }
 
