@@ -227,9 +227,10 @@ void PdfFile::takeCutOffUpdate(CosDocRecord& document, std::size_t start)
         crossReference_.entries[number] = entry;
         numbers.push_back(number);
     };
+    const std::size_t lastEnd = rest.rfind("endobj");
     for (const FoundObject& object : findObjects(document, rest)) {
         isIncomplete_ = true;
-        if (rest.find("endobj", object.position) == rest.npos)
+        if (lastEnd == rest.npos || lastEnd < object.position)
             break;
         take(
             object.number, {FileEntry::Kind::plain, object.generation, 0, start + object.position});
@@ -271,8 +272,13 @@ void PdfFile::takeCutOffUpdate(CosDocRecord& document, std::size_t start)
 // For a file that lost its trailer.
 void PdfFile::findRoot(CosDocRecord& document)
 {
+    std::vector<std::size_t> starts{body_.size()};
+    for (const FileEntry& entry : crossReference_.entries)
+        if (entry.kind == FileEntry::Kind::plain)
+            starts.push_back(entry.position);
+    std::sort(starts.begin(), starts.end());
     for (std::size_t number = document.objects.size(); --number > 0;) {
-        if (!seemsCatalog(document, static_cast<std::uint32_t>(number)))
+        if (!seemsCatalog(document, static_cast<std::uint32_t>(number), starts))
             continue;
         const Value reference = Value::reference(
             static_cast<std::uint32_t>(number), document.objects[number].generation);
@@ -282,14 +288,17 @@ void PdfFile::findRoot(CosDocRecord& document)
     }
 }
 
-bool PdfFile::seemsCatalog(CosDocRecord& document, std::uint32_t number)
+// An object that isn't closed ends where the next one starts.
+bool PdfFile::seemsCatalog(
+    CosDocRecord& document, std::uint32_t number, const std::vector<std::size_t>& starts)
 {
     if (number >= crossReference_.entries.size())
         return false;
     const FileEntry entry = crossReference_.entries[number];
     Lexer lexer{{}};
     if (entry.kind == FileEntry::Kind::plain) {
-        lexer = Lexer{body_, body_.find("obj", entry.position) + 3};
+        const std::size_t end = *std::upper_bound(starts.begin(), starts.end(), entry.position);
+        lexer = Lexer{body_.substr(0, end), body_.find("obj", entry.position) + 3};
     } else if (entry.kind == FileEntry::Kind::compressed) {
         const ObjectStream& stream = objectStream(document, entry.position);
         lexer = Lexer{stream.text, stream.find(number, entry.index).value_or(stream.text.size())};

@@ -67,7 +67,8 @@ private:
     bool readHeader();
     bool hasRoot(CosDocRecord& document);
     void findRoot(CosDocRecord& document);
-    bool seemsCatalog(CosDocRecord& document, std::uint32_t number);
+    bool seemsCatalog(
+        CosDocRecord& document, std::uint32_t number, const std::vector<std::size_t>& starts);
     void takeEntries(CosDocRecord& document);
     OpenResult decrypt(CosDocRecord& document, const AskPassword& ask);
     OpenResult repair(CosDocRecord& document, const AskPassword& ask);
