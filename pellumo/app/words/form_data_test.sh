@@ -266,7 +266,10 @@ expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 \
 for format in fdf xfdf; do
     expect 1 'did not take.*: course (Sailing)' "$work/this/courses.pdf" import "$work/last/data.$format"
 done
-# Other data name no form. Their price may tell that they are last year's, also where a function looks it up for the item.
+# Other data name no form. Their price may tell that they are last year's, also where a function looks it up for the item. Then
+# the codes of other lists may be last year's, too.
+expect 0 '' "$work/last/courses.pdf" draw ComboBox room 1 300,200 script "getField('room').setItems([['East', 1], ['West', 2]])" \
+    save "$work/last/courses.pdf"
 for year in last:Golf:9 this:Rowing:8; do
     IFS=: read -r year item price <<<"$year"
     expect 0 '' "$work/last/courses.pdf" draw Tx fee 1 300,300 script "getField('course').setItems([['None', 0], ['$item', 1]]);
@@ -277,9 +280,9 @@ for year in last:Golf:9 this:Rowing:8; do
 done
 for fee in locked calculated; do
     for format in xml txt; do
-        expect 0 '' "$work/$fee-last.pdf" choose course Golf export "$work/fee.$format"
+        expect 0 '' "$work/$fee-last.pdf" choose course Golf choose room West export "$work/fee.$format"
         expect 0 '' "$work/$fee-this.pdf" import "$work/fee.$format"
-        grep -q 'another item may have been chosen.*: course (Rowing)' "$work/err" || fail "nobody hears of the codes in $format with a $fee fee"
+        grep -q 'another item may have been chosen.*: course (Rowing), room (West)' "$work/err" || fail "nobody hears of the codes in $format with a $fee fee"
         expect 0 '' "$work/$fee-last.pdf" import "$work/fee.$format"
         [ ! -s "$work/err" ] || fail "$format of the form's own with a $fee fee: $(cat "$work/err")"
     done

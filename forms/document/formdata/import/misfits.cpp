@@ -271,22 +271,19 @@ std::vector<XFAOwnValue> ImportMisfits::listOtherFixed() const
     return list;
 }
 
-// Other prices may be those of another version. Where the form calculates them, that holds for the
-// lists from which it does, but for what viewers without scripts send: the total of the empty form.
+// Other prices may be those of another version. So may those be that the form calculates from what
+// was chosen, but for what viewers without scripts send: the total of the empty form.
 std::vector<XFAOwnValue> ImportMisfits::listUncertainChoices() const
 {
     if (choices_.empty() || areOfOtherVersion_ || !listOtherFixed().empty())
         return choices_;
-    AskedLists::Names lists;
-    for (const auto& [document, name, value, before] : findRecalculated())
-        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name);
-            field && !isSameAmount(amountOf(*field, value), before))
-            lists.merge(asked_.getFor(std::u16string{name.units()}));
-    std::vector<XFAOwnValue> uncertain = choices_;
-    std::erase_if(uncertain, [&](const XFAOwnValue& choice) {
-        return !lists.contains(std::u16string{choice.field.units()});
+    const std::vector<GivenTotal> recalculated = findRecalculated();
+    const bool haveOtherPrices = std::ranges::any_of(recalculated, [&](const GivenTotal& total) {
+        CPDField* const field = FindFieldByName(GetAllFields(total.document, true), total.field);
+        return field && !isSameAmount(amountOf(*field, total.value), total.before)
+            && asked_.haveAnyFor(std::u16string{total.field.units()});
     });
-    return uncertain;
+    return haveOtherPrices ? choices_ : std::vector<XFAOwnValue>{};
 }
 
 void ImportMisfits::tell(ViewDoc view, ImportedBy by) const

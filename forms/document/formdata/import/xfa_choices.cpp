@@ -76,11 +76,15 @@ void ReadXFAChoices(
     const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
     if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();
-    const auto mayBeOther = [&](const XFANodeImpl& list) {
-        return isOtherVersion
-            || std::ranges::any_of(form->queues().getReaders(list),
+    const XFAFormNodes nodes{*form};
+    const auto hasOtherTotal = [&](const XFANode& list) {
+        return !ReadListItems(list).empty()
+            && std::ranges::any_of(form->queues().getReaders(*list),
                 [&](const XFANodeImpl* reader) { return otherTotals.contains(reader); });
     };
+    const bool isUncertain = !isSure
+        && (isOtherVersion
+            || (!otherTotals.empty() && std::ranges::any_of(nodes.getFields(), hasOtherTotal)));
     const FormLists theirs
         = theirForm && (isSure || isOtherVersion) ? ReadFormLists(theirForm) : FormLists{};
     std::optional<bool> isTranslation; // which takes long to tell, and is seldom asked
@@ -89,7 +93,6 @@ void ReadXFAChoices(
             isTranslation = !theirs.hasLanguageOf(ReadFormLists(*form));
         return *isTranslation;
     };
-    const XFAFormNodes nodes{*form};
     std::set<const XFANodeImpl*> seen; // several fields may show the same data
     for (const XFANode& field : nodes.getFields()) {
         const ListItems own = ReadListItems(field);
@@ -102,7 +105,6 @@ void ReadXFAChoices(
                 .units()});
         const ListItems& others = list == theirs.items.end() ? own : list->second;
         const CAS::Text name = NewASTextFromXQString(GetXFAKnownName(field));
-        const bool isUncertain = !isSure && mayBeOther(*field);
         std::string chosen;
         bool isOther = false;
         for (const xqString& code : chosenIn(*field)) {

@@ -91,7 +91,7 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
         return;
     std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
     std::set<std::u16string> ofOtherVersion;
-    FormLists uncertain; // from which the form calculates other prices
+    FormLists uncertain; // of forms that calculate other prices from what was chosen
     for (const DataForm* const form : own) {
         const AskedLists asked;
         CompletedTotals totals = form->calculate(row);
@@ -99,8 +99,9 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
         for (const auto& [column, value] : totals.values)
             values.emplace(column.units(), value.units());
         if (form->mayBeOtherVersion(row, totals)) {
-            for (const std::u16string& total : totals.old)
-                uncertain.addListsOf(form->lists, asked.getFor(total));
+            if (std::ranges::any_of(totals.old,
+                    [&](const std::u16string& total) { return asked.haveAnyFor(total); }))
+                uncertain.addListsOf(form->lists);
             for (const auto& [column, value] : totals.values)
                 if (IsAmount(value))
                     totals.old.emplace(column.units());

@@ -510,21 +510,22 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
     });
 }
 
-std::set<std::u16string> FindListsOfXFATotals(PDDoc form, const ExportRow& totals)
+bool AreXFATotalsOfLists(PDDoc form, const ExportRow& totals)
 {
     std::set<const XFANodeImpl*> calculated;
     forEachBoundField(form, [&](const XFANode& field, const CAS::Text& column) {
         if (totals.contains(column))
             calculated.insert(field.get());
     });
-    std::set<std::u16string> lists;
-    forEachBoundField(form, [&](const XFANode& field, const CAS::Text& column) {
-        if (!ReadListItems(field).empty()
-            && std::ranges::any_of(XFAFormModelImpl::require(*field).queues().getReaders(*field),
-                [&](const XFANodeImpl* reader) { return calculated.contains(reader); }))
-            lists.emplace(InFirstRows(column).units());
+    bool areOfLists = false;
+    forEachBoundField(form, [&](const XFANode& field, const CAS::Text&) {
+        areOfLists = areOfLists
+            || (!ReadListItems(field).empty()
+                && std::ranges::any_of(
+                    XFAFormModelImpl::require(*field).queues().getReaders(*field),
+                    [&](const XFANodeImpl* reader) { return calculated.contains(reader); }));
     });
-    return lists;
+    return areOfLists;
 }
 
 ExportRow ReadXFAConstants(PDDoc document)

@@ -154,8 +154,8 @@ RowPlace GetRowPlace(const std::string& key);
 
 // What the fields of an XFA form have calculated, if it has come to life.
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
-// The lists from which the form has calculated one of these, by their columns in the first rows.
-std::set<std::u16string> FindListsOfXFATotals(PDDoc form, const ExportRow& totals);
+// Whether the form has calculated one of these from what was chosen in a list.
+bool AreXFATotalsOfLists(PDDoc form, const ExportRow& totals);
 
 // What a person has typed into fields alone, as the form reads it that has taken his answers, but
 // for what it has calculated. What he has left out is what the form begins with, which counts in

@@ -243,14 +243,10 @@ bool FormLists::hasLanguageOf(const FormLists& other) const
     return 2 * same >= known; // "Sport" is the same in many
 }
 
-void FormLists::addListsOf(const FormLists& other, const std::set<std::u16string>& columns)
+void FormLists::addListsOf(const FormLists& other)
 {
-    for (const std::u16string& column : columns) {
-        if (const auto list = other.items.find(column); list != other.items.end())
-            items.insert(*list);
-        if (const auto list = other.buttons.find(column); list != other.buttons.end())
-            buttons.insert(*list);
-    }
+    items.insert(other.items.begin(), other.items.end());
+    buttons.insert(other.buttons.begin(), other.buttons.end());
 }
 
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))

@@ -31,7 +31,7 @@ struct FormLists {
     // Whether it is another version of the form, and no translation, whose author may have left the
     // old language in it.
     bool hasLanguageOf(const FormLists& other) const;
-    void addListsOf(const FormLists& other, const std::set<std::u16string>& columns);
+    void addListsOf(const FormLists& other);
     friend auto operator<=>(const FormLists&, const FormLists&) = default;
 };
 // The same of two documents. In large ones, their first captions tell it.

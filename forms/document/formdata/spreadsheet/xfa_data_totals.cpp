@@ -286,7 +286,7 @@ Readers completeTotals(
     std::map<CAS::Text, XFAOwnValue, TextOrder> sent, ofOtherVersion;
     std::vector<XFAOwnValue> ofAddedRows;
     Readers readers, ofOthers{.haveCalculated = false};
-    FormLists uncertain; // from which a form calculates other prices
+    FormLists uncertain; // of forms that calculate other prices from what was chosen
     for (const XFADataForm* const form : candidates) {
         if (auto withoutRow = data.open(form->totals); !withoutRow.empty() && !isOtherVersion) {
             ofAddedRows = std::move(withoutRow); // they would not count
@@ -307,8 +307,8 @@ Readers completeTotals(
                 || (isOtherVersion && !before.isEmpty());
         });
         const bool isOther = mayBeOfOtherVersion(data, *form, row, totals);
-        if (isOther)
-            uncertain.addListsOf(form->lists, FindListsOfXFATotals(form->totals.form(), totals));
+        if (isOther && AreXFATotalsOfLists(form->totals.form(), totals))
+            uncertain.addListsOf(form->lists);
         CopyTotals values;
         for (const auto& [column, cell] : totals) {
             values.emplace(column.units(), cell.units());

@@ -449,7 +449,7 @@ void NoteAskedField(CPDField& field)
     if (FirstCalculation::current)
         FirstCalculation::current->noteAsked(field);
     if (AskedLists::areWanted() && IsCalculating() && field.getType() != "Tx"_atom)
-        AskedLists::note(nameOf(field));
+        AskedLists::note();
 }
 
 bool DoesCalculationCount()
