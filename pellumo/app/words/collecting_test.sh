@@ -336,6 +336,33 @@ as jane
 expect 0 '^4	Ann	' "$work/ticket_responses.pdf" rows
 grep -q "Ann.pdf' says the same as 'a_Anonymous.pdf'" "$work/err" || fail 'nobody hears that an answer has come twice'
 
+# Data mean what they do in the form from which they come, such as last year's, whose codes stand for other items. Those that
+# were sent for another collection come in with leave, and those whose form isn't there are told of.
+for items in 2025:Golf,Sailing 2026:Sailing,Golf; do
+    IFS=:, read -r year one two <<<"$items"
+    expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 draw Tx fee 1 300,300 \
+        script "getField('course').setItems([['-', 0], ['$one', 1], ['$two', 2]]);
+            getField('fee').setAction('Calculate', 'event.value = getField(\"course\").value * ${year#20}')" save "$work/trip$year.pdf"
+    expect 0 '' "$work/trip$year.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+        set to ann@example.org set 'Collect responses in' //files/team click Distribute
+done
+as ann
+expect 0 '' "$work/trip2025_distributed.pdf" choose course Golf answer Allow menu 'Submit Form' \
+    set name Ann set emal ann@example.org click Submit
+as jane
+responses=$(echo "$work"/share/trip2026*/Responses)
+cp "$work"/share/trip2025*/Responses/*.xfdf "$responses"
+fails 'was sent for another collection' "$work/trip2026_responses.pdf" rows
+expect 0 '^1	Ann	.*	Golf	25$' "$work/trip2026_responses.pdf" answer Yes rows
+expect 0 '' "$work/trip2025.pdf" choose course Golf export "$responses/a.xfdf"
+expect 0 '^2	.*	Golf	25$' "$work/trip2026_responses.pdf" rows
+expect 0 '' "$work/trip2025.pdf" choose course Sailing export "$responses/b.xfdf" export "$responses/c.xml"
+expect 0 '' "$work/trip2026.pdf" choose course Golf export "$responses/d.xfdf" export "$responses/e.xml"
+rm "$work"/trip202?.pdf
+expect 0 '^3	.*	Golf	52$' "$work/trip2026_responses.pdf" rows
+grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
+    fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

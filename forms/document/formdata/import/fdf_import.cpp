@@ -95,6 +95,7 @@ public:
         FieldMerge merge{document_, document_, data_, budget, misfits};
         merge.origin = options_.origin.utf8();
         std::optional<SourceForm> source;
+        merge.source = options_.source;
         if (options_.file)
             merge.source = &source.emplace(GetIdentityOfNamedForm(fdf), *options_.file, document_);
         merge.removesAskForm = options_.keptFile != nullptr;

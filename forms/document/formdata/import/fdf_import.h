@@ -4,6 +4,8 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/import/misfits.h"
 
+class SourceForm;
+
 // FDF on its way into an open form. The view may be null. What fails raises a host error.
 
 struct FDFImportOptions {
@@ -18,6 +20,7 @@ struct FDFImportOptions {
     bool isOwnFile = false;
     // Where the data lie, whose form may be another one. Without it they are read as by this form.
     const CAS::Path* file = nullptr;
+    const SourceForm* source = nullptr; // that form, where somebody has looked for it already
     // Gets the values that the form doesn't take. Without it the person is told of those that a
     // field has refused, if there is an origin to check or this says so.
     ImportMisfits* misfits = nullptr;

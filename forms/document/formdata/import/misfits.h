@@ -57,6 +57,9 @@ public:
     // What the data have made of the form itself. A stranger's could lead money or answers
     // elsewhere, on a page that looks as before.
     void tellOfChanges(ViewDoc view) const;
+    // Of the codes those that may stand for other items, once the form has calculated.
+    std::vector<XFAOwnValue> listUncertainChoices() const;
+    const std::vector<XFAOwnValue>& getUncertain() const { return uncertain_; }
     // What was refused, and what has no field; empty where there is nothing.
     CAS::Text describeLeftOut() const;
     bool lacksFields() const { return !lost_.empty(); } // the data are those of another form
@@ -73,7 +76,6 @@ private:
     std::vector<GivenTotal> findRecalculated() const;
     std::vector<XFAOwnValue> listRecalculated() const;
     std::vector<XFAOwnValue> listOtherFixed() const;
-    std::vector<XFAOwnValue> listUncertainChoices() const;
     CAS::Text describeRefused() const;
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
@@ -108,6 +109,22 @@ std::set<CAS::Text, TextOrder> listTotals(
     return totals;
 }
 
+SharedFDF readValues(const CAS::Path& data)
+{
+    SharedFDF values = OwnedFDF{XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())};
+    if (!values)
+        raiseHostError(errGeneral);
+    const CosObj fdf = RequireFDFDict(values.get());
+    removeAllBut(fdf, {"Fields"_atom});
+    keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
+    return values;
+}
+
+bool isOfFields(PDDoc form, const CAS::Path& data)
+{
+    return !XFA.isXFADocument(form) || (isXFDF(data) && hasFields(form));
+}
+
 FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
 {
     LoadReturnedForm(form);
@@ -134,17 +151,10 @@ FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
 
 FilledInData fillInFields(PDDoc form, const CAS::Path& data)
 {
-    const SharedFDF values
-        = OwnedFDF{XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())};
-    if (!values)
-        raiseHostError(errGeneral);
-    const CosObj fdf = RequireFDFDict(values.get());
-    removeAllBut(fdf, {"Fields"_atom});
-    keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
     ImportMisfits misfits;
     {
         const KeptAnswers asSent{form};
-        ImportFDFIntoDoc(nullptr, form, values, {.misfits = &misfits});
+        ImportFDFIntoDoc(nullptr, form, readValues(data), {.misfits = &misfits});
     }
     FilledInData filledIn{.leftOut = misfits.describeLeftOut()};
     std::set<CAS::Text, TextOrder> empty;
@@ -209,8 +219,31 @@ const std::map<CAS::Text, CAS::Text, TextOrder>& BlankForm::getEmptyTotals()
 FilledInData BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
 {
     open();
-    const bool isOfFields = !XFA.isXFADocument(get()) || (isXFDF(data) && hasFields(get()));
-    return isOfFields ? fillInFields(get(), data) : fillInXFA(get(), data, hasOldTotals);
+    return isOfFields(get(), data) ? fillInFields(get(), data)
+                                   : fillInXFA(get(), data, hasOldTotals);
+}
+
+UncertainAnswers BlankForm::findUncertain(
+    const CAS::Path& data, const SourceForm& source, bool areOfOtherVersion)
+{
+    open();
+    ImportMisfits misfits;
+    if (areOfOtherVersion)
+        misfits.setOtherVersion();
+    if (isOfFields(get(), data)) {
+        {
+            const KeptAnswers asSent{get()};
+            ImportFDFIntoDoc(
+                nullptr, get(), readValues(data), {.source = &source, .misfits = &misfits});
+        }
+        CalculateReturnedTotals(get());
+        return {misfits.listUncertainChoices(), misfits.getUncertain()};
+    }
+    LoadReturnedForm(get());
+    const XFAImportReport report{get()};
+    fillInXFA(get(), data, true);
+    ReadXFAChoices(get(), data, report, misfits);
+    return {.choices = misfits.listUncertainChoices()};
 }
 
 std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, Kept kept)

@@ -14,12 +14,19 @@
 #include <string>
 #include <vector>
 
+class SourceForm;
+
 struct FilledInData {
     CAS::Text
         leftOut; // what is said of values that the form can't hold, as a text that is too long
     // Where it has no field for some, the data are from another version of it. These are the totals
     // that they lack, which that one may calculate otherwise.
     std::set<CAS::Text, TextOrder> ownTotals;
+};
+
+// Answers that may mean something else in the form from which data have come.
+struct UncertainAnswers {
+    std::vector<XFAOwnValue> choices, values;
 };
 
 // The data set's form, with nothing but one person's answers.
@@ -31,6 +38,10 @@ public:
     // It has the values that were sent: dates that fill themselves in would be those of today.
     // With `hasOldTotals`, an XFA form calculates its own again; others do when they are added.
     FilledInData fillIn(const CAS::Path& data, bool hasOldTotals);
+    // Nobody has found the form of these data, for which `source` has looked. They may be of
+    // another version, and are so if that is known.
+    UncertainAnswers findUncertain(
+        const CAS::Path& data, const SourceForm& source, bool areOfOtherVersion);
     // With what the fields of the same form hold that somebody has sent, also in another language.
     // Answers with the values of rows that an XFA form has got while it was filled in: this one has
     // no place for them. Where people could write into it there, a field is open here, too, unless

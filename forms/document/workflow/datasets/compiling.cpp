@@ -680,7 +680,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (isKnown)
         answer.time.reset();
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
-    if ((!isFromFolder && !acceptsCollectionOf(form)) || !acceptsFieldsOf(form, response))
+    if (!acceptsCollectionOf(form) || !acceptsFieldsOf(form, response))
         return AddResult::refused;
     addMissingColumns();
     if (hasOtherFields_ || HasXFAForm(form.getPDDoc()))

@@ -1,8 +1,14 @@
+#include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_data.h"
+#include "forms/document/workflow/manager/sent_forms.h"
+#include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/dialogkit/dialog_base.h"
@@ -47,6 +53,15 @@ struct CopyTimes {
 
     HostTimeRec fetched, put;
 };
+
+// Only XFDF names the form.
+FormIdentity identityIn(const CAS::Path& data)
+{
+    const OwnedFDF fdf{GetInputKind(data) == InputKind::xfdf
+            ? XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())
+            : nullptr};
+    return fdf ? GetIdentityOfNamedForm(RequireFDFDict(fdf.get())) : FormIdentity{};
+}
 
 // Somebody may still be copying it to where it lies. After an hour nobody is.
 bool mayBeOnItsWay(const CAS::Path& copy, const HostTimeRec& since)
@@ -241,30 +256,83 @@ private:
 
     bool addData(const CAS::Text& name, const CAS::Path& path)
     {
-        if (!blank_)
-            blank_ = std::make_unique<BlankForm>(dataSet_.getPDDoc());
         const CAS::Cab properties = ReadResponseProperties(path);
+        const CAS::Text sentFor = properties.getText("workflowId");
+        const FormOfData theirs = findFormOf(path, sentFor);
+        BlankForm& blank = theirs.form;
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
-        const FilledInData data = blank_->fillIn(path, lacksScripts);
+        const FilledInData data = blank.fillIn(path, lacksScripts);
         if (!data.leftOut.isEmpty()) {
             CAS::Text message = NameInMessage(name);
             message.append(CAS::Text::fromBytes(": "));
             message.append(data.leftOut);
             reports().add(message);
         }
-        CAS::Cab record = stateOf(blank_->get())->copyWorkflowRecord();
+        CAS::Cab record = stateOf(blank.get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
         for (const char* key : {"respondent", "respondentName", "submissionId", "submissionTime",
                  "submissionDate", "documentId"})
             record.putText(key, properties.getText(key));
+        if (!sentFor.isEmpty())
+            record.putText("workflowId", sentFor);
         record.putBool("withoutScripts", lacksScripts);
-        stateOf(blank_->get())->storeWorkflowRecord(record, false);
+        stateOf(blank.get())->storeWorkflowRecord(record, false);
         const CAS::Text respondent = properties.getText("respondentName");
         TempFilePath filled;
         if (const std::int32_t error
-            = filled.saveDoc(blank_->get(), nameArrivedFile(name, respondent)))
+            = filled.saveDoc(blank.get(), nameArrivedFile(name, respondent)))
             raiseHostError(error);
-        return compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data);
+        const bool isThere
+            = compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data);
+        if (isThere && theirs.missing)
+            tryHost([&] { // it is there all the same
+                const UncertainAnswers uncertain
+                    = blank.findUncertain(path, *theirs.missing, !sentFor.isEmpty());
+                reports().addValues("ImportData/OtherChoices", name, uncertain.choices);
+                reports().addValues("ImportData/Uncertain", name, uncertain.values);
+            });
+        return isThere;
+    }
+
+    // The form by which data are read: the one in which somebody has filled them in, as if he had
+    // sent that, or without it the data set's own.
+    struct FormOfData {
+        BlankForm& form;
+        std::unique_ptr<SourceForm> missing; // null where theirs is known
+    };
+
+    FormOfData findFormOf(const CAS::Path& data, const CAS::Text& sentFor)
+    {
+        if (!blank_)
+            blank_ = std::make_unique<BlankForm>(dataSet_.getPDDoc());
+        const CAS::Text collection = GetPlainWorkflowId(sentFor);
+        if (!collection.isEmpty()
+            && collection.compare(GetPlainWorkflowId(dataSet_.getWorkflowText("workflowId"))) == 0)
+            return {*blank_};
+        FormIdentity named = identityIn(data);
+        const std::string key = collection.utf8() + '/' + named.id + named.copy + named.file;
+        if (const auto known = others_.find(key); known != others_.end())
+            return {known->second};
+        constexpr std::size_t mostForms = 10;
+        if (others_.size() == mostForms)
+            others_.clear();
+        BlankForm* form = nullptr;
+        const auto keep
+            = [&](PDDoc found) { form = &others_.try_emplace(key, found).first->second; };
+        if (const CAS::Path sent = collection.isEmpty() ? CAS::Path{} : PlaceOfSentForm(collection);
+            sent.hasPath() && sent.isFile())
+            tryHost([&] { keep(FormFile{sent}.get()); });
+        if (form)
+            return {*form};
+        // Strangers may name any file of this machine. Their form lies beside the response file.
+        named.address = CAS::Text::fromUTF8(named.file);
+        auto source = std::make_unique<SourceForm>(
+            named, GetPathOfDocument(dataSet_.getPDDoc()), blank_->get());
+        if (source->get())
+            tryHost([&] { keep(source->get()); });
+        if (form)
+            return {*form};
+        return {*blank_, std::move(source)};
     }
 
     // The name of a file that its sender has chosen tells more than ours.
@@ -300,6 +368,7 @@ private:
     std::uint64_t size_ = 0; // of its file
     FolderFile file_;
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
+    std::map<std::string, BlankForm> others_; // by what data say of their form
 };
 
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
