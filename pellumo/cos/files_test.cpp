@@ -646,6 +646,26 @@ TEST_F(PdfFiles, UnpackWithinLimits)
     CosDoc document = nullptr;
     EXPECT_EQ(catchError([&] { cos::openFile(file, document); }), errDecodesTooLarge);
 
+    std::string numbers, comments, references;
+    for (int i = 0; i < 40; ++i) {
+        numbers += std::to_string(100 + i) + ' ' + std::to_string(2 * i) + ' ';
+        comments += "% ";
+        references += std::to_string(100 + i) + " 0 R ";
+    }
+    const std::string overlapping = write("b.pdf",
+        "%PDF-1.7\n1 0 obj "
+            + streamWith("/Type/ObjStm /N 40 /Filter/Fl /First " + std::to_string(numbers.size()),
+                deflateBytes(numbers + comments + std::string(4 << 20, ' ')))
+            + " endobj 2 0 obj <</Type/Catalog /A[" + references
+            + "]>> endobj trailer <</Root 2 0 R>>");
+    EXPECT_EQ(catchError([&] {
+        const CosObj items = getDictEntry(getDocRoot(openFile(overlapping)), internAtom("A"));
+        for (std::int32_t i = 0; i < 40; ++i)
+            getArrayItem(items, i);
+    }),
+        errDecodesTooLarge)
+        << "each is short, but all of them end with the same comment";
+
     std::string runs(100, '\x81'); // each pair is 128 bytes
     std::size_t room = 1000;
     EXPECT_EQ(

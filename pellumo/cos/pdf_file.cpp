@@ -294,6 +294,7 @@ bool PdfFile::seemsCatalog(
 {
     if (number >= crossReference_.entries.size())
         return false;
+    requireEnd();
     const FileEntry entry = crossReference_.entries[number];
     Lexer lexer{{}};
     if (entry.kind == FileEntry::Kind::plain) {
@@ -303,8 +304,20 @@ bool PdfFile::seemsCatalog(
         const ObjectStream& stream = objectStream(document, entry.position);
         lexer = Lexer{stream.text, stream.find(number, entry.index).value_or(stream.text.size())};
     }
+    const std::size_t start = lexer.position();
     const std::optional<Outline> outline = readOutline(lexer);
+    bytesRead_ += lexer.position() - start;
     return outline && outline->type == "Catalog";
+}
+
+// Objects may overlap, as when all of them begin with one comment. Each is short then, and together
+// they have no end.
+void PdfFile::requireEnd() const
+{
+    constexpr std::size_t alwaysFine = 64 << 20;
+    const std::size_t unpacked = maxStructureBytes(bytes_.size()) - objectStreamRoom_;
+    if (bytesRead_ > alwaysFine + 4 * (bytes_.size() + unpacked))
+        raiseError(errDecodesTooLarge);
 }
 
 // The free ones that are referred to, sorted.
@@ -365,11 +378,17 @@ Value PdfFile::read(CosDocRecord& document, std::uint32_t number)
 {
     if (number >= crossReference_.entries.size())
         return {};
+    requireEnd();
     const FileEntry entry = crossReference_.entries[number];
     if (entry.kind == FileEntry::Kind::compressed) {
         const ObjectStream& stream = objectStream(document, entry.position);
         const auto offset = stream.find(number, entry.index);
-        return offset ? ObjectParser{document, stream.text, *offset}.parse() : Value{};
+        if (!offset)
+            return {};
+        ObjectParser parser{document, stream.text, *offset};
+        const Value member = parser.parse();
+        bytesRead_ += parser.lexer().position() - std::min(*offset, stream.text.size());
+        return member;
     }
     Value result;
     if (entry.kind == FileEntry::Kind::plain && !readPlain(document, number, result)
@@ -399,6 +418,7 @@ bool PdfFile::readPlain(CosDocRecord& document, std::uint32_t number, Value& res
         || generation.kind != Token::Kind::integer || !lexer.next().isKeyword("obj"))
         return false;
     result = parser.parse();
+    bytesRead_ += lexer.position() - entry.position;
     if (const CosObj node = result.node(); node && std::get_if<Dictionary>(&node->content))
         if (const std::size_t data = lexer.enterStream())
             makeStream(node, data);

@@ -77,6 +77,7 @@ private:
     bool lacksParts(CosObj object, std::size_t firstNew) const;
     void makeStream(CosObj node, std::size_t data);
     const ObjectStream& objectStream(CosDocRecord& document, std::size_t number);
+    void requireEnd() const;
     bool isReusable(std::size_t number) const;
     std::vector<std::size_t> findDanglingNumbers(CosDocRecord& document);
 
@@ -87,6 +88,7 @@ private:
     CrossReference crossReference_;
     std::unordered_map<std::size_t, ObjectStream> objectStreams_;
     std::size_t objectStreamRoom_;
+    std::size_t bytesRead_ = 0; // of objects, one after the other
     std::optional<std::vector<std::size_t>> danglingNumbers_; // sorted; found when first needed
     std::unique_ptr<Encryption> encryption_;
     std::uint32_t encryptNumber_ = 0; // of the Encrypt dictionary, the one that isn't encrypted
