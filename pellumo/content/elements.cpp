@@ -29,7 +29,7 @@ CosObj newStreamOf(CosDoc document, std::string_view bytes, Atom filter)
     return stream;
 }
 
-Box formBox(CosObj form)
+Matrix formMatrix(CosObj form)
 {
     const CosObj array = entryOf(form, "Matrix"_atom);
     Matrix matrix;
@@ -37,7 +37,12 @@ Box formBox(CosObj form)
     for (int i = 0; i < 6; ++i)
         *numbers[i]
             = Box::toDouble(fixedOr(itemOf(array, i), static_cast<Fixed>(*numbers[i]) * fixedOne));
-    return Box::fromFixed(rectOr(entryOf(form, "BBox"_atom), {})).transformed(matrix);
+    return matrix;
+}
+
+Box formBox(CosObj form)
+{
+    return Box::fromFixed(rectOr(entryOf(form, "BBox"_atom), {})).transformed(formMatrix(form));
 }
 
 bool isForm(CosObj xObject)

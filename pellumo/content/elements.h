@@ -87,6 +87,8 @@ std::int32_t getTextSize(ContentElement text);
 
 // An indirect stream of these bytes; Atom::none leaves them plain.
 CosObj newStreamOf(CosDoc document, std::string_view bytes, Atom filter = "FlateDecode"_atom);
+// From the space of a form XObject to that in which it is drawn.
+Matrix formMatrix(CosObj form);
 // What a form XObject covers, in the space in which it is drawn.
 Box formBox(CosObj form);
 

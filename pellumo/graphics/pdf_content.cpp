@@ -9,6 +9,7 @@
 #include "pellumo/fonts/font_program.h"
 #include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/right_to_left.h"
+#include "pellumo/graphics/slanted_texts.h"
 #include "pellumo/graphics/vast_pictures.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/optional_content.h"
@@ -225,9 +226,9 @@ private:
             return streamText(form.entries, form.bytes);
         }
         const Value value = document_.resolve(reference);
-        if (medium_ == Medium::readerOfOrder && value.node())
-            if (std::string coloured = colouredBody(value.node()); !coloured.empty())
-                return coloured;
+        if (medium_ != Medium::paper && value.node())
+            if (std::string readable = readableBody(value.node()); !readable.empty())
+                return readable;
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr) {
             std::string data = cos::storedBytes(value.node()); // it may change the dictionary
             if (auto thin = thinOut(value.node(), data))
@@ -318,15 +319,15 @@ private:
         return reference;
     }
 
-    // Of pages and forms; nothing for others.
-    std::string colouredBody(CosObj object)
+    // Of pages and forms; nothing for others, and where the contents can be read as they are.
+    std::string readableBody(CosObj object)
     {
         const auto entries = [&](CosObj dictionary, std::initializer_list<Atom> leftOut) {
             return model::hasEntries(dictionary)
                 ? entriesOf(*cos::dictionaryOf(dictionary), document_.serial, waiting_, leftOut)
                 : std::string{};
         };
-        const Atom contents = internAtom("Contents"), font = internAtom("Font");
+        const Atom pageContents = internAtom("Contents"), font = internAtom("Font");
         const Atom resources = internAtom("Resources");
         const auto withGap = [&](CosObj own) {
             return " /Resources <<" + entries(own, {font}) + " /Font <<"
@@ -334,24 +335,33 @@ private:
                 + " <</Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 32 /LastChar 32"
                   " /Widths [0]>> >> >>";
         };
-        const auto coloured = [&](CosObj stream, CosObj own, CosObj form) {
-            return colourMarks(content::readContents(stream), own, form,
-                taggedMarks_.empty() ? nullptr : &taggedMarks_[object], texts_);
+        const auto readable = [&](CosObj stream, CosObj own, CosObj form) {
+            const std::string contents = content::readContents(stream);
+            std::string straight = straightenTexts(contents, own);
+            return medium_ == Medium::reader
+                ? straight
+                : colourMarks(straight.empty() ? contents : straight, own, form,
+                    taggedMarks_.empty() ? nullptr : &taggedMarks_[object], texts_);
         };
         std::string body;
         CosObj own = nullptr;
         if (cos::streamOf(object) && content::isForm(object)) {
             own = entryOf(object, resources); // without any, it has those of its page
+            std::string contents = readable(object, own, object);
+            if (contents.empty())
+                return {};
             body = streamText(entries(object,
                                   {internAtom("Length"), internAtom("Filter"),
                                       internAtom("DecodeParms"), resources})
                     + (model::hasEntries(own) ? withGap(own) : ""),
-                coloured(object, own, object));
+                std::move(contents));
         } else if (model::pageFromCosObj(object) >= 0) {
             own = model::inheritedEntry(object, resources);
-            body = "<<" + pageEntries(object, {internAtom("Parent"), contents, resources})
-                + withGap(own) + " /Contents "
-                + add(streamText({}, coloured(entryOf(object, contents), own, nullptr))) + ">>";
+            std::string contents = readable(entryOf(object, pageContents), own, nullptr);
+            if (contents.empty())
+                return {};
+            body = "<<" + pageEntries(object, {internAtom("Parent"), pageContents, resources})
+                + withGap(own) + " /Contents " + add(streamText({}, std::move(contents))) + ">>";
         }
         writeFormsNext(own);
         return body;
