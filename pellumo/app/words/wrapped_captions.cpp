@@ -38,7 +38,8 @@ public:
             std::vector<Item>&items = runs_[i].items, &below = runs_[next].items;
             const Item last = items.back(), first = below.front();
             const bool isCaption = items.size() > 2 && first.text && !isBeforeField(first.place);
-            if (last.text && last.text->last == ':' && first.isField()) {
+            if (last.text && last.text->last == ':' && first.isField()
+                && !isBeforeField(last.place)) {
                 first.stop->place = cut(*last.text, 0.6);
                 below.erase(below.begin());
             } else if (isCaption && last.isBox()
