@@ -337,13 +337,16 @@ private:
     {
         const FixedRect& text = line.place;
         const double height = heightOf(text);
-        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            const bool isBelow = std::abs(double(text.bottom) - stop.place.top) < height
-                && std::abs(double(text.left) - stop.place.left) < height / 2;
-            const bool isBeside = reachesInto(stop.place, text) && stop.place.left < field.right
-                && text.left - double(stop.place.right) < 1.5 * height;
-            return (isBelow || isBeside) && !reachesInto(stop.place, field);
-        });
+        const TabStop* const behind = findStopBehind(text);
+        return (behind && !reachesInto(behind->place, field))
+            || std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                   const bool isBelow = std::abs(double(text.bottom) - stop.place.top) < height
+                       && std::abs(double(text.left) - stop.place.left) < height / 2;
+                   const bool isBeside = reachesInto(stop.place, text)
+                       && stop.place.left < field.right
+                       && text.left - double(stop.place.right) < 1.5 * height;
+                   return (isBelow || isBeside) && !reachesInto(stop.place, field);
+               });
     }
 
     void straighten(const Label& label, const FixedRect& field)
