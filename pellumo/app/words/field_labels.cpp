@@ -60,21 +60,29 @@ public:
     }
 
 private:
-    // What follows below the last row of a table isn't in line with all of its fields.
+    // What follows below the last row of a table isn't in line with all of its fields, and its
+    // boxes have no words of their own.
     void leaveTextsBelowTables()
     {
-        std::vector<std::size_t> last;
+        std::vector<std::size_t> last, bare, alone;
         for (std::size_t i = 0; i < stops_.size(); ++i)
             if (stops_[i].kind == Kind::field && isFieldNext(stops_[i].place, above))
                 last.push_back(i);
-        std::vector<std::size_t> alone;
-        for (const std::size_t i : last)
-            if (std::ranges::any_of(last, [&](std::size_t k) {
-                    const Candidate& label = candidates_[k][below];
-                    return missOf(stops_[k].place, stops_[i].place) == 0
-                        && (!label.line || label.cost > asideCost) && !isTextBetween(i, k);
-                }))
+            else if (stops_[i].kind == Kind::box
+                && std::ranges::none_of(candidates_[i], &Candidate::line))
+                bare.push_back(i);
+        for (std::size_t i = 0; i < stops_.size(); ++i) {
+            const auto isInRow = [&](std::size_t k) {
+                return missOf(stops_[k].place, stops_[i].place) == 0 && !isTextBetween(i, k);
+            };
+            const auto isAlone = [&](std::size_t k) {
+                const Candidate& label = candidates_[k][below];
+                return isInRow(k) && (!label.line || label.cost > asideCost);
+            };
+            if (std::ranges::any_of(bare, isInRow)
+                || (std::ranges::binary_search(last, i) && std::ranges::any_of(last, isAlone)))
                 alone.push_back(i);
+        }
         for (const std::size_t i : alone)
             candidates_[i][below] = {};
     }

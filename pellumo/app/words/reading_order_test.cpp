@@ -212,6 +212,15 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "(1) a paper (2) other: [3       ] Name [4       ] Street [5       ] "},
             {{"My visit", "Days of it: from  [1   ]  to  [2   ]", "Who pays?", "(3) me   (4) you"},
                 "My visit Days of it: from [1   ] to [2   ] Who pays? (3) me (4) you "},
+            {{"Allergies: (1) no (2) yes, namely: [3     ]", "[4       ]    [5       ]",
+                 "Place, date   Signature"},
+                "Allergies: (1) no (2) yes, namely: [3     ] Place, date [4       ] Signature "
+                "[5       ] "},
+            {{"              Monday  Friday", "Grill         (1)     (2)",
+                 "other: [3 ]   (4)     (5)", "[6       ]    (7)     (8)", "Cakes",
+                 "I bring [9   ]"},
+                "Monday Friday Grill (1) (2) other: [3 ] (4) (5) [6       ] (7) (8) Cakes I bring "
+                "[9   ] "},
         })
         EXPECT_EQ(read(page), expected);
 }
