@@ -273,6 +273,11 @@ WithoutLimits::~WithoutLimits()
     watch.isLimited = true;
 }
 
+bool isAnyRunning()
+{
+    return watchDepth > 0;
+}
+
 bool isOverLimit()
 {
     const std::lock_guard lock{watch.mutex};

@@ -45,5 +45,6 @@ void watchScripts(const OpaqueJSContextGroup* group);
 bool beginWatch(); // they nest; true for the outermost
 void endWatch();
 bool isOverLimit();
+bool isAnyRunning();
 
 }

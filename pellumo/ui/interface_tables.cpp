@@ -121,7 +121,6 @@ void addInterfaceEntries(TableBuilder<PeluViewTable>& table)
     SET(PeluView, popUpMenu);
     SET(PeluView, releaseMenu);
     SET(PeluView, releaseMenuItem);
-    SET(PeluView, saveFileDialog);
     SET(PeluView, selectWindow);
     SET(PeluView, setActiveTool);
     SET(PeluView, setAlertChoice);

@@ -16,6 +16,7 @@
 #include "pellumo/view/opening.h"
 #include "pellumo/view/page_content.h"
 #include "pellumo/view/records.h"
+#include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 #include "system/replacement.h"
 
@@ -110,7 +111,7 @@ std::string askForFile()
     dialog.flags = FileDialogRecord::showFilters;
     FileSystem fileSystem = nullptr;
     Path path = nullptr;
-    if (!ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
+    if (!saveFileDialog(&dialog, &fileSystem, &path, nullptr))
         return {};
     char* const name = support::getPathString(fileSystem, path, nullptr);
     const std::string file = name ? name : "";

@@ -6,6 +6,7 @@
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/support.h"
@@ -18,6 +19,8 @@
 #include "pellumo/view/edit_pause.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/view.h"
+
+#include <utility>
 
 namespace pellumo::view {
 
@@ -93,6 +96,17 @@ bool mayReplace(PDDoc document, const std::filesystem::path& file)
     const ui::Alert question{"", file.string() + " exists already. Do you want to replace it?", 2,
         {"Replace", "Cancel"}, {}, false, ui::Alert::other};
     return ui::person().answerAlert(question).button == 1;
+}
+
+bool saveFileDialog(
+    FileDialogRecord* record, FileSystem* fileSystem, Path* path, std::int16_t* chosenFilter)
+{
+    if (!ui::saveFileDialog(record, fileSystem, path, chosenFilter))
+        return false;
+    if (!script::isAnyRunning() || mayReplace(nullptr, (*path)->file))
+        return true;
+    support::releasePath(nullptr, std::exchange(*path, nullptr));
+    return false;
 }
 
 bool saveDocAs(ViewDoc document)

@@ -7,6 +7,7 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/records.h"
+#include "pellumo/view/saving.h"
 #include "pellumo/view/shortcuts.h"
 #include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
@@ -104,6 +105,7 @@ void installPeluViewTable()
     SET(PeluView, registerSelectionServer);
     SET(PeluView, saveDoc);
     SET(PeluView, saveDocAs);
+    SET(PeluView, saveFileDialog);
     SET(PeluView, scrollAnnotIntoView);
     SET(PeluView, scrollTo);
     SET(PeluView, sendNamedNotification);

@@ -185,6 +185,14 @@ for data in 'name Bob 1' 'member 123456789 1' 'name Ann 0'; do
     [ $? -eq "$status" ] || fail "a script imports $data"
 done
 
+# A form may ask for a file to read, and write there in the end.
+cp "$work/value.fdf" "$work/own.fdf"
+for script in 'exportAsFDF()' 'print()'; do
+    "$program" "$work/strict.pdf" answer "$work/own.fdf" script "$script" 2>"$work/err"
+    grep -q 'own.fdf exists already. Do you want to replace it' "$work/err" \
+        && cmp -s "$work/value.fdf" "$work/own.fdf" || fail "$script replaces a file unasked"
+done
+
 # Values as other programs write them, such as a preset choice of LaTeX's hyperref, end no row.
 widget='/Type /Annot /Subtype /Widget /FT /Tx /Rect [9 9 99 29] /DA (/Helv 9 Tf 0 g)'
 cat >"$work/marks.pdf" <<END
