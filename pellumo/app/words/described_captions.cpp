@@ -102,6 +102,28 @@ bool isAnyBetween(const std::vector<TabStop>& stops, const FixedRect& text, cons
     });
 }
 
+// Whether a text above a field is the head of its column: the row has its name on the left, and the
+// next one follows right below.
+bool isHeadOfColumn(const PageLine& text, const TabStop& field, const std::vector<PageLine>& lines,
+    const std::vector<TabStop>& stops)
+{
+    const auto isBetween = [&](const FixedRect& place, const TabStop& next) {
+        return isAboveOrBelow(place, field.place) && middleOf(place) < field.place.bottom
+            && middleOf(place) > next.place.top;
+    };
+    return middleOf(text.place) > field.place.top
+        && std::ranges::any_of(lines,
+            [&](const PageLine& name) {
+                return isBeside(name.place, field.place) && name.place.right <= field.place.left;
+            })
+        && std::ranges::any_of(stops, [&](const TabStop& next) {
+               return next.place.left == field.place.left && next.place.right == field.place.right
+                   && next.place.top <= field.place.bottom
+                   && std::ranges::none_of(
+                       lines, [&](const PageLine& line) { return isBetween(line.place, next); });
+           });
+}
+
 void placeLabels(std::vector<Part>& parts)
 {
     std::vector<PageLine> lines;
@@ -125,7 +147,8 @@ void placeLabels(std::vector<Part>& parts)
                 line.place.right = std::min(line.place.right, stop.place.left);
     findLabels(lines, stops);
     for (const PageLine& line : lines)
-        if (line.labelled && !isAnyBetween(stops, line.place, stops[*line.labelled])) {
+        if (line.labelled && !isAnyBetween(stops, line.place, stops[*line.labelled])
+            && !isHeadOfColumn(line, stops[*line.labelled], lines, stops)) {
             std::vector<AccessibleItem>& label = parts[line.texts.front()].items;
             Part& field = parts[partOfStop[*line.labelled]];
             field.items.insert(line.isBehindLabelled ? field.items.end() : field.items.begin(),

@@ -93,6 +93,16 @@ TEST(DescribedCaptions, TellTablesRowByRowAlsoWithAnEmptyCorner)
         "Half Lunch May [1] 30 [2] June [3] 40 [4] ");
 }
 
+TEST(DescribedCaptions, TellTheHeadsOfColumnsBeforeTheFirstRow)
+{
+    EXPECT_EQ(
+        tell({{"Expense", {0, 0, 100, 16}}, {"Miles", {120, 0, 200, 16}},
+            {"Rate", {220, 0, 300, 16}}, {"Car", {0, 20, 100, 40}}, {"_1_", {120, 20, 200, 40}},
+            {"_2_", {220, 20, 300, 40}}, {"Meals", {0, 44, 100, 64}}, {"_3_", {120, 44, 200, 64}},
+            {"_4_", {220, 44, 300, 64}}}),
+        "Expense Miles Rate Car _1_ _2_ Meals _3_ _4_ ");
+}
+
 TEST(DescribedCaptions, TakeNoTextForTheNameOfAFieldBehindOthers)
 {
     EXPECT_EQ(tell({{"Any allergies? Which?", {0, 0, 200, 26}}, {"yes", {235, 0, 255, 13}},
