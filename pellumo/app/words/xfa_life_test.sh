@@ -167,6 +167,13 @@ grep -q '	colours	Red, Blue	' "$work/out" || fail 'a list tells codes'
 form broken "<nothing/><field name='a'/>" '' --dynamic
 "$program" "$work/broken.pdf" fields >"$work/out" 2>"$work/err" && fail 'a form without its fields is a good one'
 grep -q "can't be shown or filled in" "$work/err" || fail 'nobody hears that a form has lost its fields'
+# Its author hears in which field his slip is.
+for slip in '"para"|<para/><para/>|"f\[0\].b\[0\]" has one already' '"tip"|<tip/>|It is in "f\[0\].b\[0\]"'; do
+    IFS='|' read -r element content place <<<"$slip"
+    form slip "<field name='a'/><field name='b'>$content</field>" '' --dynamic
+    "$program" "$work/slip.pdf" fields >"$work/out" 2>"$work/err"
+    grep -q "$element" "$work/err" && grep -q "$place" "$work/err" || fail "nobody hears where $element is"
+done
 # Nor is one that can't even be read.
 sed 's|</subform>|</subforn>|' "$work/broken.pdf" >"$work/unreadable.pdf"
 "$program" "$work/unreadable.pdf" fields >"$work/out" 2>"$work/err" && fail 'an unreadable form is a good one'

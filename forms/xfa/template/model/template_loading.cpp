@@ -42,6 +42,19 @@ bool holdsForeignElement(const XFASchema& schema, const xqElementImpl& element)
     });
 }
 
+// A form may have thousands of fields, and this slip in one of them.
+[[noreturn]] void refuseElement(xqExFull error, XFANodeImpl& parent, const xqNodeImpl& xml)
+{
+    const auto tag
+        = parent.findElementSchema()->lookupElementTag(xml.getNamespaceURI(), xml.getLocalName());
+    const bool isRepeated = tag && parent.getChildByTag(*tag, 0);
+    xqString place(isRepeated ? "\"" : "It is in \"");
+    place.append(parent.getSOMExpression(parent.getModel()));
+    place.append(isRepeated ? "\" has one already." : "\".");
+    error.appendMessages(xqExFull(0, place), true);
+    throw error;
+}
+
 // The widget may follow the value, and has no node yet then.
 bool isValueOfMultiSelect(const xqElementImpl& exData)
 {
@@ -128,9 +141,14 @@ XFANodeImpl& XFATemplateModelImpl::appendNodeFor(
     // Some elements of other packets have no factory here, and some make no node.
     if (!parent.getChildRelation(tag) && !getSchema()->getNodeSchema(XFATag::proto).findChild(tag)
         && !xml.isText() && tag != XFATag::proto && !parent.isKindOf(SVGNodeImpl::classId))
-        ThrowXFAError(XFAError::unknownElement, {xml.getLocalName().view()});
-    if (check == XFAValidate::yes)
-        parent.checkChildAllowed(tag, XFAError::cannotContain);
+        refuseElement(
+            MakeXFAError(XFAError::unknownElement, {xml.getLocalName().view()}), parent, xml);
+    try {
+        if (check == XFAValidate::yes)
+            parent.checkChildAllowed(tag, XFAError::cannotContain);
+    } catch (const xqExFull& error) {
+        refuseElement(error, parent, xml);
+    }
     const XFANode node = getSchema()->createNode(tag, this, nullptr, {.makesXMLNode = false});
     parent.appendChildImpl(*node, XFAValidate::no);
     node->setXMLNode(&xml);
@@ -163,7 +181,8 @@ XFANodeImpl* XFATemplateModelImpl::loadElement(
         ? parent.findElementSchema()->lookupElementTag(uri, xml.getLocalName())
         : std::nullopt;
     if (!tag && isOwn)
-        ThrowXFAError(XFAError::unknownElement, {xml.getLocalName().view()});
+        refuseElement(
+            MakeXFAError(XFAError::unknownElement, {xml.getLocalName().view()}), parent, xml);
     if (!tag) {
         xml.setKeepLayout(true);
         return nullptr;
