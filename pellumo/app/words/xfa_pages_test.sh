@@ -207,6 +207,8 @@ $(cell short)$(cell "$(seq 1 50)")</subform></subform><subform><variables><exDat
 contentType='text/xml'><order/></exData></variables></subform>" --dynamic
 expect 0 '^1	' "$work/cells.pdf" find short
 [ "$(wc -l <"$work/out")" = 1 ] || fail 'it is found again on the next pages'
+expect 0 '' "$work/cells.pdf" accessible
+[ "$(grep -c '^ *\(table\|row\)	' "$work/out")" = 2 ] || fail 'the next pages tell an empty row'
 
 # So do a number and its caption, in written pages, too.
 make cells "<subform name='t' layout='table' columnWidths='80pt 80pt'><subform name='r' layout='row'><keep intact='none'/>\

@@ -130,6 +130,8 @@ void XFAAccessibleTree::addItem(const Item& item, AccessibleObject parent)
     case XFATag::draw:
         return addDraw(node, parent);
     case XFATag::subform:
+        if (node.getPreviousPiece() && isTold(item))
+            return;
         return addItems(item.children, addSubform(node, parent));
     case XFATag::exclGroup: {
         XFAAccessibleDescription description = describe(node, parent, Desc::group);
@@ -139,6 +141,14 @@ void XFAAccessibleTree::addItem(const Item& item, AccessibleObject parent)
     default:
         return addItems(item.children, parent);
     }
+}
+
+bool XFAAccessibleTree::isTold(const Item& item) const
+{
+    const XFANode& formNode = item.node->getFormNode();
+    return formNode->getTag() == XFATag::field ? fields_.contains(formNode.get())
+                                               : formNode->getTag() != XFATag::draw
+            && std::ranges::all_of(item.children, [&](const Item& child) { return isTold(child); });
 }
 
 AccessibleObject XFAAccessibleTree::addSubform(XFALayoutNodeImpl& node, AccessibleObject parent)

@@ -35,6 +35,8 @@ private:
 
     void addItems(const std::vector<Item>& items, AccessibleObject parent);
     void addItem(const Item& item, AccessibleObject parent);
+    // Whether there is nothing in it but fields of earlier pages that go on.
+    bool isTold(const Item& item) const;
     // These give the container's object, which is the parent when it has none of its own.
     AccessibleObject addSubform(XFALayoutNodeImpl& node, AccessibleObject parent);
     AccessibleObject addTable(XFALayoutNodeImpl& node, AccessibleObject parent);
