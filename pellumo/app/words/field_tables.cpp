@@ -53,7 +53,8 @@ public:
             if (hasLabelsBelow(rows[first]) || !joinColumns(columns, rows[first]))
                 continue;
             while (end < rows.size() && !hasLabelsBelow(rows[end])
-                && !isApart(rows[end - 1], rows[end]) && joinColumns(columns, rows[end]))
+                && !isApart(rows[end - 1], rows[end]) && !hasTextInColumn(columns, rows[end])
+                && joinColumns(columns, rows[end]))
                 ++end;
             const bool isOneRow = end == first + 1;
             for (std::size_t next = first; first < end && columns.size() > 1; first = next) {
@@ -95,6 +96,16 @@ private:
             return false;
         columns.insert(columns.end(), more.begin(), more.end());
         return true;
+    }
+
+    // As the sum below a table, whose name stands in the place of other fields.
+    bool hasTextInColumn(const std::vector<Column>& columns, const StopRow& row) const
+    {
+        return std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
+            return isBeside(text, stops_[row.front()].place)
+                && std::ranges::any_of(
+                    columns, [&](const Column& column) { return isOver(text, column); });
+        });
     }
 
     // The number of a page may stand below the last column.
@@ -338,6 +349,7 @@ private:
     {
         std::vector<std::size_t>&head = column.head, &texts = column.texts;
         while (isName(column) && !head.empty() && texts.size() > 1
+            && !findRowBeside(texts_.places[texts[0]])
             && distanceBetween(head.back(), texts[0]) < 1.5 * heightOf(texts_.places[texts[0]])
             && distanceBetween(head.back(), texts[0]) < 0.9 * distanceBetween(texts[0], texts[1])) {
             head.push_back(texts.front());

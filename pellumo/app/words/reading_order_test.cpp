@@ -312,6 +312,9 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "members have helped.   | Sunday: closed"},
                 "We have worked on the boats, and all of our members have helped. Open Monday: 9 "
                 "to 12 Sunday: closed "},
+            {{"Day      Begin  End", "Monday   [1  ]  [2  ]", "", "Tuesday  [3  ]  [4  ]", "",
+                 "Sum of the days [5  ]"},
+                "Day Begin End Monday [1  ] [2  ] Tuesday [3  ] [4  ] Sum of the days [5  ] "},
             // The number of the page is no row.
             {{"Kind      Paid", "[kind 1]  [paid 1]", "[kind 2]  [paid 2]", "", "", "", "", "", "",
                  "          [number]"},
