@@ -487,24 +487,30 @@ expect 0 '' "$work/tagged.pdf" accessible
 # Fields below the headings of a table stand in their rows, the first ones, too.
 cat >"$work/headed.pdf" <<'END'
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 8 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R] /Contents 7 0 R>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 8 0 R] /Contents 7 0 R>> endobj
 4 0 obj <</Subtype /Widget /Rect [80 162 130 175] /FT /Tx /T (yours)>> endobj
 5 0 obj <</Subtype /Widget /Rect [140 162 190 175] /FT /Tx /T (hers)>> endobj
 6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
-7 0 obj <</Length 143>> stream
+7 0 obj <</Length 185>> stream
 BT /F 10 Tf /P <</MCID 0>> BDC 80 180 Td (You) Tj EMC /P <</MCID 1>> BDC 60 0 Td (She) Tj EMC
-/P <</MCID 2>> BDC -130 -15 Td (Wages) Tj EMC ET
+/P <</MCID 2>> BDC -130 -15 Td (Wages) Tj EMC /P <</MCID 3>> BDC 0 -15 Td (Rent) Tj EMC ET
 endstream endobj
+8 0 obj <</Subtype /Widget /Rect [140 147 190 160] /FT /Tx /T (rent)>> endobj
 10 0 obj <</K <</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TH>> <</S /TH /K 0>> <</S /TH /K 1>>]>>
-  <</S /TR /K [<</S /TD /K 2>> <</S /TD>> <</S /TD>>]>>]>> >> endobj
+  <</S /TR /K [<</S /TD /K 2>> <</S /TD>> <</S /TD>>]>> <</S /TR /K [<</S /TD /K 3>> <</S /TD>> <</S /TD>>]>>]>> >> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/headed.pdf" accessible
 [ "$(sed -n '/Wages/,$s/[	 ]*$//p' "$work/out")" = '        text		Wages
         text field	yours
-        text field	hers' ] || fail 'fields are told with the headings of their table'
+        text field	hers
+      row
+        text		Rent
+        cell
+        text field	rent' ] || fail 'fields are told with the headings of their table'
+[ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
 
 # Fields that were tagged at the end of their page stand with their labels still, where nothing else tells them apart.
 cat >"$work/late.pdf" <<'END'

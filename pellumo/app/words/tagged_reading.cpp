@@ -16,7 +16,9 @@
 #include <limits>
 #include <list>
 #include <optional>
+#include <set>
 #include <string>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -581,6 +583,15 @@ std::vector<std::vector<AccessibleItem>> arrangeByTags(
         std::erase_if(pages[i], [](const PagePart& part) {
             return part.mark == graphics::colourOfPagination && !part.labelled;
         });
+    // Above rows with holes, heads are heard again, which the tags have once.
+    if (model::isDictionary(root))
+        for (std::vector<PagePart>& parts : pages) {
+            std::set<std::tuple<std::uint32_t, Fixed, Fixed>> passed;
+            std::erase_if(parts, [&](const PagePart& part) {
+                return part.mark
+                    && !passed.emplace(part.mark, part.place.left, part.place.top).second;
+            });
+        }
     return TagReader{document, std::move(pages)}.read(root);
 }
 
