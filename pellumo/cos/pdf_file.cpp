@@ -310,8 +310,8 @@ bool PdfFile::seemsCatalog(
     return outline && outline->type == "Catalog";
 }
 
-// Objects may overlap, as when all of them begin with one comment. Each is short then, and together
-// they have no end.
+// Objects may overlap, as when all of them begin with one comment, or streams lack their ends. The
+// file is small then, and together they have no end.
 void PdfFile::requireEnd() const
 {
     constexpr std::size_t alwaysFine = 64 << 20;
@@ -432,6 +432,7 @@ void PdfFile::makeStream(CosObj node, std::size_t data)
     stream->isInFile = true;
     stream->fileOffset = data;
     stream->fileLength = findStreamEnd(body_, data, integerEntry(node, "Length")) - data;
+    bytesRead_ += stream->fileLength;
     stream->fileEncryption = encryptionOf(node);
     stream->dictionary = std::move(std::get<Dictionary>(node->content));
     node->content = std::move(stream);
