@@ -246,16 +246,19 @@ bool followsFromOthers(
 }
 
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
-// certifies it for others to fill that in: who approves it agrees to that. But an amount is one
-// that stands in a text field: office programs write whatever it holds as its default, too.
+// certifies it for others to fill that in: who approves it agrees to that. Some programs write no
+// defaults for choices. But an amount is one that stands in a text field: office programs write
+// whatever it holds as its default, too.
 std::string describeReplacedEntry(const std::string& name, RevisionForm& signedForm,
     const RevisionForm& presentForm, Certification certification)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
+    const CosObj standard = inheritedEntry(before, "DV"_atom);
     const std::string was = valueOf(before);
     const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly,
-               isAmount = typeOf(before) == "Tx"_atom && saysAmount(was),
-               isDefault = !isAmount && was == toText(inheritedEntry(before, "DV"_atom));
+               isText = typeOf(before) == "Tx"_atom,
+               isDefault
+        = isNull(standard) ? !isText : was == toText(standard) && !(isText && saysAmount(was));
     if (isNull(now) || was.empty()
         || (isDefault && !isLocked && certification != Certification::none)
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))

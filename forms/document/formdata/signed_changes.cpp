@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/tree/doc_script_state.h"
@@ -45,16 +46,24 @@ std::map<PDDoc, Values>& watchedForms()
 }
 
 // What the form begins with is one where somebody has approved it, and not only certified it for
-// others to fill in. But nobody sees whether an amount or a date was typed.
+// others to fill in. Some programs write no defaults for choices. But nobody sees whether an amount
+// or a date was typed.
 bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
 {
     using Kind = FieldAdaptor::Kind;
     const Kind kind = field.getKind();
-    if (field.isFilled() || kind == Kind::checkBox || kind == Kind::radioButton)
-        return field.isFilled();
+    const bool isBox = kind == Kind::checkBox || kind == Kind::radioButton,
+               isChoice = isBox || kind == Kind::listBox || kind == Kind::comboBox,
+               isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
+    CPDField* const own = field.getPDField();
+    if (isChoice && own && !isApproved && IsNull(GetInheritedEntry(own->getDict(), "DV"_atom)))
+        return false;
+    if (field.isFilled())
+        return true;
     const std::string value = ReadEntry(field).value.utf8();
-    const bool isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
-    return isApproved ? !value.empty() : isTyped && saysAmount(value);
+    if (!isApproved)
+        return isTyped && saysAmount(value);
+    return !value.empty() && !(isBox && (!own || value == "Off"));
 }
 
 void noteSignedEntries(PDDoc document, PDDoc asSigned)

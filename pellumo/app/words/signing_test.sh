@@ -219,17 +219,20 @@ expect 0 '' "$work/agreed.pdf" export "$work/same.fdf" import "$work/same.fdf" s
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'an equal value counts as a change'
 # What a form begins with is agreed to by who signs it, and not by who certifies it for others. But many programs write
-# an amount so that somebody has typed.
-rent='"notes" was "950" and is "450"'
-for signing in "default:$rent" ":\"country\" was \"Australia\" and is \"Japan\"$rent"; do
+# an amount so that somebody has typed, and no defaults for buttons.
+while IFS=: read -r kind told; do
     cp "$work/form.pdf" "$work/agreed.pdf"
-    sign "$work/agreed.pdf" seal "${signing%%:*}" script 'var rent = getField("notes"); rent.defaultValue = rent.value = "950"'
-    expect 0 '' "$work/agreed.pdf" choose country Japan type notes 450 save "$work/agreed.pdf"
-    grep -q 'when the form was signed: .*notes (950)' "$work/err" || fail "${signing%%:*}: he doesn't hear that he replaces a signed amount"
+    sign "$work/agreed.pdf" seal "$kind" press colour:red script 'var rent = getField("notes"); rent.defaultValue = rent.value = "950"'
+    expect 0 '' "$work/agreed.pdf" choose country Japan press colour:blue type notes 450 save "$work/agreed.pdf"
+    heard=$(sed -n 's/.*when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err")
+    [ "$heard" = "$told" ] || fail "$kind: who replaces signed values hears: $heard"
     expect 0 '' "$work/agreed.pdf" fields
-    told=$(sed -n '/Signed entries/,$s/^ *//p' "$work/err" | tail -n +2 | tr -d '\n')
-    [ "$told" = "${signing#*:}" ] || fail "${signing%%:*}: who opens it hears: $told"
-done
+    heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
+    [ "$heard" = "$told" ] || fail "$kind: who opens it hears: $heard"
+done <<'END'
+default:notes (950)
+:colour (red), country (Australia), notes (950)
+END
 # Once everybody has signed, nobody is expected to fill in the rest, unless the form's author has said so.
 while IFS=: read -r form kind told; do
     cp "$work/$form.pdf" "$work/rest.pdf"
