@@ -53,7 +53,10 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
         .value = Forms.getFieldValue(field),
         .isShown = std::ranges::any_of(widgets, isSeen),
         .secret = Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr,
-        .isResult = model::isDictionary(calculationOf(dictionary))};
+        .isResult = model::isDictionary(calculationOf(dictionary)),
+        .isBarcode = std::ranges::any_of(widgets, [](CosObj widget) {
+            return !model::isNull(model::entryOf(widget, internAtom("PMD")));
+        })};
     read.text = model::toText(read.value);
     const bool isButton = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) == "Btn"_atom;
     read.isPushButton = isButton && Forms.getFieldFlags(field, ownFlags) & flagPushbutton;

@@ -30,6 +30,7 @@ public:
         const char* secret = nullptr; // what it has in place of a text that can be told
         bool isFixed = false; // no field, but a text of an XFA form
         bool isResult = false; // of a calculation
+        bool isBarcode = false; // which only says what others do
         bool hasNoData = false; // in an XFA form, which has no other place for its value
     };
     struct Change {

@@ -114,7 +114,7 @@ bool isExpected(const Change& change)
     if (before.isShown != now.isShown || now.text == before.text)
         return false;
     // Another viewer may have left out what follows from the entries.
-    const bool isFirstResult = before.text.empty() && now.isResult;
+    const bool isFirstResult = now.isResult && (before.text.empty() || now.isBarcode);
     return isFirstResult || isSameText(before.text, now.text) || change.saysTodaysDateAlone();
 }
 

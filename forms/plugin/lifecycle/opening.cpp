@@ -5,6 +5,7 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/widget_texts.h"
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/signed_totals.h"
 #include "forms/document/workflow/open_documents.h"
@@ -87,6 +88,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         if (FormNeedsAppearances(PDModel.getCosDoc(document)) && HasSignedField(document))
             MakeMissingAppearances(document);
     });
+    tryHost([&] { WatchBarcodes(document); });
 }
 
 // 4. It has a window. The fields and the workflow hear of it first.

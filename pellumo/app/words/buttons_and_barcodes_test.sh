@@ -11,6 +11,12 @@ for symbology in PDF417 'QR Code' 'Data Matrix'; do
     [ "$(ZXingReader -bytes "$work/code.png")" = $'42\tAnn' ] || fail "$symbology does not hold the fields"
 done
 
+# Another program fills in the fields alone. Who prints the form here has them in its barcode.
+qpdf --qdf "$work/code.pdf" - | LC_ALL=C sed 's/(Ann)/(Bob)/' | fix-qdf >"$work/theirs.pdf"
+expect 0 '' "$work/theirs.pdf" print "$work/code.pdf"
+pdftoppm -r 300 -gray -png -f 3 -singlefile -x 808 -y 1391 -W 933 -H 933 "$work/code.pdf" "$work/code"
+[ "$(ZXingReader -bytes "$work/code.png")" = $'42\tBob' ] || fail 'a printed barcode lacks what another program has filled in'
+
 # The icon is the second page of another file, which has gone when the form is opened again.
 cp resources/letter.pdf "$work/icons.pdf"
 expect 0 '' "$forms/plain.pdf" draw Button go 1 10,10,190,190 menu Properties click Options set layo 'Icon only' \

@@ -9,9 +9,11 @@
 #include "forms/document/scripts/objects/script_members.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/engine/locale/dated_texts.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/scripts_naming_fields.h"
@@ -58,6 +60,7 @@ public:
     CalculationGuard& operator=(const CalculationGuard&) = delete;
 
     static inline bool isSet = false;
+    static inline bool isForBarcode = false;
 };
 
 // Nothing counts as 0, as in the calculations. Texts and dates have no number.
@@ -275,14 +278,29 @@ bool hasCalculations(PDDoc document)
     return mayCalculate(document) && GetCalcOrderList(document).count() > 0;
 }
 
+// A barcode may say the same in another way, or name its file.
+bool lacksEntry(const CPDField& barcode, const FormString& text, const FormString& result)
+{
+    const std::u16string before{text.units()}, now{result.units()};
+    return !GetAllFields(barcode.getDocument(), true)->forEachField(true, [&](CPDField* field) {
+        const std::u16string entry{field->getValueKey(FormString::utf16).units()};
+        return entry.empty() || before.find(entry) != before.npos || now.find(entry) == now.npos;
+    });
+}
+
+bool isOtherTotal(const CPDField& field, const FormString& before, const FormString& result)
+{
+    if (field.getType() == "Barcode"_atom)
+        return lacksEntry(field, before, result);
+    const std::optional<double> kept = numberIn(before), wanted = numberIn(result);
+    return kept && wanted && std::abs(*kept - *wanted) > 1e-9 * std::abs(*kept);
+}
+
 // Once for each open document.
 void tellOfLockedTotal(CPDField& field, const FormString& before, const FormString& result)
 {
     const ViewDoc view = PeluView.findViewDoc(field.getDocument());
-    if (!view || !IsLockedBySignature(field))
-        return;
-    const std::optional<double> kept = numberIn(before), wanted = numberIn(result);
-    if (!kept || !wanted || std::abs(*kept - *wanted) <= 1e-9 * std::abs(*kept))
+    if (!view || !IsLockedBySignature(field) || !isOtherTotal(field, before, result))
         return;
     const StScriptContext context{field.getDocument()};
     const ScriptObject doc = ESHFT.getGlobalObject(context.get());
@@ -313,6 +331,8 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
     const FormString before = value;
 
     const auto run = [&](ScriptEvent& event, FormString& itsValue, CAgg& itsSpans) {
+        CalculationGuard::isForBarcode = field.getType() == "Barcode"_atom;
+        const AtEnd end{[] { CalculationGuard::isForBarcode = false; }};
         event.lend("esValue", itsValue);
         if (rich)
             event.lend("richValue", &itsSpans);
@@ -423,6 +443,22 @@ void addNames(const FormString& fullName, std::set<std::u16string>& names)
     }
 }
 
+void refreshBarcodes(void* opened)
+{
+    PeluView.unregisterIdleProc(hostCallback<refreshBarcodes>(), opened);
+    const PDDoc document = static_cast<PDDoc>(opened);
+    if (!PeluView.findViewDoc(document) || !hasCalculations(document) // or it was closed
+        || !CanFillInForm(document, nullptr))
+        return;
+    const CalculationGuard guard;
+    AnswerPass pass{document, FieldNames{}}; // in which only barcodes count
+    const CalcOrderList order = GetCalcOrderList(document);
+    for (std::int32_t i = 0; i < order.count() && PeluView.findViewDoc(document); ++i)
+        if (CPDField* const field = order.fieldAt(GetAllFields(document, true), i);
+            field && field->getType() == "Barcode"_atom)
+            RunFieldCalculateEvent(document, *field, {nullptr, "Doc"_atom, "Calculate"_atom});
+}
+
 bool RecalculateViewDoc(ViewDoc view, void*)
 {
     if (PeluView.isViewDocExternal(view))
@@ -430,6 +466,12 @@ bool RecalculateViewDoc(ViewDoc view, void*)
     return true;
 }
 
+}
+
+void WatchBarcodes(PDDoc document)
+{
+    if (!HasXFAForm(document))
+        PeluView.registerIdleProc(hostCallback<refreshBarcodes>(), document, 0);
 }
 
 bool IsCompletingAnswer()
@@ -440,6 +482,11 @@ bool IsCompletingAnswer()
 bool IsCalculating()
 {
     return CalculationGuard::isSet;
+}
+
+bool IsCalculatingBarcode()
+{
+    return CalculationGuard::isForBarcode;
 }
 
 void NoteAskedField(CPDField& field)

@@ -36,7 +36,12 @@ UncalculatedValues RunCalculationsOfAnswer(PDDoc answer, const ResultTest& repla
 // While that goes on, nobody is to hear of each total that is no number. He hears why it is none.
 bool IsCompletingAnswer();
 
+// Has the barcodes of a form that is being opened say what its fields say: programs without scripts
+// leave them as they were.
+void WatchBarcodes(PDDoc document);
+
 bool IsCalculating(); // a script's result may be on its way into its field
+bool IsCalculatingBarcode();
 
 // A script reads what the field holds.
 void NoteAskedField(CPDField& field);

@@ -76,6 +76,9 @@ void getValue(ScriptCall& call)
     if (!field)
         return;
     NoteAskedField(*field);
+    // Scripts ask by it whether somebody has signed. Those of barcodes put it among the entries.
+    if (field->getType() == "Sig"_atom && IsCalculatingBarcode())
+        return call.answer(FormString::plain(""));
     if (field->getType() == "ListBox"_atom)
         if (const CosObj items = field->getEntry("V"_atom);
             IsArray(items) && Cos.getArrayLength(items) > 1) {
