@@ -9,8 +9,7 @@
 #include "pellumo/model/collections.h"
 #include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
-#include "pellumo/security/forbidden_changes.h"
-#include "pellumo/security/signature_check.h"
+#include "pellumo/security/signature_remarks.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
@@ -82,46 +81,6 @@ bool unlock(PDDoc document)
     return password && model::unlockDoc(document, *password);
 }
 
-std::string listOf(const std::vector<std::string>& names)
-{
-    std::string list;
-    for (const std::string& name : names)
-        list += (list.empty() ? "\"" : ", \"") + name + '"';
-    return list;
-}
-
-void tellOfBrokenSignatures(PDDoc document)
-{
-    const auto [broken, unknown, imitated, isCertificationGone]
-        = security::findDoubtfulSignatures(document);
-    if (!broken.empty())
-        ui::showRemark("This file has been changed, or saved anew by another program, since it was "
-                       "signed. These signatures are not valid any more: "
-            + listOf(broken) + ".");
-    if (!unknown.empty())
-        ui::showRemark("These signatures can't be checked here: " + listOf(unknown) + ".");
-    if (!imitated.empty())
-        ui::showRemark(
-            "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
-    if (isCertificationGone)
-        ui::showRemark("This file was certified, and another program has taken out the signature.");
-    const auto [forbidden, comments, replaced, late, isComplete]
-        = security::findChangesSinceSigned(document);
-    if (!forbidden.empty())
-        ui::showRemark(
-            "This file has been changed in ways that its signatures forbid, " + forbidden);
-    if (!replaced.empty())
-        ui::showRemark("Signed entries of this file have been changed, " + replaced);
-    if (!late.empty())
-        ui::showRemark(late);
-    if (!isComplete)
-        ui::showRemark("This file has so many signatures that only the changes since some of them "
-                       "were looked for.");
-    if (!comments.empty())
-        ui::showRemark(
-            "Comments or new fields have changed what the pages of this file show, " + comments);
-}
-
 ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)
 {
     if (!path)
@@ -141,7 +100,8 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
                        "program leaves it that takes pages out of a form or joins several. Use the "
                        "form itself, if you can.");
     if (opened)
-        tellOfBrokenSignatures(opened);
+        for (const std::string& remark : security::remarksOnSignatures(opened))
+            ui::showRemark(remark);
     return openDocWindow(opened, title);
 }
 

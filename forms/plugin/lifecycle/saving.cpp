@@ -112,7 +112,8 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         MakeMissingAppearances(document, LockedWidgets::leftOut);
         if (PDModel.getDocFlags(document) & docModified) {
             ListFieldsOfPages(document);
-            TellOfReplacedSignedEntries(document);
+            if (PeluView.findViewDoc(document))
+                TellOfReplacedSignedEntries(document);
         }
         if (!HasXFAForm(document))
             TellOfCutTexts(document, TextsOn::file);

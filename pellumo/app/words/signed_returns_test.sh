@@ -81,8 +81,10 @@ grep -q '^2	.*	84$' "$work/out" && grep -q '^sum	text	7$' "$work/out" && grep -q
 
 # Who puts an answer there hears what another program has changed in it behind that signature.
 overwrite "$work/locked.pdf" '/V (7)' '/V (9)'
-expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf answer Yes click OK
-grep -q "'locked.pdf' was changed in fields that a signature locks.*: sum (7)" "$work/err" || fail 'nobody hears of a changed answer'
+expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf answer Yes click OK \
+    menu PeluForm:Advanced_CreateSpreadsheet answer "$work/locked.pdf" click btn1 answer "$work/all.csv" click OK click btn2
+[ "$(grep -c 'locked.pdf.*: .*signatures forbid, since "seal" was signed: "sum" was "7" and is "9"$' "$work/err")" -eq 2 ] ||
+    fail 'nobody hears of a changed answer, or who puts it into a spreadsheet does not'
 
 # So it is in an XFA form.
 cat >"$work/rent.xdp" <<'XDP'

@@ -299,6 +299,7 @@ std::int32_t writeXMLInput(
 // In data, numbers and dates are as the form keeps them.
 void completeForXML(PDDoc form, InputTotals& totals, InputReports& reports)
 {
+    reports.addSignatureDoubts(GetFileName(GetPathOfDocument(form)), form);
     const PDDoc reader = totals.complete(form, reports);
     if (reader && XFA.isXFADocument(reader))
         WriteMeantValues(form, reader);

@@ -322,6 +322,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
 {
     if (!MayModifyDocForms(form))
         raiseHostError(errNotPermitted);
+    collected.reports.addSignatureDoubts(GetRowName(rowKey), form);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);
     const PDDoc whole = collected.totals.complete(form, collected.reports);

@@ -8,6 +8,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/name_notes.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -92,6 +93,21 @@ void InputReports::addNote(const CAS::Text& message, const CAS::Text& file)
         else
             notes_[known->second].others.push_back(file);
     }
+}
+
+void InputReports::addSignatureDoubts(const CAS::Text& file, PDDoc form)
+{
+    const HostText doubts = DigSigPrivHFT ? DigSigPrivHFT.describeSignatureDoubts(form) : nullptr;
+    if (!doubts)
+        return;
+    const CAS::Text lines = CAS::Text::own(doubts);
+    const std::u16string name = std::u16string{NameInMessage(file).units()} + u": ";
+    std::u16string named = name;
+    for (const char16_t unit : lines.units())
+        named.append(1, unit).append(unit == u'\n' ? name : u"");
+    CAS::Text note;
+    note.setFromUnicode(named);
+    addNote(note, file);
 }
 
 void InputReports::addTotals(

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/host/values/text.h"
+#include "pellumo/api/types.h"
 
 #include <cstdint>
 #include <map>
@@ -24,6 +25,8 @@ public:
     // files.
     void addNote(const CAS::Text& message, const CAS::Text& file = {});
     void addFailure(const CAS::Text& file, std::int32_t error);
+    // What whoever opens the form would hear of its signatures, before anything changes it.
+    void addSignatureDoubts(const CAS::Text& file, PDDoc form);
     // The totals of a file as they were sent, and why they stay or not: "OldTotals" were replaced,
     // and of "OtherForm" no form is sure to calculate them.
     void addTotals(

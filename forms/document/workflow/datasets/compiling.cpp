@@ -688,6 +688,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     std::vector<XFAOwnValue> wereLocked;
     ReturnedTotals totals;
     if (const std::int32_t error = tryHost([&] {
+            reports.addSignatureDoubts(file, form.getPDDoc());
             wereLocked = ListChangedLockedValues(form.getPDDoc());
             totals = storeForm(form, document_, response.name,
                 hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), wholeForms_);

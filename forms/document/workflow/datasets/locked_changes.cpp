@@ -69,9 +69,8 @@ std::vector<XFAOwnValue> ListChangedLockedValues(PDDoc form)
     LocksOfXFAForm ownLocks{form};
     std::unordered_set<std::u16string> known;
     for (const CosObj signedField : signedFields) {
-        const std::vector<SignatureLock> locks = ReadSignatureLocks(signedField);
         const std::unordered_set<std::u16string> locked = ownLocks.findNames(signedField);
-        if (locks.empty() && locked.empty())
+        if (locked.empty())
             continue;
         const SignedRevision revision{form, signedField};
         if (!revision.get() || revision.get() == form)
@@ -79,9 +78,7 @@ std::vector<XFAOwnValue> ListChangedLockedValues(PDDoc form)
         GetAllFields(revision.get(), true)->forEachField(true, [&](CPDField* before) {
             const FormString name = before->getFullName();
             if (before->getType() == "Sig"_atom || before->getType() == "Button"_atom
-                || (!locked.contains(name.units())
-                    && std::ranges::none_of(
-                        locks, [&](const SignatureLock& lock) { return lock.covers(name); })))
+                || !locked.contains(name.units()))
                 return true;
             CPDField* const now = FindFieldByName(GetAllFields(form, true), name);
             const CAS::Text was = before->getValueKey(FormString::utf16).toText();

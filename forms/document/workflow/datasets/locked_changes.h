@@ -5,6 +5,7 @@
 
 #include <vector>
 
-// What the fields said that another program has changed although a signature locks them: as the
-// first signer who did has seen them. The signatures stay valid.
+// What the fields said that another program has changed although a signature of an XFA form locks
+// them: as the first signer who did has seen them. The signatures stay valid. What the PDF locks
+// the viewer tells.
 std::vector<XFAOwnValue> ListChangedLockedValues(PDDoc form);

@@ -1,0 +1,73 @@
+#include "pellumo/security/signature_remarks.h"
+
+#include "pellumo/security/forbidden_changes.h"
+#include "pellumo/security/security.h"
+#include "pellumo/security/signature_check.h"
+#include "pellumo/text/text.h"
+
+namespace pellumo::security {
+
+namespace {
+
+std::string listOf(const std::vector<std::string>& names)
+{
+    std::string list;
+    for (const std::string& name : names)
+        list += (list.empty() ? "\"" : ", \"") + name + '"';
+    return list;
+}
+
+}
+
+std::vector<std::string> remarksOnSignatures(PDDoc document)
+{
+    std::vector<std::string> remarks;
+    const auto [broken, unknown, imitated, isCertificationGone] = findDoubtfulSignatures(document);
+    if (!broken.empty())
+        remarks.push_back(
+            "This file has been changed, or saved anew by another program, since it was "
+            "signed. These signatures are not valid any more: "
+            + listOf(broken) + ".");
+    if (!unknown.empty())
+        remarks.push_back("These signatures can't be checked here: " + listOf(unknown) + ".");
+    if (!imitated.empty())
+        remarks.push_back(
+            "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
+    if (isCertificationGone)
+        remarks.push_back(
+            "This file was certified, and another program has taken out the signature.");
+    const auto [forbidden, comments, replaced, late, isComplete] = findChangesSinceSigned(document);
+    if (!forbidden.empty())
+        remarks.push_back(
+            "This file has been changed in ways that its signatures forbid, " + forbidden);
+    if (!replaced.empty())
+        remarks.push_back("Signed entries of this file have been changed, " + replaced);
+    if (!late.empty())
+        remarks.push_back(late);
+    if (!isComplete)
+        remarks.push_back(
+            "This file has so many signatures that only the changes since some of them "
+            "were looked for.");
+    if (!comments.empty())
+        remarks.push_back(
+            "Comments or new fields have changed what the pages of this file show, " + comments);
+    return remarks;
+}
+
+HostText describeSignatureDoubts(PDDoc document)
+{
+    std::string lines;
+    for (const std::string& remark : remarksOnSignatures(document)) {
+        lines += lines.empty() ? "" : "\n";
+        for (char before = 0; const char letter : remark) {
+            lines += letter != '\n' ? std::string{letter} : before == ':' ? " " : "; ";
+            before = letter;
+        }
+    }
+    constexpr std::int32_t utf8 = 2;
+    return lines.empty()
+        ? nullptr
+        : text::newTextFromStringN(lines.data(), static_cast<std::int32_t>(lines.size()), utf8);
+}
+
+}
