@@ -450,14 +450,19 @@ ObjectText PdfFile::objectText(CosDocRecord& document, std::uint32_t number)
 {
     if (number >= crossReference_.entries.size())
         return {};
+    requireEnd();
     const FileEntry entry = crossReference_.entries[number];
-    if (entry.kind == FileEntry::Kind::plain)
-        return findObjectText(document, body_, entry.position, number);
-    if (entry.kind != FileEntry::Kind::compressed)
-        return {};
-    const ObjectStream& stream = objectStream(document, entry.position);
-    const auto offset = stream.find(number, entry.index);
-    return offset ? findValueText(stream.text, *offset) : ObjectText{};
+    ObjectText object;
+    if (entry.kind == FileEntry::Kind::plain) {
+        object = findObjectText(document, body_, entry.position, number);
+    } else if (entry.kind == FileEntry::Kind::compressed) {
+        const ObjectStream& stream = objectStream(document, entry.position);
+        if (const auto offset = stream.find(number, entry.index))
+            object = findValueText(stream.text, *offset);
+    }
+    if (copied_.insert(number).second) // each save copies it
+        bytesRead_ += object.text.size();
+    return object;
 }
 
 std::string PdfFile::streamBytes(CosObj node) const

@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace pellumo::cos {
@@ -89,6 +90,7 @@ private:
     std::unordered_map<std::size_t, ObjectStream> objectStreams_;
     std::size_t objectStreamRoom_;
     std::size_t bytesRead_ = 0; // of objects, one after the other
+    std::unordered_set<std::uint32_t> copied_;
     std::optional<std::vector<std::size_t>> danglingNumbers_; // sorted; found when first needed
     std::unique_ptr<Encryption> encryption_;
     std::uint32_t encryptNumber_ = 0; // of the Encrypt dictionary, the one that isn't encrypted
