@@ -9,7 +9,6 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/fields/above/form_for_data.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -435,43 +434,6 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document)
     for (const CAS::Text& name : ListResponses(document))
         files.push_back(GetResponsePath(document, name));
     return files;
-}
-
-static CAS::Path findSentForm(const DocFormState& ofWorkflow)
-{
-    const CAS::Cab record
-        = GetWorkflowStore().findWorkflowRecord(ofWorkflow.getWorkflowText("workflowId"));
-    const CAS::Path form
-        = record.handle() ? ParseRecordPath(record.getText("formFilePath")) : CAS::Path{};
-    return form.hasPath() && form.isFile() ? form : CAS::Path{};
-}
-
-static bool isOfVersion(PDDoc answer, const CAS::Path& path)
-{
-    bool isSame = false;
-    tryHost([&] {
-        const FormFile form{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-        isSame = form.get() && DigestVersion(form.get()) == DigestVersion(answer);
-    });
-    return isSame;
-}
-
-CAS::Path FindFormForData(PDDoc document)
-{
-    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
-    if (state && state->getWorkflowState() == WorkflowState::keptResponse) {
-        if (const CAS::Path form = findSentForm(*state); form.hasPath())
-            return form;
-        // Somebody may have filled in the file from which the form was distributed.
-        const DocFormState* const dataSet
-            = GetOpenDocuments().getDocStateForDocument(CoreTool.getParentDocument(document));
-        const CAS::Path form = dataSet ? findSentForm(*dataSet) : CAS::Path{};
-        return form.hasPath() && isOfVersion(document, form) ? form : CAS::Path{};
-    }
-    CAS::Path path;
-    if (const HostFile file = PDModel.getDocFile(document))
-        path.fromFile(file);
-    return path;
 }
 
 std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document)

@@ -11,6 +11,7 @@
 #include "forms/fields/above/form_for_data.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
@@ -165,10 +166,13 @@ bool AddCommentToXMLFile(const CAS::Path& path, const xqString& text, const xqSt
 xqString GetDocumentPathText(PDDoc document, const CAS::Path& reference)
 {
     CAS::Path path = reference.hasPath() ? FindFormForData(document) : CAS::Path{};
+    const bool isTemporary = reference.hasPath() && !path.hasPath();
     if (!path.hasPath())
         path.fromFile(PDModel.getDocFile(document));
     if (!path.hasPath())
         return {};
+    if (isTemporary)
+        return xqString(GetFileName(path).utf8());
     CAS::Text text;
     text.ensure();
     const bool isLocal = path.fileSystem() == PeluSupport.getDefaultFileSystem();
