@@ -33,7 +33,10 @@ remind
 expect 0 '^total	text	24$' "$work/reminder.pdf" type days 2 fields
 expect 0 '' "$mended" type name Jane type days 3 save "$mended" # she takes part, too
 remind
-! grep -q 'as it was sent out' "$work/told" || fail 'who has only filled in the form hears that something is left out'
+! grep -q 'as it was sent out\|since it was distributed' "$work/told" || fail 'who has only filled in the form hears that something is left out'
+expect 0 '' "$work/camp.pdf" script "getField('price').defaultValue = 11; $price" save "$work/camp.pdf"
+remind
+grep -q 'camp.pdf" has changed since it was distributed' "$work/told" || fail 'nobody hears that a price in the original reaches nobody'
 expect 0 '^total	text	24$' "$work/reminder.pdf" type days 2 fields
 expect 0 '' "$mended" script "getField('price').defaultValue = 15; $price" save "$mended"
 remind

@@ -280,6 +280,7 @@ bool Distribution::record()
         return false;
     }
     KeepSentForm(workflowId(), copyPath_);
+    NoteOriginal(workflowId(), pathOf(original_));
     tellDataSet();
     return true;
 }

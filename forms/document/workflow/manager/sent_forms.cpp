@@ -122,6 +122,49 @@ MendedForm KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own)
     return found == MendedForm::goesOut && error ? MendedForm::staysBehind : found;
 }
 
+namespace {
+
+constexpr const char* originalPath = "originalPath";
+constexpr const char* originalVersion = "originalVersion";
+
+std::string versionOf(const CAS::Path& path)
+{
+    const FormFile form{openForm(path)};
+    LoadFormWithoutWindow(form.get());
+    return DigestVersion(form.get());
+}
+
+}
+
+void NoteOriginal(const CAS::Text& workflowId, const CAS::Path& original)
+{
+    tryHost([&] {
+        const CAS::Text version = CAS::Text::fromUTF8(versionOf(original));
+        const WorkflowStoreLock lock;
+        CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+        if (!record.handle())
+            return;
+        record.putText(originalPath, MakeRecordPath(original));
+        record.putText(originalVersion, version);
+        GetWorkflowStore().commitStore();
+    });
+}
+
+CAS::Path FindMendedOriginal(const CAS::Text& workflowId)
+{
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    const CAS::Path original
+        = record.handle() ? ParseRecordPath(record.getText(originalPath)) : CAS::Path{};
+    bool isMended = false;
+    if (original.hasPath() && original.isFile())
+        tryHost([&] {
+            const std::string version = versionOf(original);
+            isMended = version != record.getText(originalVersion).utf8()
+                && version != versionOf(PlaceOfSentForm(workflowId));
+        });
+    return isMended ? original : CAS::Path{};
+}
+
 void ForgetSentForm(const CAS::Text& workflowId)
 {
     if (CAS::Path place = PlaceOfSentForm(workflowId); place.hasPath() && place.isFile())

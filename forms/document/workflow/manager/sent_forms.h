@@ -19,5 +19,10 @@ enum class MendedForm {
 // is blank, and still that form.
 MendedForm KeepMendedForm(const CAS::Text& workflowId, const CAS::Path& own);
 void ForgetSentForm(const CAS::Text& workflowId);
+// The form from which a copy went out stays the person's own. What he mends there doesn't reach
+// anybody, which he may not know.
+void NoteOriginal(const CAS::Text& workflowId, const CAS::Path& original);
+// Its path, if it has become another version since, and not that which people get. Else none.
+CAS::Path FindMendedOriginal(const CAS::Text& workflowId);
 // There may be no file, and without a folder for the person's data no path.
 CAS::Path PlaceOfSentForm(const CAS::Text& workflowId);

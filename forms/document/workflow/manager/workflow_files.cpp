@@ -342,6 +342,11 @@ bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy)
         CAS::Text note = MakeUIStringTextByKey(told);
         note.replaceCString("%1", NameInMessage(CWorkflowInfo{record}.getFormFilePath()));
         ShowNoteText(nullptr, note);
+    } else if (const CAS::Path original = FindMendedOriginal(workflowId); original.hasPath()) {
+        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/Tracker/OriginalMended");
+        note.replaceCString("%1", NameInMessage(GetFileName(original)));
+        note.replaceCString("%2", NameInMessage(CWorkflowInfo{record}.getFormFilePath()));
+        ShowNoteText(nullptr, note);
     }
     if (copyForm(PlaceOfSentForm(workflowId), record, copy, false)
         || (IsPlainServerFile(onServer) && copyForm(onServer, record, copy, false))
