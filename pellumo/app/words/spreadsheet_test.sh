@@ -622,10 +622,11 @@ grep -q 'fees.xfdf,"Ludo"' "$work/days.csv" || fail "a form reads data with anot
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf}
 tells 'other prices.*codes may stand for other items: day\.'
 grep -q 'fees.xfdf,"1"' "$work/days.csv" || fail "a form with another price chooses an item: $(tr '\r' ' ' <"$work/days.csv")"
-answer rate '["Judo", "1"]' Judo 'addField("fee", "text", 0, [20, 300, 200, 280]).setAction("Calculate", "event.value = 40 * getField(\"day\").value")'
+answer rate '["Judo", "1"]' Judo 'addField("fee", "text", 0, [20, 300, 200, 280]).setAction("Calculate", "event.value = {1: 40}[getField(\"day\").value]")'
 sed 's/41,00/41/' "$work/fees.xfdf" >"$work/rate.xfdf"
 merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
 tells 'other prices.*codes may stand for other items: day\.'
+! grep -q 'Calculate: ' "$work/err" || fail 'somebody hears of an error in a form that nobody has filled in'
 sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, the name does
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 grep -q 'fees.xfdf,"Judo"' "$work/days.csv" || fail "data aren't read by the form that they name: $(tr '\r' ' ' <"$work/days.csv")"

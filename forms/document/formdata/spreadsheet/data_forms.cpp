@@ -9,6 +9,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/copy_names.h"
+#include "forms/fields/tree/empty_trial.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
@@ -211,6 +212,7 @@ bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants)
 
 EmptyFormTotals::EmptyFormTotals(PDDoc form)
 {
+    const EmptyTrial trial;
     const std::set<std::u16string> none;
     for (const auto& [field, value] : CompleteReturnedData(form, none, {}).values)
         cells_[field].setFromUnicode(QuoteCell(value.units()));

@@ -6,6 +6,7 @@
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/tree/empty_trial.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/eshft.h"
@@ -81,8 +82,8 @@ void ScriptEvent::putInt(const char* key, std::int32_t value)
 bool ScriptEvent::run(const FormString& script)
 {
     const FormString units = script.as(FormString::utf16);
-    return ESHFT.runScript(
-        document_, nullptr, units ? units.data() : "", event_, nullptr, true, true);
+    return ESHFT.runScript(document_, nullptr, units ? units.data() : "", event_, nullptr,
+        !EmptyTrial::isRunning(), true);
 }
 
 void ScriptEvent::makeCurrent()
