@@ -342,7 +342,7 @@ for items in 2025:Golf,Sailing 2026:Sailing,Golf; do
     IFS=:, read -r year one two <<<"$items"
     expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 draw Tx fee 1 300,300 \
         script "getField('course').setItems([['-', 0], ['$one', 1], ['$two', 2]]);
-            getField('fee').setAction('Calculate', 'event.value = getField(\"course\").value * ${year#20}')" save "$work/trip$year.pdf"
+            getField('fee').setAction('Calculate', 'event.value = 5 + getField(\"course\").value * ${year#20}')" save "$work/trip$year.pdf"
     expect 0 '' "$work/trip$year.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
         set to ann@example.org set 'Collect responses in' //files/team click Distribute
 done
@@ -353,17 +353,20 @@ as jane
 responses=$(echo "$work"/share/trip2026*/Responses)
 cp "$work"/share/trip2025*/Responses/*.xfdf "$responses"
 fails 'was sent for another collection' "$work/trip2026_responses.pdf" rows
-expect 0 '^1	Ann	.*	Golf	25$' "$work/trip2026_responses.pdf" answer Yes rows
+expect 0 '^1	Ann	.*	Golf	30$' "$work/trip2026_responses.pdf" answer Yes rows
 expect 0 '' "$work/trip2025.pdf" choose course Golf export "$responses/a.xfdf"
-expect 0 '^2	.*	Golf	25$' "$work/trip2026_responses.pdf" rows
+expect 0 '^2	.*	Golf	30$' "$work/trip2026_responses.pdf" rows
 # So do those that come from such a response, or from a copy of it.
 expect 0 '' "$work/trip2026_responses.pdf" open 2 export "$work/response.fdf" save "$work/copy.pdf"
 expect 0 '' "$work/copy.pdf" export "$work/copy.fdf"
 for file in response copy; do expect 0 '^course	dropdown	2$' "$work/trip2026.pdf" import "$work/$file.fdf" fields; done
 expect 0 '' "$work/trip2025.pdf" choose course Sailing export "$responses/b.xfdf" export "$responses/c.xml"
 expect 0 '' "$work/trip2026.pdf" choose course Golf export "$responses/d.xfdf" export "$responses/e.xml"
+# Who has no scripts sends the total of the empty form.
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>2</value></field><field name='fee'><value>5</value></field></fields></xfdf>" \
+    >"$responses/f.xfdf"
 rm "$work"/trip202?.pdf
-expect 0 '^3	.*	Golf	52$' "$work/trip2026_responses.pdf" rows
+expect 0 '^3	.*	Golf	57$' "$work/trip2026_responses.pdf" rows
 grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
     fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
 

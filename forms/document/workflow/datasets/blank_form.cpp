@@ -26,6 +26,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/tree/empty_trial.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
@@ -209,6 +210,7 @@ const std::map<CAS::Text, CAS::Text, TextOrder>& BlankForm::getEmptyTotals()
         return *emptyTotals_;
     open();
     LoadReturnedForm(get());
+    const EmptyTrial trial;
     CalculateReturnedTotals(get());
     emptyTotals_.emplace();
     for (const XFAOwnValue& total : ListSentTotals(get(), get()))
@@ -231,6 +233,10 @@ UncertainAnswers BlankForm::findUncertain(
     if (areOfOtherVersion)
         misfits.setOtherVersion();
     if (isOfFields(get(), data)) {
+        {
+            const EmptyTrial trial; // of what people without scripts send
+            CalculateReturnedTotals(get());
+        }
         {
             const KeptAnswers asSent{get()};
             ImportFDFIntoDoc(
