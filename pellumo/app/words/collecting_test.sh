@@ -357,9 +357,9 @@ expect 0 '^1	Ann	.*	Golf	30$' "$work/trip2026_responses.pdf" answer Yes rows
 expect 0 '' "$work/trip2025.pdf" choose course Golf export "$responses/a.xfdf"
 expect 0 '^2	.*	Golf	30$' "$work/trip2026_responses.pdf" rows
 # So do those that come from such a response, or from a copy of it.
-expect 0 '' "$work/trip2026_responses.pdf" open 2 export "$work/response.fdf" save "$work/copy.pdf"
-expect 0 '' "$work/copy.pdf" export "$work/copy.fdf"
-for file in response copy; do expect 0 '^course	dropdown	2$' "$work/trip2026.pdf" import "$work/$file.fdf" fields; done
+expect 0 '' "$work/trip2026_responses.pdf" open 2 export "$work/response.fdf" save "$work/trip.pdf"
+expect 0 '' "$work/trip.pdf" export "$work/trip.fdf"
+for file in response trip; do expect 0 '^course	dropdown	2$' "$work/trip2026.pdf" import "$work/$file.fdf" fields; done
 expect 0 '' "$work/trip2025.pdf" choose course Sailing export "$responses/b.xfdf" export "$responses/c.xml"
 expect 0 '' "$work/trip2026.pdf" choose course Golf export "$responses/d.xfdf" export "$responses/e.xml"
 # Who has no scripts sends the total of the empty form.
