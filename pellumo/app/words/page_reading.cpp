@@ -4,6 +4,7 @@
 #include "pellumo/app/words/wrapped_labels.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <string>
 #include <utility>
@@ -104,6 +105,38 @@ private:
     std::size_t nextRow_ = 0;
 };
 
+bool isSideways(const PageTexts& texts, std::size_t i)
+{
+    const FixedRect& place = texts.places[i];
+    return i < texts.words.size() && texts.words[i].size() > 3
+        && heightOf(place) > 2 * (double(place.right) - place.left);
+}
+
+// Heads of narrow columns stand beside each other, right above the first row. Beside the lines of a
+// margin there are others.
+bool isSidewaysHead(const PageTexts& texts, const std::vector<TabStop>& stops, std::size_t i)
+{
+    const FixedRect& head = texts.places[i];
+    const double height = double(head.right) - head.left; // of its letters
+    bool hasRow = false, hasNext = false, hasLineBeside = false;
+    const auto lookAt = [&](const FixedRect& place) {
+        const double above = middleOf(place) - head.bottom;
+        hasRow |= above < 0 && double(head.bottom) - place.top < 2 * height;
+        hasLineBeside |= above > 0.6 * heightOf(head) && above < heightOf(head);
+    };
+    for (const TabStop& stop : stops)
+        lookAt(stop.place);
+    for (std::size_t k = 0; k < texts.places.size(); ++k) {
+        const FixedRect& place = texts.places[k];
+        if (!isSideways(texts, k))
+            lookAt(place);
+        else if (k != i)
+            hasNext |= std::abs(double(place.bottom) - head.bottom) < height / 2
+                && std::abs(double(place.left) - head.left) < heightOf(head) + 4 * height;
+    }
+    return hasRow && hasNext && !hasLineBeside;
+}
+
 }
 
 ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
@@ -112,11 +145,14 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     PageTexts upright;
     std::vector<std::size_t> numbers, sideways;
     for (std::size_t i = 0; i < texts.places.size(); ++i) {
-        const FixedRect& place = texts.places[i];
         const std::string words = i < texts.words.size() ? texts.words[i] : "";
-        if (words.size() > 3 && heightOf(place) > 2 * (double(place.right) - place.left)) {
-            sideways.push_back(i);
-            continue;
+        FixedRect place = texts.places[i];
+        if (isSideways(texts, i)) {
+            if (!isSidewaysHead(texts, stops, i)) {
+                sideways.push_back(i);
+                continue;
+            }
+            place.top = place.bottom + place.right - place.left;
         }
         numbers.push_back(i);
         upright.places.push_back(place);

@@ -368,6 +368,16 @@ TEST(ReadingOrder, TellsAFieldThatNearlyTouchesTheRowAboveBehindThatRow)
         "Health questionnaire Do you have (1) gout, (2) asthma, or what? [3] ");
 }
 
+TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)
+{
+    PageTexts texts;
+    texts.places = {at(0, 90, 10, 10), at(100, 100, 110, 50), at(60, 100, 70, 50),
+        at(20, 60, 50, 50), at(20, 40, 40, 30), at(60, 40, 70, 30), at(100, 40, 110, 30)};
+    texts.words = {"Form 12", "Games", "Days", "Name", "Ann", "3", "5"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(tell(texts, {}, {}), "Name Days Games Ann 3 5 Form 12 ");
+}
+
 TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)
 {
     std::vector<PageLine> lines{{at(71, 736, 166, 727), {0}}, {at(71, 723, 101, 714), {1}}};
