@@ -313,8 +313,9 @@ expect 0 '	5	15$' "$work/sum_responses.pdf" rows
 # Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
     <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="count" w="80pt" h="20pt"/>
-    <field name="price" presence="hidden"/><field name="total" access="readOnly" w="80pt" h="20pt"><calculate><script>count * price</script>
-    </calculate></field></subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price></f>
+    <field name="seat" w="80pt" h="20pt"><ui><choiceList/></ui><items><text>Balcony</text></items><items save="1" presence="hidden"><text>1</text>
+    </items></field><field name="price" presence="hidden"/><field name="total" access="readOnly" w="80pt" h="20pt">
+    <calculate><script>count * price + seat</script></calculate></field></subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price></f>
     </xfa:data></xfa:datasets></xfa>' >"$work/ticket.xdp"
 "$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf"
 expect 0 '' "$work/ticket.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
@@ -324,16 +325,18 @@ echo '<f><count>3</count></f>' >"$responses/a.xml"
 echo '<f><count>4</count><phone>1</phone></f>' >"$responses/b.xml"
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>5</value></field></field></fields></xfdf>" \
     >"$responses/c.xfdf"
+echo '<f><count>6</count><seat>1</seat><total>99</total></f>' >"$responses/d.xml"
 "$program" "$work/ticket_responses.pdf" rows >"$work/out" 2>"$work/err"
-[ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3	21 4	28 5	35' ] || fail 'a hidden price does not count in answers'
+[ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3		21 4		28 5		35 6	Balcony	43' ] || fail 'a hidden price does not count in answers'
 grep -q 'b.xml: .*phone (1)' "$work/err" && grep -q "'b.xml' lacks its totals.*total.0. (28)" "$work/err" &&
+    grep -q 'd.xml: .*another item may have been chosen.*: seat (Balcony)' "$work/err" &&
     ! grep -q 'a.xml\|c.xfdf' "$work/err" || fail 'data of another version are not told of'
 # Who also submits his form has two rows, and that is said.
 as ann
 expect 0 '' "$work/ticket_distributed.pdf" type 'f[0].count[0]' 3 answer Allow menu 'Submit Form' \
     set name Ann set emal ann@example.org click Submit
 as jane
-expect 0 '^4	Ann	' "$work/ticket_responses.pdf" rows
+expect 0 '^5	Ann	' "$work/ticket_responses.pdf" rows
 grep -q "Ann.pdf' says the same as 'a_Anonymous.pdf'" "$work/err" || fail 'nobody hears that an answer has come twice'
 
 # Data mean what they do in the form from which they come, such as last year's, whose codes stand for other items. Those that

@@ -42,6 +42,7 @@ public:
     void addCodes(CPDField& field, const std::vector<FormString>& codes);
     void addOtherItem(const CAS::Text& list, const std::u16string& shown);
     void setOtherVersion() { areOfOtherVersion_ = true; }
+    bool areOfOtherVersion() const { return areOfOtherVersion_; }
     // To be called before any value is set, with the names of all fields that get one. Data say
     // nothing of what is empty, so that an import over a filled form mixes two people's entries.
     void noteKept(PDDoc document, const std::vector<FormString>& givenNames);

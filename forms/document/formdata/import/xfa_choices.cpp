@@ -72,7 +72,8 @@ void ReadXFAChoices(
     const std::unique_ptr<SourceForm> source = findFormOf(data, document);
     const PDDoc theirForm = source ? source->get() : nullptr;
     const bool isSure = theirForm && haveSamePrices(theirForm, document);
-    const bool isOtherVersion = report.hasOtherFixed() || (source && source->isOtherVersion());
+    const bool isOtherVersion = misfits.areOfOtherVersion() || report.hasOtherFixed()
+        || (source && source->isOtherVersion());
     const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
     if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();

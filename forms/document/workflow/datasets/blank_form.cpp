@@ -126,18 +126,25 @@ bool isOfFields(PDDoc form, const CAS::Path& data)
     return !XFA.isXFADocument(form) || (isXFDF(data) && hasFields(form));
 }
 
-FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
+// Into a form that has come to life.
+void importXFAData(PDDoc form, const CAS::Path& data, bool hasOldTotals)
 {
-    LoadReturnedForm(form);
     const xqRef context{FindDocumentContext(form, true)};
     if (context && hasOldTotals)
         context->loading().replaceSentTotals();
-    const XFAImportReport report{form};
     if (!ImportXMLDataIntoDoc(nullptr, form, data))
         raiseHostError(errGeneral);
     readShownValues(form);
+}
+
+FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
+{
+    LoadReturnedForm(form);
+    const XFAImportReport report{form};
+    importXFAData(form, data, hasOldTotals);
     FilledInData filledIn;
     const std::vector<XFAOwnValue> unused = report.findUnused();
+    const xqRef context{FindDocumentContext(form, true)};
     XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
     if (unused.empty() || !model)
         return filledIn;
@@ -247,7 +254,7 @@ UncertainAnswers BlankForm::findUncertain(
     }
     LoadReturnedForm(get());
     const XFAImportReport report{get()};
-    fillInXFA(get(), data, true);
+    importXFAData(get(), data, true);
     ReadXFAChoices(get(), data, report, misfits);
     return {.choices = misfits.listUncertainChoices()};
 }
