@@ -79,7 +79,7 @@ private:
                 next = &stop;
         const auto isBetween = [&](const PageLine& line) {
             return line.place.left > text.right && line.place.left < next->place.left
-                && reachesInto(line.place, text);
+                && (reachesInto(line.place, text) || reachesInto(next->place, line.place));
         };
         return next && std::ranges::none_of(lines_, isBetween) ? next : nullptr;
     }
