@@ -4,6 +4,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/same_entry.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
@@ -245,6 +246,12 @@ bool followsFromOthers(
     });
 }
 
+bool isOutOfSight(CosObj field)
+{
+    return std::ranges::all_of(widgetsOf(field),
+        [](CosObj widget) { return !visibilityOf(widget) || DrawnWords{widget}.isPale; });
+}
+
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
 // certifies it for others to fill that in: who approves it agrees to that. Some programs write no
 // defaults for choices. But an amount is one that stands in a text field: office programs write
@@ -264,8 +271,15 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = presentValueOf(now);
-    const bool isSame = isSameValue(was, is) || withoutLayout(was) == withoutLayout(is);
-    return isSame || (isLocked && followsFromOthers(name, signedForm, presentForm))
+    if (isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)) {
+        // A form may hide its own words, but not what somebody has entered and approved.
+        const bool isApprovedEntry
+            = certification == Certification::none && !isLocked && !isDefault;
+        return isApprovedEntry && isOutOfSight(now) && !isOutOfSight(before)
+            ? quoted(name) + " can't be seen any more\n"
+            : "";
+    }
+    return isLocked && followsFromOthers(name, signedForm, presentForm)
         ? ""
         : describeOtherValue(name, before, was, is);
 }
@@ -598,18 +612,21 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     const Certification certification
         = certificationBy(signatureOf(isNull(field) ? signatureField : field));
     const std::int64_t signedEnd = endOfSigned(signatureOf(signatureField));
-    std::string changes;
+    std::string changes, gone;
     std::vector<std::string> replaced, late;
     const bool wasLast
         = certification == Certification::none && isLastSignature(document, signatureField);
     for (const std::string& each : signedForm.names) {
+        const bool isLocked = certification == Certification::forbidsChanges
+            || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); });
         if (typeOf(signedForm.findField(each)) == "Sig"_atom) {
-            changes += describeSignatureChange(each, signedForm, search.present, certification);
+            const bool isGone = isDictionary(signatureOf(signedForm.findField(each)))
+                && !isDictionary(signatureOf(search.present.findField(each)));
+            (isGone && !isLocked ? gone : changes)
+                += describeSignatureChange(each, signedForm, search.present, certification);
             continue;
         }
-        const std::string change = describeFieldChange(each, signedForm, search.present,
-            certification == Certification::forbidsChanges
-                || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); }));
+        const std::string change = describeFieldChange(each, signedForm, search.present, isLocked);
         changes += change;
         if (!change.empty() || signedForm.isXFA())
             continue;
@@ -620,6 +637,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         else if (wasLast && isNewEntry(each, signedForm, search.present))
             late.push_back(each);
     }
+    search.found.takenBack += linesSince(name, gone);
     if (!late.empty())
         search.found.late = describeLateEntriesSince(signedForm, search.present, std::move(late));
     if (!replaced.empty() && !hasSignedAgain(document, signatureField))
@@ -678,8 +696,8 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
         &search);
     if (search.firstSigned)
         search.found.comments = describeCommentsSince(document, search.firstSigned, search);
-    for (std::string* const lines :
-        {&search.found.forbidden, &search.found.replaced, &search.found.comments})
+    for (std::string* const lines : {&search.found.forbidden, &search.found.takenBack,
+             &search.found.replaced, &search.found.comments})
         if (!lines->empty())
             lines->pop_back(); // the end of the last line
     return std::move(search.found);

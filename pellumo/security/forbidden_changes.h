@@ -12,6 +12,8 @@ struct ChangesSinceSigned {
     // Although a signature forbids it: for each of them its field's name, and a line for each field
     // or page that it has seen otherwise.
     std::string forbidden;
+    // Who has signed may take that back: the signatures that are gone.
+    std::string takenBack;
     // Everybody may write comments, but these read as if the page said so, and the first signer has
     // seen others: his field's name, and a line for each that is new or gone.
     std::string comments;

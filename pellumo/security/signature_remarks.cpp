@@ -1,5 +1,6 @@
 #include "pellumo/security/signature_remarks.h"
 
+#include "pellumo/api/one_line.h"
 #include "pellumo/security/forbidden_changes.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
@@ -36,10 +37,13 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
     if (isCertificationGone)
         remarks.push_back(
             "This file was certified, and another program has taken out the signature.");
-    const auto [forbidden, comments, replaced, late, isComplete] = findChangesSinceSigned(document);
+    const auto [forbidden, takenBack, comments, replaced, late, isComplete]
+        = findChangesSinceSigned(document);
     if (!forbidden.empty())
         remarks.push_back(
             "This file has been changed in ways that its signatures forbid, " + forbidden);
+    if (!takenBack.empty())
+        remarks.push_back("Signatures have been taken out of this file, " + takenBack);
     if (!replaced.empty())
         remarks.push_back("Signed entries of this file have been changed, " + replaced);
     if (!late.empty())
@@ -57,13 +61,8 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
 HostText describeSignatureDoubts(PDDoc document)
 {
     std::string lines;
-    for (const std::string& remark : remarksOnSignatures(document)) {
-        lines += lines.empty() ? "" : "\n";
-        for (char before = 0; const char letter : remark) {
-            lines += letter != '\n' ? std::string{letter} : before == ':' ? " " : "; ";
-            before = letter;
-        }
-    }
+    for (const std::string& remark : remarksOnSignatures(document))
+        lines += (lines.empty() ? "" : "\n") + inOneLine(remark);
     constexpr std::int32_t utf8 = 2;
     return lines.empty()
         ? nullptr

@@ -17,6 +17,7 @@
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/same_entry.h"
 
 #include <map>
 #include <string>
@@ -103,7 +104,7 @@ void tellOfOpeningScripts(void* watched)
 bool IsSameFieldText(std::string_view one, std::string_view other)
 {
     const auto withNothing = [](std::string_view text) { return text.empty() ? "0" : text; };
-    return isSameValue(withNothing(one), withNothing(other));
+    return isSameEntry(withNothing(one), withNothing(other));
 }
 
 SignedFormChanges::SignedFormChanges(PDDoc document)

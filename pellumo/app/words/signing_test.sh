@@ -209,13 +209,15 @@ expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'who has signed again hears what was there before'
 # So he may in the same field, which changes nothing for those who have signed behind him.
 expect 0 '' "$work/agreed.pdf" answer 'Take Back' script 'resetForm(["seal"]); 1' save "$work/agreed.pdf"
+expect 0 '' "$work/agreed.pdf" fields
+grep -A 1 'taken out of this file, since "second"' "$work/err" | grep -q '"seal" is not signed any more' || fail 'a signature is taken back without a word'
 sign "$work/agreed.pdf" seal ''
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'who has signed anew is said to have forged his signature'
 # What is set to what it says already looks as it did.
 cp "$work/form.pdf" "$work/agreed.pdf"
-sign "$work/agreed.pdf" seal default press agree
-expect 0 '' "$work/agreed.pdf" export "$work/same.fdf" import "$work/same.fdf" script 'getField("agree").value = "Yes"' save "$work/agreed.pdf"
+sign "$work/agreed.pdf" seal default press agree type notes 500
+expect 0 '' "$work/agreed.pdf" export "$work/same.fdf" import "$work/same.fdf" script 'getField("agree").value = "Yes"' type notes 500,00 save "$work/agreed.pdf"
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'an equal value counts as a change'
 # What a form begins with is agreed to by who signs it, and not by who certifies it for others. But many programs write

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pellumo/api/numeric_text.h"
+
+#include <string>
+#include <string_view>
+
+// Whether people have typed the same: "500" and "500,00" are one amount in all languages.
+inline bool isSameEntry(std::string_view one, std::string_view other)
+{
+    const auto withPoint = [](std::string text) {
+        const std::size_t comma = text.find_first_not_of("0123456789");
+        if (comma != text.npos && comma > 0 && text[comma] == ',' && text.size() == comma + 3)
+            text[comma] = '.';
+        return text;
+    };
+    return isSameValue(withPoint(std::string{one}), withPoint(std::string{other}));
+}
