@@ -89,6 +89,18 @@ for option in '' --written --dynamic; do
     done
 done
 
+# Who has corrected what the form begins with hears that it does so again. Nobody has entered the time.
+form usual "<field name='town' $size>$(begins '$ = "Ulm"')</field><field name='now' $size>$(begins '$ = Time()')</field>" ''
+expect 0 '' "$work/usual.pdf" type 'f[0].town[0]' Bonn save "$work/saved.pdf"
+echo '<f><town>Bonn</town></f>' >"$work/town.xml"
+for words in saved.pdf "usual.pdf import $work/town.xml"; do
+    expect 0 'town.0.	text	Ulm$' "$work/"$words fields
+    grep -q ' was entered: town (Bonn, now Ulm)\.$' "$work/err" || fail "nobody hears that the town is another one: ${words% *}"
+done
+expect 0 '' "$work/usual.pdf" save "$work/saved.pdf"
+expect 0 '' "$work/saved.pdf" fields
+[ -s "$work/err" ] && fail 'what nobody has entered is told'
+
 # Another program may keep the fields alone.
 form sums "<field name='n' $size/><field name='sum' $size><calculate><script>n * 2</script></calculate></field>" '' --needs-rendering
 expect 0 '' "$work/sums.pdf" type 'f[0].n[0]' 2 save "$work/saved.pdf"

@@ -159,6 +159,7 @@ void replaceData(
     form.loading().followNewData();
     use.follow();
     step.record();
+    form.loading().tellOfReplacedEntries();
     if (leftOut > 0 && form.getDocument() && form.loading().isWatched)
         tellOfOtherRecords(form.getDocument(), leftOut);
 }

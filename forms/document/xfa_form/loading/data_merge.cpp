@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/events/validation_messages.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
+#include "forms/document/xfa_form/mirror/entered_values.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
@@ -236,12 +237,25 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Amounts that this form calculates, and that nobody may correct, did not fit its entries, "
          "as another program has left them. The form has calculated them again: ",
         std::exchange(forbiddenCorrections_, {}));
+    tellOfReplacedEntries();
     if (isWatched)
         TellXFAValues(form_.getDocument(), std::exchange(uncertainAmounts, {}),
             "$$$/Dialogs/ImportData/ReadTwoWays");
     if (!oldResults_.empty() || !filledSince_.empty())
         TellOfChangesSinceSigning(std::exchange(oldResults_, {}), std::exchange(filledSince_, {}),
             areChangesInCopies_ && !SignedRevision::isWholeFile(form_.getDocument()));
+}
+
+void XFAFormLoading::tellOfReplacedEntries()
+{
+    const std::vector<XFAOwnValue> replaced
+        = FindReplacedXFAValues(std::exchange(enteredValues_, {}));
+    if (!replaced.empty())
+        ShowEngineAlert(
+            xqString("This form begins with values of its own, which have replaced what "
+                     "was entered: "
+                + ListXFAValues(replaced, XFAValueLength::full) + "."),
+            EngineAlert::note);
 }
 
 namespace {
@@ -508,6 +522,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         sentAnswers_.remember(model); // with these
     if (isOpening)
         signedValues_ = listSignedValues(model);
+    if (isWatched && !keepsAnswers && signedValues_.empty() && (isOpening || isImporting))
+        enteredValues_ = ListXFAEnteredValues(model, typed ? &*typed : nullptr);
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);

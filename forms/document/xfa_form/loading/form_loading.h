@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/loading/sent_answers.h"
 #include "forms/document/xfa_form/locks/field_lock.h"
+#include "forms/document/xfa_form/mirror/entered_values.h"
 #include "forms/document/xfa_form/mirror/forbidden_changes.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/base/xq_string.h"
@@ -43,6 +44,8 @@ public:
     void mergeFormData(bool recalculatesAll);
     void followNewData(); // that has come in place of the former
     void followMerge(); // that a script or a server's answer has begun
+    // Whatever was entered, many forms begin with the usual once more. Once.
+    void tellOfReplacedEntries();
     bool isMergePending = false; // the data is another one
     bool wasLoadedOnce = false;
     bool isWatched = true; // else nobody looks at the form, and many may be loaded in a row
@@ -99,6 +102,7 @@ private:
     std::vector<XFAOwnValue> valuesGivenUp_, corrections_, forbiddenCorrections_, oldResults_,
         filledSince_, valuesOfItsDay_;
     SignedValues signedValues_;
+    XFAEnteredValues enteredValues_;
     XFAChangesSinceSigned changesSinceSigned_;
     bool mayHaveCorrections_ = false; // that somebody has typed in a browser
     std::unordered_set<const XFANodeImpl*> datedResults_; // calculated with the present date

@@ -11,6 +11,8 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <map>
@@ -136,9 +138,16 @@ bool XFATypedElsewhere::mayHaveOtherChoices() const
                                                                  : GetXFATag(PeekXFAWidget(*field));
         const bool isChoice = kind == XFATag::exclGroup || kind == XFATag::choiceList
             || (kind == XFATag::checkButton && !castObject<XFAExclGroupImpl>(field->getParent()));
-        if (!isChoice || !GetXFABoundData(field.get()))
-            return false;
-        return isChangeKnown_ && !mayHaveAny_ ? data_.contains(GetXFABoundData(field.get()))
-                                              : !IsXFADataAsSaved(document_, form_, *field);
+        return isChoice && hasOtherData(*field);
     });
+}
+
+bool XFATypedElsewhere::hasOtherData(XFANodeImpl& field) const
+{
+    const XFADataNodeImpl* const data = GetXFABoundData(&field);
+    if (!data || (isChangeKnown_ && !mayHaveAny_))
+        return data_.contains(data);
+    auto* const date = castObject<XFAFieldImpl>(&field); // scripts may write that of the day
+    return form_.state().isAsSaved() == false && !(date && HoldsXFADateOrTime(*date))
+        && !IsXFADataAsSaved(document_, form_, field);
 }

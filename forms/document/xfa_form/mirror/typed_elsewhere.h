@@ -28,6 +28,8 @@ public:
     // Other data have come since the form was saved, and lists that scripts had filled may be those
     // of another choice.
     bool mayHaveOtherChoices() const;
+    // So they have for this field, or a browser has filled it in.
+    bool hasOtherData(XFANodeImpl& field) const;
 
 private:
     const PDDoc document_;

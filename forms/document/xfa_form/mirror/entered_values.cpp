@@ -1,0 +1,87 @@
+#include "forms/document/xfa_form/mirror/entered_values.h"
+
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/typed_elsewhere.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/fields/typed_values.h"
+#include "forms/xfa/template/queries/known_name.h"
+#include "pellumo/api/numeric_text.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_set>
+
+namespace {
+
+// Whatever a person types is marked as something that takes the place of a result.
+bool isMarked(XFANodeImpl& node)
+{
+    if (node.getTag() == XFATag::exclGroup)
+        return std::ranges::any_of(node.children(), [](XFANodeImpl* child) {
+            return child->getTag() == XFATag::field && isMarked(*child);
+        });
+    XFANodeImpl* const value
+        = node.getTag() == XFATag::field ? node.getChildByTag(XFATag::value, 0) : nullptr;
+    return value && value->getFlag(XFATag::override);
+}
+
+std::string shownText(XFANodeImpl& node, const xqString& value)
+{
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    const xqString text = field ? ShowXFAValue(*field, value) : value;
+    return std::string((text.isEmpty() ? value : text).view());
+}
+
+}
+
+XFAEnteredValues ListXFAEnteredValues(XFAFormModelImpl& form, const XFATypedElsewhere* typed)
+{
+    std::unordered_set<const XFANodeImpl*> marked;
+    const XFANode former = typed ? form.state().getFormerForm() : nullptr;
+    if (XFANodeImpl* const root = former ? form.getFormRoot() : nullptr)
+        ForEachFormerXFAPart(*root, *former, [&](XFANodeImpl& node, XFANodeImpl& saved) {
+            if (isMarked(saved))
+                marked.insert(&node);
+        });
+    const auto isEntered = [&](XFANodeImpl& node) {
+        if (typed)
+            return marked.contains(&node) || isMarked(node) || typed->hasOtherData(node);
+        const XFADataNodeImpl* const data = GetXFABoundData(&node);
+        return data && !form.merge().hasFilled(*data)
+            && GetXFAEffectiveAccess(node) == XFAAccess::open
+            && GetXFAEffectivePresence(node) == XFAPresence::visible;
+    };
+
+    XFAEnteredValues entered;
+    const XFAFormNodes nodes(form);
+    for (const XFANode& node : nodes.getFields()) {
+        xqString value = GetXFARawValueText(*node);
+        const bool isInGroup = GetXFATag(node->getParent()) == XFATag::exclGroup;
+        if (!value.isEmpty() && !isInGroup && !IsXFACalculated(*node)
+            && GetXFATag(PeekXFAWidget(*node)) != XFATag::passwordEdit && isEntered(*node))
+            entered.emplace_back(node, std::move(value));
+    }
+    return entered;
+}
+
+std::vector<XFAOwnValue> FindReplacedXFAValues(const XFAEnteredValues& entered)
+{
+    std::vector<XFAOwnValue> replaced;
+    for (const auto& [node, value] : entered) {
+        const xqString now = node->getModel() ? GetXFARawValueText(*node) : value;
+        if (isSameValue(value.view(), now.view()))
+            continue;
+        const std::string present = now.isEmpty() ? "empty" : shownText(*node, now);
+        replaced.push_back({NewASTextFromXQString(GetXFAKnownName(node)),
+            CAS::Text::fromUTF8(shownText(*node, value) + ", now " + present)});
+    }
+    return replaced;
+}
