@@ -89,6 +89,21 @@ for option in '' --written --dynamic; do
     done
 done
 
+# What others have shown, unlocked, asked for and written stays behind the scripts with which a form begins each time. What
+# these decide anew counts, and so does what they bring back after the form was saved.
+for option in '' --needs-rendering; do
+    form begun "$(begins 'who.access = "readOnly" who.mandatory = "disabled" more.presence = "hidden" draft.presence = "visible"
+            if (stage == 2) then stage.access = "readOnly" else stage.access = "open" endif')
+        <event activity='preSave' ref='\$form'><script>draft.presence = \"hidden\"</script></event>
+        $(button open 'who.access = "open" who.mandatory = "error" more.presence = "visible" who.caption.value.text.value = "Name"')
+        <field name='stage' $size/><field name='who' $size><caption><value><text>?</text></value></caption></field><field name='draft' $size/>
+        <subform name='more' layout='tb'><field name='n' $size/></subform>" '' $option
+    expect 0 '' "$work/begun.pdf" press 'f[0].open[0]' save "$work/once.pdf"
+    expect 0 '' "$work/once.pdf" type 'f[0].stage[0]' 2 save "$work/twice.pdf"
+    expect 0 '' "$work/twice.pdf" accessible
+    tells 'text field	stage	2	read-only' 'text field	Name		required' 'text field	draft		' 'text field	n		'
+done
+
 # Who has corrected what the form begins with hears that it does so again. Nobody has entered the time.
 form usual "<field name='town' $size>$(begins '$ = "Ulm"')</field><field name='now' $size>$(begins '$ = Time()')</field>" ''
 expect 0 '' "$work/usual.pdf" type 'f[0].town[0]' Bonn save "$work/saved.pdf"

@@ -12,6 +12,7 @@
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/state/form_state.h"
 
 XFAEventInfo XFAEventDispatch::fireEvent(
     XFAActivity activity, const XFAObject& target, const XFAEventInfo& record)
@@ -49,6 +50,8 @@ void XFAEventDispatch::fireDocumentEvent(XFAActivity activity)
     const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
     if (!form || form_.loading().keepsAnswers)
         return;
+    if (activity == XFAActivity::preSave)
+        form->state().noteLaterUse();
     if (activity == XFAActivity::preSave || activity == XFAActivity::postSave)
         fireEvent(activity, form, getCurrentEventInfo());
     if (form_.getDocument())

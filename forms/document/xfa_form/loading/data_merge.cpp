@@ -534,12 +534,9 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (isOpening)
         drawWhatOthersLeft();
     model.runInitializeEvents();
-    if (!isOpening)
-        return;
-    if (model.state().isAsSaved() == true)
-        ShowXFAPartsAsSaved(model);
-    for (const XFANode& list : model.state().restoreLists(hasOtherChoices))
-        fields.syncChoiceListItems(*list, true);
+    if (isOpening)
+        for (const XFANode& list : model.state().restoreLists(hasOtherChoices))
+            fields.syncChoiceListItems(*list, true);
 }
 
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)
@@ -697,6 +694,12 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
         noteChangesSinceSigning(std::exchange(signedValues_, {}));
     if (tests && form_.getDocument())
         noteBarcodesWithoutSymbol(model);
+    if (XFANodeImpl* const root = model.getFormRoot())
+        model.state().noteFirstUse(*root);
+    if (form_.isLoading && !wasLoadedOnce && model.state().isAsSaved() == true) {
+        model.state().restoreLaterUse();
+        ShowXFAPartsAsSaved(model);
+    }
 }
 
 // What was left empty is calculated from them. No answer is due any more: prices and dates may be

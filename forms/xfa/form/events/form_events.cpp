@@ -11,6 +11,7 @@
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/model/template_scripts.h"
 
 namespace {
@@ -182,6 +183,7 @@ void XFAFormEvents::initializeRow(XFANodeImpl& row)
     if (initializations_ > 0)
         initializedRows_.emplace(&row, &row);
     executeEvent("initialize"_xq, &row);
+    form_.state().noteFirstUse(row);
 }
 
 bool XFAFormEvents::processEvent(const Event& event, XFANodeImpl& node, From from)

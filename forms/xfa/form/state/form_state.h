@@ -2,12 +2,14 @@
 
 #include "forms/xfa/form/model/form_model.h"
 
+#include <array>
 #include <functional>
 #include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
+class XFAContentImpl;
 class XFAFormInstanceManagerImpl;
 
 // What a form saves beside its data, and takes back: rows and values that no data has, and the
@@ -73,6 +75,13 @@ public:
     // None is restored where it may be that of another choice. Returns those that aren't as the
     // document's fields have them.
     std::vector<XFANode> restoreLists(bool hasOtherChoices);
+    // The first scripts run whenever the form is opened, and many begin with the same each time.
+    // What others have shown, locked, asked for and written since is so again behind them, as long
+    // as the data are those of the form. To be called when the first ones have run, in the whole
+    // form or in a new row,
+    void noteFirstUse(XFANodeImpl& part);
+    void restoreLaterUse(); // once the form is opened and that is noted,
+    void noteLaterUse(); // and before the scripts that prepare the form for its file.
     // Whether scripts that ran since have given the kept pages other texts than they were saved
     // with, or other parts to show. Tells it once.
     bool takePageChanges();
@@ -81,6 +90,10 @@ public:
 
     // The items that a server's "formState" packet gives; false when there is none, or it is empty.
     bool applyFormState();
+
+    // The text of a draw, or the caption of anything else.
+    static XFAContentImpl* peekPageText(XFANodeImpl& node); // or null
+    static void setPageText(XFANodeImpl& node, const xqString& text);
 
 private:
     struct Place {
@@ -106,12 +119,19 @@ private:
     void markProperty(XFANodeImpl& node);
     void leaveOut(XFANodeImpl* node);
     void leaveOutLostRows(XFANodeImpl& parent);
+    // Null for an expression that is none.
+    static XFANode findQuietly(
+        XFANodeImpl& start, const xqString& expression, const SOMOptions& options);
     XFANode findCounterpart(XFANodeImpl& node);
     XFANode loadSavedRoot(xqElementImpl& element);
     void restoreSaved(XFANodeImpl& node);
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
     void restorePageValues(XFANodeImpl& pageArea);
     void notePageParts(XFANodeImpl& node, XFANodeImpl* saved);
+    std::vector<xqString> findLaterUse() const;
+    void writeLaterUse();
+    void removeLaterUse();
+    void readLaterUse(XFANodeImpl& packet);
 
     XFAFormModelImpl& form_;
     XFANode savedForm_; // one that fits
@@ -127,6 +147,13 @@ private:
         std::optional<XFAPresence> presence;
     };
     std::vector<PagePart> pageParts_; // as the kept pages have them
+    struct FirstUse {
+        XFANode node;
+        std::array<xqString, 4> values;
+    };
+    std::vector<FirstUse> firstUse_;
+    std::optional<std::vector<xqString>> laterUse_; // as it is to be saved
+    std::vector<xqString> savedUse_; // until it is restored
 };
 
 // Pairs the parts of a form with those that it was saved with before its data became others. Its

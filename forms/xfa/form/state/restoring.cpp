@@ -128,14 +128,6 @@ void forEachSavedContainer(XFANodeImpl& node, XFANodeImpl& saved, const Restore&
             restore(static_cast<XFANodeImpl&>(*partner), *child);
 }
 
-// The text of a draw, or the caption of anything else.
-XFAContentImpl* peekPageText(XFANodeImpl& node)
-{
-    return castObject<XFAContentImpl>(node.getTag() == XFATag::draw
-            ? PeekXFAChoice(&node, XFATag::value)
-            : PeekXFAChoice(PeekXFAPath(&node, {XFATag::caption}), XFATag::value));
-}
-
 // Who may see, use and leave out a field, and what is written on the pages. These can be set once
 // more by a script that runs whenever the form is opened.
 void restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
@@ -149,12 +141,8 @@ void restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
     if (XFANodeImpl* validate
         = XFADataBinding::of(&node) ? saved.peekElement(XFATag::validate) : nullptr)
         restore(*node.getElement(XFATag::validate), *validate, XFATag::nullTest);
-    if (XFAContentImpl* text = peekPageText(saved); GetXFATag(text) == XFATag::text) {
-        XFANodeImpl& owner
-            = node.getTag() == XFATag::draw ? node : *node.getElement(XFATag::caption);
-        if (auto* content = castObject<XFAContentImpl>(&GetXFAValueContent(owner)))
-            content->setValue(text->getValue());
-    }
+    if (XFAContentImpl* text = XFAFormState::peekPageText(saved); GetXFATag(text) == XFATag::text)
+        XFAFormState::setPageText(node, text->getValue());
     forEachSavedContainer(node, saved, restoreUse);
 }
 
@@ -232,16 +220,16 @@ void applyItems(XFAFieldImpl& field, const xqElementImpl& state)
     }
 }
 
-// Null for an expression that is none.
-XFANode findQuietly(XFANodeImpl& start, const xqString& expression, const SOMOptions& options)
+}
+
+XFANode XFAFormState::findQuietly(
+    XFANodeImpl& start, const xqString& expression, const SOMOptions& options)
 {
     try {
         return castObject<XFANodeImpl>(start.resolveNode(expression, options).get());
     } catch (const xqExFull&) {
         return nullptr;
     }
-}
-
 }
 
 void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign)
@@ -285,6 +273,8 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     savedForm_ = loadSavedRoot(*roots.front());
     fillEmptied(*savedForm_);
     keepPageValues(*savedForm_);
+    if (*isAsSaved_)
+        readLaterUse(*packet);
     isMerging_ = true;
 }
 
@@ -489,6 +479,7 @@ void XFAFormState::forget()
 {
     pageValues_.clear();
     savedForm_ = outdatedForm = nullptr;
+    savedUse_.clear();
 }
 
 void XFAFormState::restorePageValues(XFANodeImpl& pageArea)

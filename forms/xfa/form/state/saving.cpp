@@ -109,6 +109,7 @@ void XFAFormState::prepareSave()
     if (XFANodeImpl* root = form_.getFormRoot()) {
         addLostPages(*root);
         markForSave(*root);
+        writeLaterUse();
     }
 }
 
@@ -143,6 +144,7 @@ void XFAFormState::addLostPages(XFANodeImpl& root)
 
 void XFAFormState::endSave()
 {
+    removeLaterUse();
     {
         const XFAModelImpl::Loading quiet(form_);
         const DocumentChangeGuard unchanged(form_);
