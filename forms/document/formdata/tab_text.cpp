@@ -132,6 +132,11 @@ bool setFromCell(
             for (const CAS::Text& choice : SplitChoices(cell.toText()))
                 texts.push_back(FormString::fromText(choice.handle()));
             refused = SetGivenTexts(field, texts);
+            if (!refused.empty()) { // "Mon, Tue", as people write it
+                for (FormString& text : texts)
+                    text.trim();
+                refused = SetGivenTexts(field, texts);
+            }
         }
         isRefused = !refused.empty() && refused.size() == texts.size();
         if (guard)
