@@ -51,6 +51,9 @@ holds "$work/data.xfdf" "${filled[@]}"
 expect 0 '^notes	text	old$' "$sample" type notes old type name Bob import "$work/data.fdf" fields
 kept="nobody hears which of another person's entries stay"
 grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "$kept"
+# Nor does anybody see what they put into a field that a script has yet to show.
+expect 0 '' "$sample" script "getField('name').hidden = true; 1" import "$work/data.fdf"
+grep -q "pages don't show: name ($name)\.$" "$work/err" || fail 'nobody hears of a value that is hidden'
 
 # Other programs find the lines of a text in the XML, and so does the form.
 expect 0 '' "$sample" type notes $'a\nb' export "$work/lines.xml"
@@ -103,8 +106,10 @@ expect 0 '' resources/letter.pdf draw Tx share 1 300,400 draw Tx total 1 300,350
 printf '\tshare\ttotal\na.pdf\t95\t96,5\n' >"$work/total.txt"
 expect 0 '^total	text	96.5$' "$work/total.pdf" import "$work/total.txt" fields
 [ ! -s "$work/err" ] || fail "a row of a spreadsheet is told of: $(cat "$work/err")"
-printf '\tworkshops\na.pdf\tSewing a sail,Two-line flying\n' >"$work/list.txt"
-expect 0 '^workshops	list	Sewing a sail, Two-line flying$' "$sample" import "$work/list.txt" fields
+for between in ',' ', '; do
+    printf '\tworkshops\na.pdf\tSewing a sail%sTwo-line flying\n' "$between" >"$work/list.txt"
+    expect 0 '^workshops	list	Sewing a sail, Two-line flying$' "$sample" import "$work/list.txt" fields
+done
 
 # Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
 # can't have what is given, which is named.

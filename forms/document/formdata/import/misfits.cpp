@@ -3,6 +3,7 @@
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -109,6 +110,15 @@ FormString valueOf(CPDField& field)
                 : ValueForScripts(field, field.getValueKey(FormString::utf16));
 }
 
+// People could fill it in, if a script showed it. The parts of XFA forms are shown where data fill
+// them in.
+bool isHiddenEntry(CPDField& field)
+{
+    const PDDoc document = field.getDocument();
+    return !HasXFAForm(document) && !(field.getFlags() & flagReadOnly) && !IsCalculated(field)
+        && !FieldAdaptor{field}.isVisible(document);
+}
+
 }
 
 // That is its default. Numbers may have none, and stand there all the same.
@@ -203,6 +213,8 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
         if (CPDField* const field = FindFieldByName(fields, name)) {
             given.insert(field);
             givenData.insert(dataOf(*field));
+            if (isHiddenEntry(*field))
+                hidden_.push_back({document, name, valueOf(*field)});
         }
     givenData.erase(nullptr);
     fields->forEachField(true, [&](CPDField* field) {
@@ -271,6 +283,17 @@ std::vector<XFAOwnValue> ImportMisfits::listOtherFixed() const
     return list;
 }
 
+std::vector<XFAOwnValue> ImportMisfits::listHidden() const
+{
+    std::vector<XFAOwnValue> list;
+    for (const auto& [document, name, before] : hidden_)
+        if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name); field
+            && isHiddenEntry(*field) && FieldAdaptor{*field}.isFilled()
+            && !isSameAmount(before, valueOf(*field)))
+            list.push_back({name.toText(), HidePassword(*field, listTexts(*field))});
+    return list;
+}
+
 // Other prices may be those of another version. So may those be that the form calculates from what
 // was chosen, but for what viewers without scripts send: the total of the empty form.
 std::vector<XFAOwnValue> ImportMisfits::listUncertainChoices() const
@@ -294,6 +317,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     show(sentenceOf(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated"), CAVAlert::note);
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
+        show(sentenceOf(listHidden(), "$$$/Dialogs/ImportData/Hidden"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
         show(sentenceOf(listUncertainChoices(), "$$$/Dialogs/ImportData/OtherChoices"),
             CAVAlert::note);

@@ -74,9 +74,14 @@ private:
         PDDoc document;
         FormString field, own, before;
     };
+    struct HiddenField {
+        PDDoc document;
+        FormString field, before;
+    };
     std::vector<GivenTotal> findRecalculated() const;
     std::vector<XFAOwnValue> listRecalculated() const;
     std::vector<XFAOwnValue> listOtherFixed() const;
+    std::vector<XFAOwnValue> listHidden() const;
     CAS::Text describeRefused() const;
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
@@ -87,5 +92,6 @@ private:
     bool hasDocumentScripts_ = false, areOfOtherVersion_ = false;
     std::vector<GivenTotal> totals_;
     const AskedLists asked_; // by the calculations after the import
+    std::vector<HiddenField> hidden_; // that get a value, until a script shows them
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
 };
