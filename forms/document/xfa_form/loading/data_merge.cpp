@@ -248,14 +248,15 @@ void XFAFormLoading::tellOfValuesGivenUp()
 
 void XFAFormLoading::tellOfReplacedEntries()
 {
-    const std::vector<XFAOwnValue> replaced
-        = FindReplacedXFAValues(std::exchange(enteredValues_, {}));
+    const std::vector<XFAOwnValue> replaced = FindReplacedXFAValues(enteredValues_);
     if (!replaced.empty())
         ShowEngineAlert(
             xqString("This form begins with values of its own, which have replaced what "
                      "was entered: "
                 + ListXFAValues(replaced, XFAValueLength::full) + "."),
             EngineAlert::note);
+    TellXFAValues(form_.getDocument(), FindHiddenXFAValues(std::exchange(enteredValues_, {})),
+        "$$$/Dialogs/ImportData/Hidden");
 }
 
 namespace {

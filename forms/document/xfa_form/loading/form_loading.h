@@ -44,7 +44,8 @@ public:
     void mergeFormData(bool recalculatesAll);
     void followNewData(); // that has come in place of the former
     void followMerge(); // that a script or a server's answer has begun
-    // Whatever was entered, many forms begin with the usual once more. Once.
+    // Whatever was entered, many forms begin as usual once more: with other values there, or without
+    // the part that it stands in. Once.
     void tellOfReplacedEntries();
     bool isMergePending = false; // the data is another one
     bool wasLoadedOnce = false;
@@ -102,7 +103,7 @@ private:
     std::vector<XFAOwnValue> valuesGivenUp_, corrections_, forbiddenCorrections_, oldResults_,
         filledSince_, valuesOfItsDay_;
     SignedValues signedValues_;
-    XFAEnteredValues enteredValues_;
+    std::vector<XFAEnteredValue> enteredValues_;
     XFAChangesSinceSigned changesSinceSigned_;
     bool mayHaveCorrections_ = false; // that somebody has typed in a browser
     std::unordered_set<const XFANodeImpl*> datedResults_; // calculated with the present date

@@ -6,6 +6,7 @@
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/value.h"
@@ -33,6 +34,11 @@ bool isMarked(XFANodeImpl& node)
     return value && value->getFlag(XFATag::override);
 }
 
+bool isShown(XFANodeImpl& node)
+{
+    return GetXFAEffectivePresence(node) == XFAPresence::visible;
+}
+
 std::string shownText(XFANodeImpl& node, const xqString& value)
 {
     auto* const field = castObject<XFAFieldImpl>(&node);
@@ -42,7 +48,8 @@ std::string shownText(XFANodeImpl& node, const xqString& value)
 
 }
 
-XFAEnteredValues ListXFAEnteredValues(XFAFormModelImpl& form, const XFATypedElsewhere* typed)
+std::vector<XFAEnteredValue> ListXFAEnteredValues(
+    XFAFormModelImpl& form, const XFATypedElsewhere* typed)
 {
     std::unordered_set<const XFANodeImpl*> marked;
     const XFANode former = typed ? form.state().getFormerForm() : nullptr;
@@ -56,26 +63,25 @@ XFAEnteredValues ListXFAEnteredValues(XFAFormModelImpl& form, const XFATypedElse
             return marked.contains(&node) || isMarked(node) || typed->hasOtherData(node);
         const XFADataNodeImpl* const data = GetXFABoundData(&node);
         return data && !form.merge().hasFilled(*data)
-            && GetXFAEffectiveAccess(node) == XFAAccess::open
-            && GetXFAEffectivePresence(node) == XFAPresence::visible;
+            && GetXFAEffectiveAccess(node) == XFAAccess::open && isShown(node);
     };
 
-    XFAEnteredValues entered;
+    std::vector<XFAEnteredValue> entered;
     const XFAFormNodes nodes(form);
     for (const XFANode& node : nodes.getFields()) {
         xqString value = GetXFARawValueText(*node);
         const bool isInGroup = GetXFATag(node->getParent()) == XFATag::exclGroup;
         if (!value.isEmpty() && !isInGroup && !IsXFACalculated(*node)
             && GetXFATag(PeekXFAWidget(*node)) != XFATag::passwordEdit && isEntered(*node))
-            entered.emplace_back(node, std::move(value));
+            entered.push_back({node, std::move(value), isShown(*node)});
     }
     return entered;
 }
 
-std::vector<XFAOwnValue> FindReplacedXFAValues(const XFAEnteredValues& entered)
+std::vector<XFAOwnValue> FindReplacedXFAValues(const std::vector<XFAEnteredValue>& entered)
 {
     std::vector<XFAOwnValue> replaced;
-    for (const auto& [node, value] : entered) {
+    for (const auto& [node, value, wasShown] : entered) {
         const xqString now = node->getModel() ? GetXFARawValueText(*node) : value;
         if (isSameValue(value.view(), now.view()))
             continue;
@@ -84,4 +90,14 @@ std::vector<XFAOwnValue> FindReplacedXFAValues(const XFAEnteredValues& entered)
             CAS::Text::fromUTF8(shownText(*node, value) + ", now " + present)});
     }
     return replaced;
+}
+
+std::vector<XFAOwnValue> FindHiddenXFAValues(const std::vector<XFAEnteredValue>& entered)
+{
+    std::vector<XFAOwnValue> hidden;
+    for (const auto& [node, value, wasShown] : entered)
+        if (wasShown && node->getModel() && !isShown(*node) && !IsXFAFieldUnfilled(*node))
+            hidden.push_back({NewASTextFromXQString(GetXFAKnownName(node)),
+                CAS::Text::fromUTF8(shownText(*node, value))});
+    return hidden;
 }
