@@ -91,6 +91,7 @@ done
 
 # What others have shown, unlocked, asked for and written stays behind the scripts with which a form begins each time. What
 # these decide anew counts, and so does what they bring back after the form was saved.
+echo '<f><more><n>7</n></more></f>' >"$work/more.xml"
 for option in '' --needs-rendering; do
     form begun "$(begins 'who.access = "readOnly" who.mandatory = "disabled" more.presence = "hidden" draft.presence = "visible"
             if (stage == 2) then stage.access = "readOnly" else stage.access = "open" endif')
@@ -102,6 +103,8 @@ for option in '' --needs-rendering; do
     expect 0 '' "$work/once.pdf" type 'f[0].stage[0]' 2 save "$work/twice.pdf"
     expect 0 '' "$work/twice.pdf" accessible
     tells 'text field	stage	2	read-only' 'text field	Name		required' 'text field	draft		' 'text field	n		'
+    expect 0 '' "$work/begun.pdf" import "$work/more.xml"
+    grep -q " don't show: n (7)\.$" "$work/err" || fail "$option: nobody hears that the form hides what was imported"
 done
 
 # Who has corrected what the form begins with hears that it does so again. Nobody has entered the time.

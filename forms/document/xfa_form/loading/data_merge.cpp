@@ -248,7 +248,11 @@ void XFAFormLoading::tellOfValuesGivenUp()
 
 void XFAFormLoading::tellOfReplacedEntries()
 {
-    const std::vector<XFAOwnValue> replaced = FindReplacedXFAValues(enteredValues_);
+    std::vector<XFAOwnValue> replaced = FindReplacedXFAValues(enteredValues_);
+    std::erase_if(replaced, [this](const XFAOwnValue& own) { // what is told of a signed form
+        return std::ranges::any_of(oldResults_,
+            [&](const XFAOwnValue& old) { return old.field.utf8() == own.field.utf8(); });
+    });
     if (!replaced.empty())
         ShowEngineAlert(
             xqString("This form begins with values of its own, which have replaced what "
@@ -523,7 +527,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         sentAnswers_.remember(model); // with these
     if (isOpening)
         signedValues_ = listSignedValues(model);
-    if (isWatched && !keepsAnswers && signedValues_.empty() && (isOpening || isImporting))
+    if (isWatched && !keepsAnswers && (isOpening || isImporting))
         enteredValues_ = ListXFAEnteredValues(model, typed ? &*typed : nullptr);
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
