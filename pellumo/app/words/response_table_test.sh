@@ -353,9 +353,9 @@ expect 1 "several columns are called 'count'" "$work/forged_responses.pdf" cell 
 # A plain form calculates there by its own scripts.
 printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(price)/V(12,50)>><</T(count)/V(3)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/plain.fdf"
 TMPDIR=$work pdftk "$forms/scripted/hyperref.pdf" fill_form "$work/plain.fdf" output "$work/plain.pdf"
-expect 0 '	37.5	' "$work/empty_responses.pdf" menu 'Compile Returned Forms...' answer "$work/plain.pdf" click addf answer Yes click OK \
+expect 0 '	37,50 EUR	' "$work/empty_responses.pdf" menu 'Compile Returned Forms...' answer "$work/plain.pdf" click addf answer Yes click OK \
     save "$work/empty_responses.pdf" rows
-expect 0 '	30	' "$work/empty_responses.pdf" cell 1 price 10 rows
+expect 0 '	30,00 EUR	' "$work/empty_responses.pdf" cell 1 price 10 rows
 [ ! -s "$work/err" ] || fail 'who corrects a plain answer there hears something'
 row='bill[0].row[2]'
 expect 0 '' "$work/bill_distributed.pdf" press 'bill[0].add[0]' type "$row.price[0]" 3 type "$row.count[0]" 4 save "$work/more.pdf"
@@ -560,4 +560,20 @@ expect 0 '	Ann$' "$work/named_responses.pdf" menu 'Compile Returned Forms...' an
 expect 1 "a field is called 'Sender'" "$work/named_responses.pdf" cell 1 Sender Bob
 expect 1 "write '#3' for the field, or '#1'" "$work/named_responses.pdf" sort Sender
 expect 0 '^1	Bob	.*	Ann$' "$work/named_responses.pdf" cell 1 @@RespondentName@@ Bob rows
+
+# What was chosen in last year's list stands in its words where this year's form has a text field, or nothing, in its place.
+expect 0 '' "$sample" draw ComboBox stay 1 300,400 draw ComboBox trip 1 300,300 draw Tx fee 1 300,200 script \
+    "for (const list of ['stay', 'trip']) getField(list).setItems([['Tent', 1], ['Hostel', 2]]);
+    getField('fee').setAction('Format', 'AFNumber_Format(2, 0, 0, 0, \"\$\", true)')" save "$work/last.pdf"
+expect 0 '' "$sample" draw Tx stay 1 300,400 save "$work/next.pdf"
+expect 0 '' "$work/last.pdf" choose stay Hostel choose trip Hostel type fee 1050.5 export "$work/last.fdf" save "$work/answer.pdf"
+expect 1 'Left out: fee, trip' "$work/next.pdf" import "$work/last.fdf" fields
+grep -q '^stay	text	Hostel$' "$work/out" || fail 'an import takes a code for words'
+expect 0 '' "$work/next.pdf" type stay Tent save "$work/other.pdf"
+expect 0 '' "$work/next.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/answer.pdf" click btn1 \
+    answer "$work/other.pdf" click btn1 answer "$work/stays.csv" click OK click btn2
+grep -q '"Hostel"' "$work/stays.csv" && grep -q '"Tent"' "$work/stays.csv" || fail "a spreadsheet has a code beside words: $(cat "$work/stays.csv")"
+expect 0 '' "$work/next.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+expect 0 '	Hostel	Hostel	$1,050.50$' "$work/next_responses.pdf" menu 'Compile Returned Forms...' \
+    answer "$work/answer.pdf" click addf answer Yes click OK save "$work/next_responses.pdf" rows
 finish

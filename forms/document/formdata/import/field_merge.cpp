@@ -422,10 +422,22 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
     if (source && source->get())
         if (CPDField* theirs
             = FindFieldByName(GetAllFields(source->get(), true), field.getFullName()))
-            return ReadWrittenNumber(field, RewriteValue(field, *theirs, text));
+            return ReadWrittenNumber(
+                field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));
     if (source && !source->isKnown() && MayMeanAnotherValue(field, text))
         misfits_.addUncertain(field, text);
     return ReadWrittenNumber(field, text);
+}
+
+// Where people write now what they have chosen there, a code would say nothing.
+FormString FieldMerge::showItem(CPDField& field, CPDField& theirs, const FormString& code) const
+{
+    const ListItems items
+        = readsCodesOfSource_ && GetTypedFormat(field) == TypedFormat::text && HasItems(theirs)
+        ? ReadListItems(theirs)
+        : ListItems{};
+    const std::u16string* const shown = FindItemText(items, code.units());
+    return shown ? textFromUnits(*shown) : code;
 }
 
 // A code means what it does in the form that it was chosen in. Nothing where it can be taken as it

@@ -71,6 +71,7 @@ private:
     void setValue(
         CPDField& field, const FieldGuard& guard, CosObj given, bool isMarkup, bool tellsRefused);
     FormString readForField(CPDField& field, const FormString& text);
+    FormString showItem(CPDField& field, CPDField& theirs, const FormString& code) const;
     void compareWithSource(const std::vector<FDFFieldEntry>& entries);
     std::optional<std::vector<FormString>> readChoices(
         CPDField& list, CosObj value, bool tellsRefused);

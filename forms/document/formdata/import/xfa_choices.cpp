@@ -4,6 +4,7 @@
 #include "forms/document/formdata/import/misfits.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/host/tables/host_calls.h"
@@ -94,17 +95,25 @@ void ReadXFAChoices(
             isTranslation = !theirs.hasLanguageOf(ReadFormLists(*form));
         return *isTranslation;
     };
-    std::set<const XFANodeImpl*> seen; // several fields may show the same data
-    for (const XFANode& field : nodes.getFields()) {
-        const ListItems own = ReadListItems(field);
-        XFANodeImpl* const value = own.empty() ? nullptr : GetXFABoundData(field.get());
-        if (!value || !seen.insert(value).second)
-            continue;
+    const auto findTheirItems = [&](XFANodeImpl& value) {
         const auto list = theirs.items.find(std::u16string{
             InFirstRows(CAS::Text::fromUTF8(WithoutXFARoot(
-                            std::string{value->getSOMExpression().view()}, ColumnNames::ofData)))
+                            std::string{value.getSOMExpression().view()}, ColumnNames::ofData)))
                 .units()});
-        const ListItems& others = list == theirs.items.end() ? own : list->second;
+        return list == theirs.items.end() ? nullptr : &list->second;
+    };
+    std::set<const XFANodeImpl*> seen; // several fields may show the same data
+    std::vector<XFANode> texts;
+    for (const XFANode& field : nodes.getFields()) {
+        const ListItems own = ReadListItems(field);
+        XFANodeImpl* const value = GetXFABoundData(field.get());
+        if (own.empty() && value && !theirs.items.empty()
+            && FieldAdaptor{field}.getKind() == FieldAdaptor::Kind::text)
+            texts.push_back(field);
+        if (own.empty() || !value || !seen.insert(value).second)
+            continue;
+        const ListItems* const list = findTheirItems(*value);
+        const ListItems& others = list ? *list : own;
         const CAS::Text name = NewASTextFromXQString(GetXFAKnownName(field));
         std::string chosen;
         bool isOther = false;
@@ -124,5 +133,13 @@ void ReadXFAChoices(
         }
         if (isOther)
             SetXFARawValue(*field, xqString{chosen});
+    }
+    // Where people write now what they have chosen there, a code would say nothing.
+    for (const XFANode& field : texts) {
+        XFANodeImpl* const value = GetXFABoundData(field.get());
+        const ListItems* const list = seen.contains(value) ? nullptr : findTheirItems(*value);
+        const CAS::Text code = NewASTextFromXQString(GetXFARawValueText(*field));
+        if (const auto* shown = list ? FindItemText(*list, code.units()) : nullptr)
+            SetXFARawValue(*field, xqString{textFromUnits(*shown).utf8()});
     }
 }

@@ -730,6 +730,7 @@ void OtherFormats::add(InputDocument input)
         return;
     form.words = ReadFormLists(input.form());
     form.words.items.clear();
+    form.words.texts.clear();
     forms_.try_emplace(std::move(form), std::move(input));
 }
 

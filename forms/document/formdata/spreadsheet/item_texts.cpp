@@ -182,13 +182,28 @@ std::ptrdiff_t countSameLists(const FormLists& one, const FormLists& other)
     });
 }
 
+std::set<std::u16string> listTextFields(const std::set<const FormLists*>& forms)
+{
+    std::set<std::u16string> texts;
+    for (const FormLists* const form : forms) {
+        std::set<std::u16string> lists; // that may show the same data
+        for (const auto& [column, items] : form->items)
+            lists.insert(WithoutIndices(column));
+        for (const std::u16string& column : form->texts)
+            if (std::u16string name = WithoutIndices(column); !lists.contains(name))
+                texts.insert(std::move(name));
+    }
+    return texts;
+}
+
 MixedLists findMixedLists(const CollectedFiles& collected)
 {
     std::set<const FormLists*> used;
     for (const auto& [key, lists] : collected.items.get())
-        for (const FormLists* const own : lists)
-            if (!own->items.empty() || !own->buttons.empty())
-                used.insert(own);
+        used.insert(lists.begin(), lists.end());
+    const std::set<std::u16string> texts = listTextFields(used);
+    std::erase_if(
+        used, [](const FormLists* form) { return form->items.empty() && form->buttons.empty(); });
     // Plain copies of an XFA form don't say in which language they are, and would fit all others.
     std::vector<const FormLists*> forms{used.begin(), used.end()};
     std::ranges::sort(forms, [](const FormLists* one, const FormLists* other) {
@@ -212,7 +227,7 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     }
     MixedLists found{.otherNumbers = buttons.findOthers()};
     for (const auto& [list, own] : versions)
-        if (own.isMixed)
+        if (own.isMixed || texts.contains(list))
             found.mixed.insert(list);
         else if (own.hasOtherTexts)
             found.inOtherWords.insert(list);
@@ -247,6 +262,7 @@ void FormLists::addListsOf(const FormLists& other)
 {
     items.insert(other.items.begin(), other.items.end());
     buttons.insert(other.buttons.begin(), other.buttons.end());
+    texts.insert(other.texts.begin(), other.texts.end());
 }
 
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
@@ -266,6 +282,8 @@ FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
                     !caption.isEmpty())
                     lists.captions.emplace(name, caption.units());
             });
+            if (field->getType() == "Tx"_atom)
+                lists.texts.insert(name);
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
                 tryHost([&] { lists.items[name] = readItems(*field); });
             if (dynamic_cast<CChkBxBasedField*>(field))
@@ -291,11 +309,16 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
         if (XFAFieldImpl* const field = AsXFAField(node))
             lists.language = primaryLanguage(std::string{field->resolveLocaleName().view()});
         ListItems items = ReadListItems(node);
-        if (items.empty() && GetXFATag(PeekXFAWidget(*node)) != XFATag::choiceList)
+        const XFATag widget = GetXFATag(PeekXFAWidget(*node));
+        if (items.empty() && widget != XFATag::choiceList && widget != XFATag::textEdit)
             continue;
         const std::u16string name{CAS::Text::fromUTF8(
             WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData))
                                       .units()};
+        if (widget == XFATag::textEdit) {
+            lists.texts.insert(name);
+            continue;
+        }
         if (const xqString caption = GetNodeCaptionText(node); !caption.isEmpty())
             lists.captions.emplace(name, NewASTextFromXQString(caption).units());
         lists.items[name] = std::move(items);
@@ -506,6 +529,8 @@ void ListsOfRows::rename(
             renamed.captions.emplace(name(column), caption);
         for (const auto& [column, numbers] : lists->buttons)
             renamed.buttons.emplace(name(column), numbers);
+        for (const std::u16string& column : lists->texts)
+            renamed.texts.insert(name(column));
         add(rowKey, std::move(renamed));
     }
 }
@@ -515,6 +540,7 @@ void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, Collect
     FormLists words = lists; // which tell the language
     words.items.clear();
     words.buttons.clear();
+    words.texts.clear();
     collected.items.add(rowKey, std::move(words));
     for (const auto& [column, cell] : collected.rows[rowKey]) {
         const std::u16string code = UnquoteCell(cell.units());

@@ -26,6 +26,7 @@ struct FormLists {
     std::map<std::u16string, ListItems> items; // by column
     std::map<std::u16string, std::u16string> captions; // also of other fields
     std::map<std::u16string, ButtonNumbers> buttons; // by column
+    std::set<std::u16string> texts; // columns of fields into which people write
     std::string language; // "de"; empty where the form doesn't say it
 
     // Whether it is another version of the form, and no translation, whose author may have left the
@@ -98,7 +99,8 @@ private:
 void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected);
 
 // Where two versions of a form have numbered the items of a list otherwise, or one has another item
-// for a code, a code says nothing without its form. Such columns get the texts, which is told of.
+// for a code, a code says nothing without its form, nor does it beside what people write where
+// another form has a text field. Such columns get the texts, which is told of.
 void WriteTextsOfMixedCodes(CollectedFiles& collected);
 // In XML, where each form has its own codes, this is told alone.
 void TellMixedCodes(CollectedFiles& collected);

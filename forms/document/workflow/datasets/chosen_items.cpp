@@ -59,6 +59,16 @@ std::vector<CAS::Text> split(const std::vector<Item>& items, Kind kind, const CA
                                                                        : SplitChoices(choices);
 }
 
+CAS::Text show(const std::vector<Item>& items, Kind kind, const CAS::Text& choices)
+{
+    std::string list;
+    for (const CAS::Text& value : split(items, kind, choices)) {
+        const Item* const chosen = find(items, &Item::value, value);
+        list += (list.empty() ? "" : ",") + (chosen ? chosen->shown : value).utf8();
+    }
+    return CAS::Text::fromUTF8(list);
+}
+
 enum class Translations { haveSameValues, haveOwnTexts };
 
 CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices,
@@ -68,6 +78,8 @@ CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS:
     // An XFA form that nobody has opened is known by its mirror, which has other values. So has a
     // copy that has lost its XFA part: the table shows that as it does the others.
     const bool isCopy = translations == Translations::haveOwnTexts && own.getPDField();
+    if (translations == Translations::haveOwnTexts && reader.getKind() != kind)
+        return show(itemsOf(own, ReadAnsweredItems), kind, choices);
     if (choices.isEmpty() || reader.getKind() != kind
         || (!reader.getPDField() != !own.getPDField() && !isCopy))
         return choices;
@@ -125,11 +137,5 @@ bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text)
 
 CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices)
 {
-    const std::vector<Item> items = itemsOf(field);
-    std::string list;
-    for (const CAS::Text& value : split(items, field.getKind(), choices)) {
-        const Item* const chosen = find(items, &Item::value, value);
-        list += (list.empty() ? "" : ",") + (chosen ? chosen->shown : value).utf8();
-    }
-    return CAS::Text::fromUTF8(list);
+    return show(itemsOf(field), field.getKind(), choices);
 }

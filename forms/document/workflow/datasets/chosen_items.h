@@ -10,7 +10,7 @@
 CAS::Text ReadChoicesAs(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
 // The same for a cell of the table. A list with none of the same texts may be in another language,
-// or offer something else: the answer's own words are true in both cases.
+// or offer something else, or there is none: the answer's own words are true in all cases.
 CAS::Text ReadChoicesForTable(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
 // Whether the lists have other values for the same items, or other items for the same values.

@@ -78,7 +78,7 @@ public:
         , mixed_{std::move(mixed)}
         , schema_{Portfolio.getCollectionSchema(PDModel.getCollection(dataSet_))}
     {
-        codes.add(dataSet_);
+        codes.addReader(dataSet_);
     }
 
     bool writeXML(CAS::File& output)

@@ -90,6 +90,21 @@ ListCodes::Language& ListCodes::Kind::findLanguage(const FormLists& form)
     return languages.size() < mostLanguages ? languages.emplace_back(form) : languages.front();
 }
 
+void ListCodes::addReader(PDDoc dataSet)
+{
+    reader_ = dataSet;
+    add(dataSet);
+}
+
+// An XFA form gets lists with its rows.
+bool ListCodes::isUnknownToReader(const FieldAdaptor& list) const
+{
+    if (!reader_)
+        return false;
+    const FieldAdaptor there = FindFieldAdaptor(reader_, GetDataName(list));
+    return there ? !hasItems(there) : !HasXFAForm(reader_);
+}
+
 void ListCodes::add(PDDoc form)
 {
     const FormLists lists = ReadFormLists(form);
@@ -106,7 +121,10 @@ void ListCodes::add(PDDoc form)
             own.texts.emplace(code, text);
         }
         const bool hasSameCodes = addCodes(known.ofTexts, own.ofTexts);
-        if (!addCodes(known.texts, own.texts) || !hasSameCodes)
+        const bool hasCodes = std::ranges::any_of(
+            own.texts, [](const auto& item) { return item.first != item.second; });
+        if (!addCodes(known.texts, own.texts) || !hasSameCodes
+            || (hasCodes && isUnknownToReader(list)))
             mixed_.insert(name);
         else if (!addCodes(kind.texts[name], own.texts))
             inOtherWords_.insert(name);

@@ -14,6 +14,9 @@
 // A form in another language has other texts, and the same codes.
 class ListCodes {
 public:
+    // The first of all. Of a list that it lacks, or has a text field in the place of, nobody knows
+    // the codes: that is mixed, too.
+    void addReader(PDDoc dataSet);
     void add(PDDoc form);
     // One that has lost its XFA part, beside answers that have it. What the fields of both store
     // for their items can be compared.
@@ -41,6 +44,9 @@ private:
         std::vector<Language> languages;
         std::map<std::u16string, std::map<std::string, std::string>> texts; // of all languages
     };
+    bool isUnknownToReader(const FieldAdaptor& list) const;
+
+    PDDoc reader_ = nullptr;
     Kind kinds_[2];
     Names mixed_, inOtherWords_;
     NumbersOfButtons buttons_;

@@ -279,6 +279,16 @@ CAS::Text dateIn(const DataValue& value, const FieldAdaptor& reader)
                  : value.text;
 }
 
+CAS::Text showNumber(const FieldAdaptor& field, const CAS::Text& value)
+{
+    if (!readNumericText(value.utf8()))
+        return value;
+    if (CPDField* const own = field.getPDField())
+        return ShowNumber(*own, FormString::fromText(value.handle())).toText();
+    XFAFieldImpl* const own = AsXFAField(field.getXFANode());
+    return own ? NewASTextFromXQString(ShowXFAValue(*own, xqString{value.utf8()})) : value;
+}
+
 std::string columnNameOf(const CAS::Text& dataName)
 {
     const std::string name = dataName.utf8();
@@ -381,7 +391,10 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
         if (!labels)
             labels = listLabels(schema, subtypes);
         const std::string label = labelOfAddition(field, *labels);
-        const Atom key = MakeColumnKey(name), subtype = subtypeOf(field);
+        const Atom key = MakeColumnKey(name);
+        Atom subtype = subtypeOf(field);
+        if (subtype == "N"_atom && !FindFieldOfColumn(dataSet, key))
+            subtype = "S"_atom; // the answer's own form alone knows how to show it
         AddColumn(
             dataSet, {key, CAS::Text::fromUTF8(label), subtype, order, true, /*isEditable=*/true});
         subtypes.emplace(key, subtype);
@@ -571,7 +584,8 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         const CAS::Text text = isTime                        ? timeText(value.text)
             : isList(value.field) || areButtons(value.field) ? ReadChoicesForTable(
                   FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
-                                                             : value.text;
+            : value.field.getKind() == Kind::numeric ? showNumber(value.field, value.text)
+                                                     : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
 }
@@ -630,12 +644,6 @@ std::optional<CAS::Text> ShowCell(PDDoc dataSet, Atom column, const CAS::Text& v
     const FieldAdaptor field = FindFieldOfColumn(dataSet, column);
     if (isList(field))
         return ShowChoices(field, value);
-    if (field.getKind() != Kind::numeric)
-        return std::nullopt;
-    if (!readNumericText(value.utf8()))
-        return value;
-    if (CPDField* const own = field.getPDField())
-        return ShowNumber(*own, FormString::fromText(value.handle())).toText();
-    XFAFieldImpl* const own = AsXFAField(field.getXFANode());
-    return own ? NewASTextFromXQString(ShowXFAValue(*own, xqString{value.utf8()})) : value;
+    return field.getKind() == Kind::numeric ? std::optional{showNumber(field, value)}
+                                            : std::nullopt;
 }
