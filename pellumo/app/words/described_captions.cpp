@@ -220,12 +220,15 @@ void placeAnswers(std::vector<Part>& parts)
         const double height = heightOf(first->place);
         const auto boxes = std::find_if(first, parts.end(),
             [&](const Part& part) { return part.kind || !isBeside(part.place, first->place); });
-        double bottom = first->place.bottom;
+        FixedRect above = first->place;
         const auto end = std::find_if(boxes, parts.end(), [&](const Part& part) {
-            const bool isNext = part.kind == TabStop::Kind::box && part.hasLabel
-                && part.left > first->place.left - height
-                && std::abs(bottom - part.place.top) < height + heightOf(part.place);
-            bottom = part.place.bottom;
+            const FixedRect last = std::exchange(above, part.place);
+            // The last box may ask for more, in a field behind it.
+            const bool isAnswer = part.kind == TabStop::Kind::box
+                ? part.hasLabel
+                : part.kind && !part.hasLabel && isOnOneLine(part.place, last);
+            const bool isNext = isAnswer && part.left > first->place.left - height
+                && std::abs(double(last.bottom) - part.place.top) < height + heightOf(part.place);
             return !isNext || middleOf(part.place) > first->place.bottom;
         });
         const bool areAnswered = std::all_of(first, boxes, [&](const Part& question) {
