@@ -37,6 +37,7 @@ public:
             candidates_.push_back(
                 stop.hasLabel || stop.kind == Kind::button ? Candidates{} : findCandidates(stop));
         leaveTextsBelowTables();
+        leaveHeadings();
     }
 
     using Labels = std::vector<std::optional<std::pair<std::size_t, Side>>>; // of each line
@@ -85,6 +86,22 @@ private:
         }
         for (const std::size_t i : alone)
             candidates_[i][below] = {};
+    }
+
+    // What stands above one field of a row is a heading where the next has its label below, and
+    // nothing above.
+    void leaveHeadings()
+    {
+        std::vector<FixedRect> labelledBelow;
+        for (std::size_t i = 0; i < stops_.size(); ++i)
+            if (const Candidates& one = candidates_[i];
+                one[below].line && !one[below].isLoose && !one[above].line && !one[left].line)
+                labelledBelow.push_back(stops_[i].place);
+        for (std::size_t i = 0; i < stops_.size(); ++i)
+            if (candidates_[i][below].line
+                && std::ranges::any_of(labelledBelow,
+                    [&](const FixedRect& next) { return missOf(next, stops_[i].place) == 0; }))
+                candidates_[i][above] = {};
     }
 
     bool isTextBetween(std::size_t one, std::size_t other) const

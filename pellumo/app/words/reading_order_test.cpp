@@ -216,6 +216,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Place, date   Signature"},
                 "Allergies: (1) no (2) yes, namely: [3     ] Place, date [4       ] Signature "
                 "[5       ] "},
+            {{"Camp", "[1       ]   [2       ]", "Surname      First name",
+                 "[3       ]   [4       ]", "Street       Town", "(5) I know the rules."},
+                "Camp Surname [1       ] First name [2       ] Street [3       ] Town [4       ] "
+                "(5) I know the rules. "},
             {{"              Monday  Friday", "Grill         (1)     (2)",
                  "other: [3 ]   (4)     (5)", "[6       ]    (7)     (8)", "Cakes",
                  "I bring [9   ]"},
