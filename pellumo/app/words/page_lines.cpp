@@ -269,11 +269,16 @@ private:
     // Then only the first row is left.
     Group cutRow(Bands bands, Group found) const
     {
-        const std::vector<Column>& columns = found.columns;
+        std::vector<Column>& columns = found.columns;
         if (columns.size() < 2)
             return found;
-        if (hasAnswersOnly(bands.first(found.count), columns)
-            || hasEndOfRowOnly(bands.first(found.count), columns))
+        const auto findEnd = [&] { return findEndOfRow(bands.first(found.count), columns); };
+        std::size_t end = findEnd();
+        for (; columns.size() > 2 && end > 0 && end < columns.size(); end = findEnd()) {
+            join(columns[end - 1], columns[end]); // as the last answer of several on a line
+            columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(end));
+        }
+        if (end < columns.size() || hasAnswersOnly(bands.first(found.count), columns))
             return {};
         std::vector<bool> hasFields(columns.size());
         for (const Part& band : bands.first(found.count))
@@ -341,8 +346,8 @@ private:
 
     // Nor is there one where a single text stands to the right of others, unless these are one
     // paragraph. One on their first line, drawn behind them all, is a cell beside theirs; but the
-    // words of boxes may be drawn late.
-    bool hasEndOfRowOnly(Bands bands, const std::vector<Column>& columns) const
+    // words of boxes may be drawn late. Returns its column; their number for none.
+    std::size_t findEndOfRow(Bands bands, const std::vector<Column>& columns) const
     {
         std::vector<std::vector<std::size_t>> inColumn(columns.size());
         for (const Part& band : bands)
@@ -363,8 +368,10 @@ private:
                 && (lines_[column.front()].isBehindLabelled
                     || std::ranges::find(bands[0], column.front()) == bands[0].end());
         };
-        return std::ranges::any_of(inColumn, isEndOfRow)
-            && !std::ranges::all_of(inColumn, isParagraph);
+        return std::ranges::all_of(inColumn, isParagraph)
+            ? columns.size()
+            : static_cast<std::size_t>(
+                std::ranges::find_if(inColumn, isEndOfRow) - inColumn.begin());
     }
 
     static bool isRightBelow(const FixedRect& place, const FixedRect& above)

@@ -286,6 +286,10 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "Name   [3   ] | Name   [4   ]", "Phone  [5   ] | Phone  [6   ]"},
                 "Child [1   ] Born [2   ] Mother Name [3   ] Phone [5   ] Father Name [4   ] "
                 "Phone [6   ] "},
+            {{"Purpose           | Number of entries",
+                 "(1) tour (2) job  | (3) one   (4) two  (5) many", "(6) other: [7  ]  |"},
+                "Purpose (1) tour (2) job (6) other: [7  ] Number of entries (3) one (4) two (5) "
+                "many "},
             {{"Health", "Name             Town", "[1     ]         [2     ]",
                  "Sex            | Height", "(3) female     | [4     ]", "(5) male       |"},
                 "Health Name [1     ] Town [2     ] Sex (3) female (5) male Height [4     ] "},
