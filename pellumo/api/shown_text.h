@@ -8,3 +8,6 @@ inline constexpr TableEntry<CoreToolTable, 68,
     void(PDDoc document, std::int32_t page, const FixedRect* places, std::int32_t count,
         HostText* texts)>
     readShownTexts;
+
+// The whole text that a form XObject shows, such as the look of a field. It is the caller's.
+inline constexpr TableEntry<CoreToolTable, 69, HostText(CosObj form)> readDrawnText;

@@ -3,12 +3,14 @@
 #include "pellumo/api/page_text.h"
 #include "pellumo/api/shown_text.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/fonts/shown_text.h"
 #include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/text/text_record.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -473,6 +475,12 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
                 *texts++ = text::newTextFromStringN(
                     text.data(), static_cast<std::int32_t>(text.size()), utf8);
         });
+    table.set(readDrawnText, [](CosObj form) {
+        std::u16string whole;
+        for (const fonts::ShownText& each : fonts::textsShownBy(form))
+            whole += each.text;
+        return newTextOf(std::move(whole));
+    });
     table.set(CoreTool.getTextFinderTag, [](TextFinder) { return std::int32_t{0}; });
 }
 

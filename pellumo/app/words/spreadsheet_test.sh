@@ -639,8 +639,10 @@ tells 'another item may have been chosen.*: day (Ludo)'
 answer sport '["Yoga", "48"], ["Pilates", "48"], ["Judo", "52"]' Pilates
 tells 'an earlier item has the code.*: day\.'
 expect 0 '' "$work/sport.pdf" choose day Yoga save "$work/yoga.pdf"
-merge 0 "$work/days.csv" "$work"/{sport.pdf,yoga.pdf,sport.xml}
-tr '\r' ' ' <"$work/days.csv" | grep -q 'sport.pdf,"Pilates" .*sport.xml,"48" .*yoga.pdf,"Yoga"' ||
+qpdf --qdf --object-streams=disable "$work/sport.pdf" - | LC_ALL=C sed '/^ *\/I \[$/,/^ *\]$/d' >"$work/drawn.pdf" # as browsers save it
+merge 0 "$work/days.csv" "$work"/{sport.pdf,yoga.pdf,sport.xml,drawn.pdf}
+tells 'sport.xml: .*several items have the code.*: day (Yoga)'
+tr '\r' ' ' <"$work/days.csv" | grep -q 'drawn.pdf,"Pilates" .*sport.pdf,"Pilates" .*sport.xml,"Yoga" .*yoga.pdf,"Yoga"' ||
     fail "items with one code are taken for each other: $(tr '\r' ' ' <"$work/days.csv")"
 # A format doesn't make a form the one of data that name none, and a total that last year's has not is not theirs.
 answer plain '["Monday", "1"], ["Friday", "2"]' Friday 'addField("on", "text", 0, [20, 300, 200, 280])'

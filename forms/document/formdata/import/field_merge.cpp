@@ -375,6 +375,9 @@ void FieldMerge::setValue(
         const auto choices = readChoices(field, value, tellsRefused);
         if (choices && choices->empty())
             return;
+        if (tellsRefused)
+            misfits_.addShared(
+                field, choices ? *choices : std::vector{FormString::fromCosObj(value)});
         const std::vector<FormString> refused
             = choices ? SetGivenTexts(field, *choices) : SetGivenValue(field, value);
         for (const FormString& text : refused)

@@ -195,6 +195,14 @@ void ImportMisfits::addCodes(CPDField& field, const std::vector<FormString>& cod
     }
 }
 
+void ImportMisfits::addShared(CPDField& list, const std::vector<FormString>& codes)
+{
+    const ListItems items = HasItems(list) ? ReadListItems(list) : ListItems{};
+    for (const FormString& code : codes)
+        if (const auto* item = FindSharedItem(items, code.units()))
+            shared_.emplace_back(list.getFullName().toText()).value.setFromUnicode(*item);
+}
+
 void ImportMisfits::addOtherItem(const CAS::Text& list, const std::u16string& shown)
 {
     choices_.emplace_back(list).value.setFromUnicode(shown);
@@ -319,6 +327,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(listHidden(), "$$$/Dialogs/ImportData/Hidden"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
+        show(sentenceOf(shared_, "$$$/Dialogs/ImportData/SharedCodes"), CAVAlert::note);
         show(sentenceOf(listUncertainChoices(), "$$$/Dialogs/ImportData/OtherChoices"),
             CAVAlert::note);
     }

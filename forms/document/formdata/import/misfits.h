@@ -40,6 +40,9 @@ public:
     // What was chosen in a list of a form that isn't there. Another version of this one may have
     // meant other items by the same codes: that is told where the data come from such a version.
     void addCodes(CPDField& field, const std::vector<FormString>& codes);
+    // Several items have this code, and the first of them is chosen.
+    void addShared(CPDField& list, const std::vector<FormString>& codes);
+    const std::vector<XFAOwnValue>& getShared() const { return shared_; }
     void addOtherItem(const CAS::Text& list, const std::u16string& shown);
     void setOtherVersion() { areOfOtherVersion_ = true; }
     bool areOfOtherVersion() const { return areOfOtherVersion_; }
@@ -86,7 +89,7 @@ private:
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
 
-    std::vector<XFAOwnValue> refused_, uncertain_, choices_, kept_;
+    std::vector<XFAOwnValue> refused_, uncertain_, choices_, shared_, kept_;
     std::vector<CAS::Text> lost_, actions_, items_, looks_;
     std::unordered_set<std::string> changed_;
     bool hasDocumentScripts_ = false, areOfOtherVersion_ = false;

@@ -35,6 +35,9 @@ public:
     // The items have to stay where they are.
     void add(const ListItems& items, std::size_t language)
     {
+        hasCodes = hasCodes || std::ranges::any_of(items, [](const auto& item) {
+            return item.first != item.second;
+        });
         // Most lists are the same in all forms, and may be long.
         if (languages_.empty() && (equal_.empty() || *equal_.front().first == items))
             return static_cast<void>(equal_.emplace_back(&items, language));
@@ -43,7 +46,7 @@ public:
         addOther(items, language);
     }
 
-    bool isMixed = false, hasOtherTexts = false;
+    bool isMixed = false, hasOtherTexts = false, hasCodes = false;
 
 private:
     using Items = std::map<std::u16string, std::u16string>;
@@ -159,9 +162,11 @@ std::vector<CodedItem> readCodes(CPDField& field)
     return items;
 }
 
-bool hasSeveralItems(const ListItems& items, std::u16string_view code)
+// Whether only the value tells what was chosen.
+bool isKnownByCode(CPDField& field)
 {
-    return std::ranges::count(items, code, &ListItems::value_type::first) > 1;
+    auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
+    return list && !list->getSelectedIndices();
 }
 
 struct MixedLists {
@@ -227,11 +232,59 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     }
     MixedLists found{.otherNumbers = buttons.findOthers()};
     for (const auto& [list, own] : versions)
-        if (own.isMixed || texts.contains(list))
+        if (own.isMixed || (own.hasCodes && texts.contains(list)))
             found.mixed.insert(list);
         else if (own.hasOtherTexts)
             found.inOtherWords.insert(list);
     return found;
+}
+
+// What a code of the column may be meant by: several where nobody knows from which version of the
+// form the row comes, and these differ.
+std::vector<const ListItems*> findVersions(
+    const std::set<const FormLists*>& forms, std::u16string_view column)
+{
+    std::vector<const ListItems*> versions;
+    for (const FormLists* const form : forms) {
+        const ListItems* const items = findList(*form, column);
+        if (items && std::ranges::none_of(versions, [&](auto* known) { return *known == *items; }))
+            versions.push_back(items);
+    }
+    return versions;
+}
+
+bool haveSharedCodes(const FormLists& form)
+{
+    return std::ranges::any_of(form.items, [](const auto& list) {
+        std::set<std::u16string_view> codes;
+        return !std::ranges::all_of(
+            list.second, [&](const auto& item) { return codes.insert(item.first).second; });
+    });
+}
+
+void tellOfSharedCodes(CollectedFiles& collected)
+{
+    std::map<const FormLists*, bool> known; // thousands of answers have the same
+    const auto isConcerned = [&](const FormLists* form) {
+        const auto [found, isNew] = known.try_emplace(form);
+        if (isNew)
+            found->second = haveSharedCodes(*form);
+        return found->second;
+    };
+    for (const auto& [key, forms] : collected.items.get()) {
+        if (std::ranges::none_of(forms, isConcerned))
+            continue;
+        std::vector<XFAOwnValue> choices;
+        for (const auto& [column, cell] : collected.rows[key]) {
+            const std::vector<const ListItems*> versions = findVersions(forms, column.units());
+            const auto* const item = versions.size() == 1
+                ? FindSharedItem(*versions.front(), UnquoteCell(cell.units()))
+                : nullptr;
+            if (item)
+                choices.emplace_back(column).value.setFromUnicode(*item);
+        }
+        collected.reports.addValues("ImportData/SharedCodes", GetRowName(key), choices);
+    }
 }
 
 void tellOfLists(const char* message, const std::set<std::u16string>& lists, InputReports& reports)
@@ -396,7 +449,7 @@ ListItems ReadAnsweredItems(CPDField& field)
             items, [&](const auto& item) { return known.insert(item.first).second; }))
         return items;
     const std::vector<CodedItem> codes = readCodes(field);
-    if (items.size() != codes.size())
+    if (items.size() != codes.size() || isKnownByCode(field))
         return items;
     std::set<std::u16string_view> chosen;
     for (const auto& [code, isChosen] : codes)
@@ -475,6 +528,31 @@ const std::u16string* FindItemText(const ListItems& items, std::u16string_view c
 {
     const auto item = std::ranges::find(items, code, &ListItems::value_type::first);
     return item == items.end() ? nullptr : &item->second;
+}
+
+const std::u16string* FindSharedItem(const ListItems& items, std::u16string_view code)
+{
+    return std::ranges::count(items, code, &ListItems::value_type::first) > 1
+        ? FindItemText(items, code)
+        : nullptr;
+}
+
+std::vector<XFAOwnValue> FindSharedChoices(PDDoc form)
+{
+    std::vector<XFAOwnValue> choices;
+    CPDFieldTree* const fields = HasXFAForm(form) ? nullptr : GetAllFields(form, true);
+    if (fields)
+        fields->forEachField(true, [&](CPDField* field) {
+            tryHost([&] {
+                if (!isKnownByCode(*field))
+                    return;
+                const FormString code = field->getValueKey(FormString::utf16);
+                if (const auto* item = FindSharedItem(ReadListItems(*field), code.units()))
+                    choices.emplace_back(field->getFullName().toText()).value.setFromUnicode(*item);
+            });
+            return true;
+        });
+    return choices;
 }
 
 std::optional<std::u16string> FindChosenItem(
@@ -562,6 +640,7 @@ void TellMixedCodes(CollectedFiles& collected)
 
 void WriteTextsOfMixedCodes(CollectedFiles& collected)
 {
+    tellOfSharedCodes(collected);
     const auto [mixed, inOtherWords, otherNumbers] = findMixedLists(collected);
     tellOfLists("UnknownCodes", collected.unknownCodes, collected.reports);
     tellOfLists("MixedCodes", mixed, collected.reports);
@@ -578,12 +657,12 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
                 || !(mixed.contains(name) || mixed.contains(name.substr(0, name.rfind(u'.')))))
                 continue;
             std::set<std::u16string> shown;
-            for (const FormLists* const own : lists)
-                if (const ListItems* const items = findList(*own, column.units())) {
-                    shown.insert(showItems(*items, text));
-                    if (hasSeveralItems(*items, text))
-                        shown.insert(text);
-                }
+            const std::vector<const ListItems*> versions = findVersions(lists, column.units());
+            for (const ListItems* const items : versions) {
+                shown.insert(showItems(*items, text));
+                if (versions.size() > 1 && FindSharedItem(*items, text))
+                    shown.insert(text);
+            }
             if (shown.size() == 1)
                 cell.setFromUnicode(QuoteCell(*shown.begin()));
             else if (!shown.empty())

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
@@ -63,6 +64,10 @@ FormLists ReadFormLists(XFAFormModelImpl& form);
 bool HaveOtherCodes(const ListItems& items, const ListItems& others);
 // What people see for a code; null where there is no such item.
 const std::u16string* FindItemText(const ListItems& items, std::u16string_view code);
+// The same where several items have this code, of which data mean the first; null for any other.
+const std::u16string* FindSharedItem(const ListItems& items, std::u16string_view code);
+// The fields of a file that has such a code alone, and doesn't show either which item was chosen.
+std::vector<XFAOwnValue> FindSharedChoices(PDDoc form);
 // What this list stores for the item that somebody has chosen in another version of it: the one
 // with the same text counts. Nothing where this list lacks it; what is no item there stays.
 std::optional<std::u16string> FindChosenItem(

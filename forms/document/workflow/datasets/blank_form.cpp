@@ -164,7 +164,7 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
         const KeptAnswers asSent{form};
         ImportFDFIntoDoc(nullptr, form, readValues(data), {.misfits = &misfits});
     }
-    FilledInData filledIn{.leftOut = misfits.describeLeftOut()};
+    FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
     std::set<CAS::Text, TextOrder> empty;
     if (misfits.lacksFields())
         GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {

@@ -690,6 +690,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (const std::int32_t error = tryHost([&] {
             reports.addSignatureDoubts(file, form.getPDDoc());
             wereLocked = ListChangedLockedValues(form.getPDDoc());
+            // Before it is saved, and gets the looks that it lacks.
+            reports.addValues("ImportData/SharedCodes", file, FindSharedChoices(form.getPDDoc()));
             totals = storeForm(form, document_, response.name,
                 hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), wholeForms_);
         })) {

@@ -268,6 +268,7 @@ private:
             message.append(data.leftOut);
             reports().add(message);
         }
+        reports().addValues("ImportData/SharedCodes", name, data.shared);
         CAS::Cab record = stateOf(blank.get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
         for (const char* key : {"respondent", "respondentName", "submissionId", "submissionTime",

@@ -1,8 +1,10 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/pdf/replace_entry.h"
+#include "pellumo/api/shown_text.h"
 
 #include <set>
 #include <string>
@@ -30,6 +32,34 @@ ChoiceOption readOption(CosObj item, FormString::Kind kind)
     if (Cos.getArrayLength(item) < 2)
         return {exportValue, {}};
     return {textOf(Cos.getArrayItem(item, 1), kind), std::move(exportValue)};
+}
+
+// Several items may have the value that another program has written alone. What it has drawn tells
+// which of them was chosen.
+std::optional<std::vector<std::uint32_t>> findDrawnItem(CChoiceBasedField& field, CosObj items)
+{
+    const CosObj value = field.getEntry("V"_atom);
+    if (!(field.getFlags() & flagCombo) || Cos.getObjectType(value) != CosKind::string
+        || HasXFAForm(field.getDocument()) || !field.hasWidgets())
+        return {};
+    const FormString key = textOf(value, FormString::pdfText);
+    std::vector<std::pair<std::uint32_t, FormString>> same;
+    for (std::uint32_t i = 0; const CosObj item : GetArrayItems(items)) {
+        if (textOf(IsArray(item) ? Cos.getArrayItem(item, 0) : item, FormString::pdfText) == key)
+            same.emplace_back(i, readOption(item, FormString::pdfText).display);
+        ++i;
+    }
+    if (same.size() < 2)
+        return {};
+    const CosObj looks = Cos.getDictEntry(field.getWidgetAnnotDict(nullptr, 0), "AP"_atom);
+    const CosObj look = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : looks;
+    if (Cos.getObjectType(look) != CosKind::stream)
+        return {};
+    const std::string drawn = CAS::Text::own(readDrawnText(look)).utf8();
+    for (const auto& [place, text] : same)
+        if (text.toText().utf8() == drawn)
+            return std::vector{place};
+    return {};
 }
 
 std::vector<ChoiceOption> readOptions(CosObj items, FormString::Kind kind)
@@ -103,9 +133,9 @@ std::vector<FormString> CChoiceBasedField::getValueStrings(FormString::Kind kind
 std::optional<std::vector<std::uint32_t>> CChoiceBasedField::getSelectedIndices()
 {
     CosObj entry = readEntry("I"_atom);
-    if (!IsArray(entry))
-        return {};
     CosObj items = getOptArray();
+    if (!IsArray(entry))
+        return findDrawnItem(*this, items);
     const std::int32_t itemCount = IsArray(items) ? Cos.getArrayLength(items) : 0;
     std::set<std::uint32_t> indices;
     for (CosObj index : GetArrayItems(entry))
@@ -123,7 +153,7 @@ std::optional<std::vector<std::uint32_t>> CChoiceBasedField::getSelectedIndices(
         for (const FormString& text : ValueStringsFromObject(value, FormString::pdfText))
             values.insert(text.units());
     if (keys != values)
-        return {};
+        return findDrawnItem(*this, items);
     return std::vector(indices.begin(), indices.end());
 }
 
