@@ -381,6 +381,7 @@ merge 1 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
 printf '\xef\xbb\xbf;f[0].n[0];f[0].g[0].n[0]\r%s;"Grün";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
+tells 'The form of a--b.xml is not here.*decimal point'
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 draw Tx half 1 300,300 script '
     getField("half").setAction("Calculate", "event.value = getField(\"amount\").value / 2");
     getField("amount").setAction("Keystroke", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true)");

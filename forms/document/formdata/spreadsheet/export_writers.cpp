@@ -17,6 +17,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
 
@@ -162,6 +163,41 @@ void nameChoices(CollectedFiles& collected)
     }
 }
 
+// Of data alone, nobody knows which texts are numbers. Where people write a decimal comma, programs
+// make dates of those with a point.
+void tellOfMissingForms(CollectedFiles& collected)
+{
+    if (!HasDecimalComma())
+        return;
+    const auto hasPoint = [](const auto& cell) {
+        CAS::Text text;
+        text.setFromUnicode(UnquoteCell(cell.second.units()));
+        return text.units().find(u'.') != std::u16string_view::npos && readNumericText(text.utf8());
+    };
+    const auto check = [&](const std::string& key) {
+        const auto forms = collected.items.get().find(key);
+        const auto isOfForm = [&](const CAS::Text& column) {
+            return collected.fieldOrder.contains(column)
+                || (forms != collected.items.get().end()
+                    && std::ranges::any_of(forms->second, [&](const FormLists* form) {
+                           return form->texts.contains(std::u16string{column.units()});
+                       }));
+        };
+        const auto row = collected.rows.find(key);
+        if (row == collected.rows.end() || std::ranges::none_of(row->second, [&](const auto& cell) {
+                return hasPoint(cell) && !isOfForm(InFirstRows(cell.first));
+            }))
+            return;
+        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/InputReports/NoForm");
+        note.replaceCString("%1", NameInMessage(GetRowName(key)));
+        collected.reports.addNote(note, GetRowName(key));
+    };
+    for (const DataRow& row : collected.dataRows)
+        check(row.key);
+    for (const XFADataText& data : collected.xfaData)
+        check(data.key);
+}
+
 // People add rows, which the forms that were read needn't have.
 void noteNumbersOfAddedRows(CollectedFiles& collected)
 {
@@ -210,6 +246,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     collected.otherFormats.read(collected);
     noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
+    tellOfMissingForms(collected);
     for (const auto* const row : orderRows(collected.rows))
         sheet.addRow(CAS::Text::fromUTF8(row->first), row->second, columns);
     sheet.writeTo(output);
