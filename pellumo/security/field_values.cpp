@@ -16,8 +16,10 @@
 #include "pellumo/security/shown_look.h"
 #include "pellumo/security/todays_date.h"
 #include "pellumo/view/call_out.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
+#include <chrono>
 #include <vector>
 
 namespace pellumo::security {
@@ -79,6 +81,8 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
 
 FieldValues::Fields FieldValues::read(PDDoc document)
 {
+    // Any number of fields may share one long text or look.
+    const os::TimeLimit time{std::chrono::seconds{20}};
     std::vector<CPDField*> all;
     Fields fields;
     ShownLooks looks{ShownLooks::Fonts::byName};
@@ -95,11 +99,14 @@ FieldValues::Fields FieldValues::read(PDDoc document)
                 },
                 &all);
         });
-    for (CPDField* const field : all)
+    for (CPDField* const field : all) {
+        if (time.isUp())
+            break;
         view::callOut([&] { // a damaged one hides no other
             Field read = FieldValues::read(field, looks, isXFA);
             fields.insert({fullNameOf(read.dictionary), std::move(read)});
         });
+    }
     view::callOut([&] {
         for (FormText& text : readFormTexts(document)) {
             if (text.isFixed && text.text.empty() && text.name.ends_with(".caption"))
