@@ -1,6 +1,8 @@
 #include "pellumo/ui/rich_text_reader.h"
 
+#include "pellumo/api/packed_data.h"
 #include "pellumo/core/errors.h"
+#include "system/evaluation_time.h"
 
 #include <expat.h>
 
@@ -217,6 +219,10 @@ private:
 
 std::optional<std::vector<Span>> readRichText(const std::string& text, const TextStyle& style)
 {
+    // Any number of fields may share one long text.
+    const os::EvaluationTime time;
+    if (os::EvaluationTime::isUp())
+        raiseError(errDecodesTooLarge);
     RichTextReader reader{style};
     return reader.read(text) ? std::optional{reader.takeSpans()} : std::nullopt;
 }
