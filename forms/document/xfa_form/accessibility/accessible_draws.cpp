@@ -37,6 +37,13 @@ template <class Visit> void visitBlocks(const std::string& text, Visit visit)
     }
 }
 
+XFAExDataImpl* findMarkup(XFADrawImpl& draw) // null for plain text
+{
+    auto* const rich = castObject<XFAExDataImpl>(PeekXFAValueContent(draw));
+    return rich && rich->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0 ? rich
+                                                                                         : nullptr;
+}
+
 void readMarkup(XFAExDataImpl& rich, XFANodeImpl& draw, XFALayoutEnv& env, xqTextStream& stream)
 {
     const xqString markup = rich.getValueText({.asXML = true});
@@ -86,7 +93,14 @@ bool XFAAccessibleTree::addHeading(XFALayoutNodeImpl& node, AccessibleObject par
     if (!name.starts_with('H') || !(name.size() == 1 || hasLevel))
         return false;
     XFAAccessibleDescription description = describe(node, parent, Desc::heading);
-    description.text = castObject<XFADrawImpl>(node.getFormNode().get())->getRawValue();
+    auto& draw = *castObject<XFADrawImpl>(node.getFormNode().get());
+    if (auto* const rich = findMarkup(draw)) {
+        xqTextStream stream;
+        readMarkup(*rich, draw, layout_.getLayoutEnv(), stream);
+        description.text = xqString(textBetween(stream, 0, stream.getCharCount())).trimBlank();
+    } else {
+        description.text = draw.getRawValue();
+    }
     description.value = hasLevel ? xqString(name.substr(1)) : xqString::getOne();
     objects_.put(node, description);
     return true;
@@ -200,11 +214,10 @@ AccessibleObject XFAAccessibleTree::addText(
     };
 
     auto& draw = *castObject<XFADrawImpl>(node.getFormNode().get());
-    auto* rich = castObject<XFAExDataImpl>(PeekXFAValueContent(draw));
     xqTextPosn start, end;
     if (node.isSplit() && node.getBoxModel().getTextRange(start, end)) {
         addStream(*start.getStream(), start.getIndex(), end.getIndex());
-    } else if (rich && rich->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0) {
+    } else if (auto* const rich = findMarkup(draw)) {
         // The whole text is read without its lines, which take most of the time.
         xqTextStream stream;
         readMarkup(*rich, draw, layout_.getLayoutEnv(), stream);
