@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/opening.h"
 
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/formdata/first_values.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
@@ -74,6 +75,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
     XFA.convertDocumentForm(document, mode);
     if (mode != normalConversion)
         return;
+    tryHost([&] { WatchEntriesWhileOpening(document, IsAsSent(DocFormState{document, true})); });
     tryHost([&] {
         // What somebody has signed is no longer unfinished, and an XFA form draws its own fields.
         const piDocumentContext* const form = FindDocumentContext(document);

@@ -116,6 +116,12 @@ for round in new replaced; do
 done
 holds "$work/member40.pdf" 'name	text	replaced'
 
+# A form may fill itself in whenever it is opened, and the next save makes that final.
+expect 0 '' "$sample" script 'addScript("first", "getField(\"name\").value = \"Bob\"; getField(\"member\").value = \"1\""); 1' \
+    type name Ann save "$work/first.pdf"
+holds "$work/first.pdf" 'name	text	Bob'
+grep -q 'have replaced what was entered: name (Ann, now Bob)\.' "$work/err" || fail 'nobody hears that a form has replaced what was entered'
+
 # A service has no standard streams, whose numbers the file must not get.
 "$program" "$sample" save "$work/closed.pdf" script "app.alert('told nobody')" <&- >&- 2>&-
 [ -s "$work/closed.pdf" ] && ! grep -qa 'told nobody' "$work/closed.pdf" || fail 'an alert is in the saved file'

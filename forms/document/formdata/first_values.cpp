@@ -1,0 +1,117 @@
+#include "forms/document/formdata/first_values.h"
+
+#include "forms/document/formdata/form_reset.h"
+#include "forms/document/formdata/signed_changes.h"
+#include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "pellumo/api/ascii.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <utility>
+
+namespace {
+
+using Entries = std::map<std::string, std::string>; // by the names of their fields
+
+struct WatchedForm {
+    Entries entries;
+    bool isSent = false;
+};
+
+std::map<PDDoc, WatchedForm>& watchedForms()
+{
+    static std::map<PDDoc, WatchedForm> forms;
+    return forms;
+}
+
+bool hasOpeningScripts(PDDoc document)
+{
+    const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
+    const CosObj names = Cos.getDictEntry(catalog, "Names"_atom);
+    return (IsDict(names) && Cos.dictHasKey(names, "JavaScript"_atom))
+        || Cos.dictHasKey(catalog, "OpenAction"_atom);
+}
+
+Entries readEntries(PDDoc document)
+{
+    Entries entries;
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    if (!fields)
+        return entries;
+    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        if (field.isFilled() && !field.isCalculated() && !field.isReadOnly()
+            && field.getKind() != FieldAdaptor::Kind::signature && field.isVisible(document)) {
+            const XFAOwnValue entry = ReadEntry(field);
+            entries.emplace(entry.field.utf8(), entry.value.utf8());
+        }
+        return true;
+    });
+    return entries;
+}
+
+// As "31.12.2026" is to "30.12.2026": many forms write the date or the time each time.
+bool isLaterDate(std::string_view before, std::string_view now)
+{
+    const auto withoutDigits = [](std::string_view text) {
+        std::string rest{text};
+        std::erase_if(rest, isASCIIDigit);
+        return rest;
+    };
+    const std::string rest = withoutDigits(before);
+    const auto isSeparator
+        = [](char c) { return std::string_view{"./-"}.find(c) != std::string_view::npos; };
+    return rest == withoutDigits(now)
+        && (rest.find(':') != rest.npos || std::ranges::count_if(rest, isSeparator) > 1);
+}
+
+void tellOfReplaced(void* watched)
+{
+    PeluView.unregisterIdleProc(hostCallback<tellOfReplaced>(), watched);
+    const PDDoc document = static_cast<PDDoc>(watched);
+    const auto [before, isSent] = std::move(watchedForms()[document]);
+    watchedForms().erase(document);
+    if (!PeluView.findViewDoc(document)) // it was closed
+        return;
+    std::vector<XFAOwnValue> replaced;
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        XFAOwnValue entry = ReadEntry(field);
+        const auto known = before.find(entry.field.utf8());
+        const std::string now = entry.value.utf8();
+        if (known == before.end() || IsSameFieldText(known->second, now)
+            || (!isSent && isLaterDate(known->second, now)))
+            return true;
+        entry.value = CAS::Text::fromUTF8(known->second + ", now " + (now.empty() ? "empty" : now));
+        replaced.push_back(std::move(entry));
+        return true;
+    });
+    if (!replaced.empty())
+        ShowEngineAlert(xqString("This form begins with values of its own, which have replaced "
+                                 "what was entered: "
+                            + ListXFAValues(replaced, XFAValueLength::full) + "."),
+            EngineAlert::note);
+}
+
+}
+
+void WatchEntriesWhileOpening(PDDoc document, bool isSent)
+{
+    if (HasXFAForm(document) || HasSignedField(document) || !hasOpeningScripts(document))
+        return;
+    if (Entries entries = readEntries(document); !entries.empty()) {
+        watchedForms()[document] = {std::move(entries), isSent};
+        PeluView.registerIdleProc(hostCallback<tellOfReplaced>(), document, 0);
+    }
+}
