@@ -82,4 +82,22 @@ grep -q '^total_2	text	30$' "$work/out" || fail 'pdfunite: two answers are taken
 grep -q 'lacks fields' "$work/err" || fail 'the spreadsheet is silent about lost buttons'
 grep -q total_2 "$work/two.csv" || fail 'the spreadsheet has one of two answers'
 
+# Who has signed another amount than the form suggests hears when it is gone, also where the suggestion is back.
+. pellumo/app/words/signing.sh
+expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("rent", "text", 0, [20, 30, 90, 10]);
+    addField("deposit", "text", 0, [100, 30, 200, 10]).setAction("Calculate", "if (event.value === \"\") event.value = 3 * getField(\"rent\").value"); 1' \
+    save "$work/suggesting.pdf"
+while read -r typed later told; do
+    cp "$work/suggesting.pdf" "$work/agreed.pdf"
+    sign "$work/agreed.pdf" seal '' type rent 900 type deposit "$typed"
+    expect 0 '' "$work/agreed.pdf" type deposit "$later" save "$work/agreed.pdf"
+    expect 0 '' "$work/agreed.pdf" fields
+    heard=$(sed -n 's/.*suggests have been corrected.* They were: \(.*\)\.$/\1/p' "$work/err")
+    [ "$heard" = "$told" ] || fail "$typed that becomes $later: who opens the form hears: $heard"
+done <<'END'
+3600 2700 deposit (3600)
+2700 2600 deposit (2700)
+2700 2700.00
+END
+
 finish

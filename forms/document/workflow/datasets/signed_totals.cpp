@@ -25,6 +25,7 @@
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -172,28 +173,28 @@ std::vector<SignedTotal> findDoubtfulTotals(
     return doubtful;
 }
 
-// The form only suggests some amounts, and leaves them alone once they are there. Where it would
-// suggest another one, somebody has corrected it.
-std::vector<XFAOwnValue> findCorrected(PDDoc copy, std::vector<SignedTotal> changed)
+// The form only suggests some amounts, and leaves them alone once they are there. Those are left
+// for which it would suggest another one in that document: somebody has corrected them.
+void keepCorrected(PDDoc document, std::vector<SignedTotal>& totals, bool asSigned)
 {
-    std::vector<XFAOwnValue> corrected;
-    std::erase_if(changed, [](const SignedTotal& total) {
-        return total.field->getFlags() & flagReadOnly || total.was.isEmpty();
+    std::erase_if(totals, [&](const SignedTotal& total) {
+        return total.field->getFlags() & flagReadOnly || IsSameTotal({}, total.was)
+            || (asSigned && !readNumericText(total.was.utf8())); // the day's date is no correction
     });
-    const auto findInCopy = [copy](const SignedTotal& total) {
-        return FindFieldByName(GetAllFields(copy, true), total.field->getFullName());
+    const auto findHere = [document](const SignedTotal& total) {
+        return FindFieldByName(GetAllFields(document, true), total.field->getFullName());
     };
-    for (const SignedTotal& total : changed)
-        if (CPDField* const inCopy = findInCopy(total))
-            inCopy->setValueText({});
-    if (!changed.empty())
-        CalculateReturnedTotals(copy);
-    for (const SignedTotal& total : changed)
-        if (CPDField* const inCopy = findInCopy(total); inCopy
-            && !IsSameTotal(inCopy->getValueKey(FormString::utf16).toText(),
-                total.field->getValueKey(FormString::utf16).toText()))
-            corrected.push_back({total.field->getFullName().toText(), total.was});
-    return corrected;
+    for (const SignedTotal& total : totals)
+        if (CPDField* const here = findHere(total))
+            here->setValueText({});
+    if (!totals.empty())
+        CalculateReturnedTotals(document);
+    std::erase_if(totals, [&](const SignedTotal& total) {
+        CPDField* const here = findHere(total);
+        return !here
+            || IsSameTotal(here->getValueKey(FormString::utf16).toText(),
+                asSigned ? total.was : total.field->getValueKey(FormString::utf16).toText());
+    });
 }
 
 void tellOfChangedTotals(void* opened)
@@ -202,14 +203,14 @@ void tellOfChangedTotals(void* opened)
     const PDDoc document = static_cast<PDDoc>(opened);
     if (!PeluView.findViewDoc(document) || !PDModel.getDocFile(document)) // it was closed
         return;
-    std::vector<XFAOwnValue> others, corrected;
+    std::vector<XFAOwnValue> others, replaced;
     tryHost([&] {
         const std::vector<CPDField*> totals = findTotals(document);
         if (totals.empty())
             return;
         Copy copy;
         std::vector<XFAOwnValue> misfits;
-        std::vector<SignedTotal> doubtful;
+        std::vector<SignedTotal> doubtful, corrected;
         for (const CosObj signatureField : FindSignedFields(document)) {
             const SignedRevision revision{document, signatureField};
             if (!revision.get() || revision.get() == document
@@ -222,18 +223,25 @@ void tellOfChangedTotals(void* opened)
                     return;
                 misfits = CalculateReturnedTotals(copy.get()).replaced;
             }
-            std::ranges::move(
-                findDoubtfulTotals(totals, revision.get(), misfits), std::back_inserter(doubtful));
+            std::vector<SignedTotal> ofSigner = findDoubtfulTotals(totals, revision.get(), misfits);
+            std::ranges::copy(ofSigner, std::back_inserter(doubtful));
+            std::erase_if(ofSigner, [](const SignedTotal& total) { return !total.isChanged(); });
+            keepCorrected(revision.get(), ofSigner, true);
+            std::ranges::move(ofSigner, std::back_inserter(corrected));
         }
         for (const XFAOwnValue& misfit : misfits)
             if (std::erase_if(
                     doubtful, [&](const SignedTotal& total) { return isOf(total, misfit); }))
                 others.push_back(misfit);
         if (copy)
-            corrected = findCorrected(copy.get(), std::move(doubtful));
+            keepCorrected(copy.get(), doubtful, false);
+        std::ranges::move(doubtful, std::back_inserter(corrected));
+        for (const SignedTotal& total : corrected)
+            if (!isAmong(others, total) && !isAmong(replaced, total))
+                replaced.push_back({total.field->getFullName().toText(), total.was});
     });
     TellXFAValues(document, others, "$$$/Forms/Signed/OtherTotals");
-    TellXFAValues(document, corrected, "$$$/Forms/Signed/Corrected");
+    TellXFAValues(document, replaced, "$$$/Forms/Signed/Corrected");
 }
 
 void onSigning(const SignatureEvent* event, void*)
