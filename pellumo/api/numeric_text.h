@@ -32,6 +32,12 @@ inline bool saysAmount(std::string_view text)
     return text.find_first_of("123456789") != text.npos;
 }
 
+// And nobody is to complete it, as "+43 " and "Vienna, __.__.2027".
+inline bool saysWholeAmount(std::string_view text)
+{
+    return saysAmount(text) && !text.ends_with(' ') && text.find("__") == text.npos;
+}
+
 // "1222.00" for "EUR 1,222.00", as it is read with that decimal sign.
 inline std::string amountIn(std::string_view text, char decimalSign)
 {

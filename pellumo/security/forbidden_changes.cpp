@@ -281,7 +281,7 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
                isText = typeOf(before) == "Tx"_atom,
                isDefault = isNull(standard)
         ? !isText && !hasTypedText(signedForm)
-        : was == toText(standard) && !(isText && saysAmount(was));
+        : was == toText(standard) && !(isText && saysWholeAmount(was));
     if (isNull(now) || was.empty()
         || (isDefault && !isLocked && certification != Certification::none)
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))

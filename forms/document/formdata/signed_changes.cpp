@@ -70,7 +70,7 @@ bool isSignedEntry(const FieldAdaptor& field, bool isApproved, bool hasTypedText
         return true;
     const std::string value = ReadEntry(field).value.utf8();
     if (!isApproved)
-        return isTyped && saysAmount(value);
+        return isTyped && saysWholeAmount(value);
     return !value.empty() && !(isBox && (!own || value == "Off"));
 }
 

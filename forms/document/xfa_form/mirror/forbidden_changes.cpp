@@ -113,7 +113,7 @@ bool isFilledIn(XFANodeImpl& field, bool isApproved)
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
     const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
         || widget == XFATag::dateTimeEdit,
-               isAmount = isTyped && saysAmount(GetXFARawValueText(field).view()),
+               isAmount = isTyped && saysWholeAmount(GetXFARawValueText(field).view()),
                counts = !isOpen(field) || isAmount || (isApproved && widget != XFATag::checkButton);
     return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
 }
