@@ -44,8 +44,8 @@ public:
     void mergeFormData(bool recalculatesAll);
     void followNewData(); // that has come in place of the former
     void followMerge(); // that a script or a server's answer has begun
-    // Whatever was entered, many forms begin as usual once more: with other values there, or without
-    // the part that it stands in. Once.
+    // Whatever was entered, many forms begin as usual once more: with other values there, or
+    // without the part that it stands in. Once.
     void tellOfReplacedEntries();
     bool isMergePending = false; // the data is another one
     bool wasLoadedOnce = false;
