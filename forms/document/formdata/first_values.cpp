@@ -23,7 +23,11 @@
 
 namespace {
 
-using Entries = std::map<std::string, std::string>; // by the names of their fields
+struct Entry {
+    std::string text;
+    CosObj value; // of an answer that was sent
+};
+using Entries = std::map<std::string, Entry>; // by the names of their fields
 
 struct WatchedForm {
     Entries entries;
@@ -44,7 +48,7 @@ bool hasOpeningScripts(PDDoc document)
         || Cos.dictHasKey(catalog, "OpenAction"_atom);
 }
 
-Entries readEntries(PDDoc document)
+Entries readEntries(PDDoc document, bool keepsValues)
 {
     Entries entries;
     CPDFieldTree* const fields = GetAllFields(document, true);
@@ -55,7 +59,11 @@ Entries readEntries(PDDoc document)
         if (field.isFilled() && !field.isCalculated() && !field.isReadOnly()
             && field.getKind() != FieldAdaptor::Kind::signature && field.isVisible(document)) {
             const XFAOwnValue entry = ReadEntry(field);
-            entries.emplace(entry.field.utf8(), entry.value.utf8());
+            const CosObj value = keepsValues
+                ? Cos.copyObject(
+                    field.getPDField()->getEntry("V"_atom), PDModel.getCosDoc(document), true)
+                : nullptr;
+            entries.emplace(entry.field.utf8(), Entry{entry.value.utf8(), value});
         }
         return true;
     });
@@ -77,6 +85,16 @@ bool isLaterDate(std::string_view before, std::string_view now)
         && (rest.find(':') != rest.npos || std::ranges::count_if(rest, isSeparator) > 1);
 }
 
+void bringBack(PDDoc document, const Entries& entries)
+{
+    for (const auto& [name, entry] : entries) {
+        CPDField* const field = FindFieldByName(
+            GetAllFields(document, true), FormString::fromText(CAS::Text::fromUTF8(name).handle()));
+        if (field && !IsSameFieldText(entry.text, ReadEntry(FieldAdaptor{*field}).value.utf8()))
+            field->setValue(entry.value, "V"_atom);
+    }
+}
+
 void tellOfReplaced(void* watched)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfReplaced>(), watched);
@@ -85,15 +103,18 @@ void tellOfReplaced(void* watched)
     watchedForms().erase(document);
     if (!PeluView.findViewDoc(document)) // it was closed
         return;
+    if (isSent)
+        bringBack(document, before);
     std::vector<XFAOwnValue> replaced;
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         XFAOwnValue entry = ReadEntry(field);
         const auto known = before.find(entry.field.utf8());
-        const std::string now = entry.value.utf8();
-        if (known == before.end() || IsSameFieldText(known->second, now)
-            || (!isSent && isLaterDate(known->second, now)))
+        if (known == before.end())
             return true;
-        entry.value = CAS::Text::fromUTF8(known->second + ", now " + (now.empty() ? "empty" : now));
+        const std::string &was = known->second.text, now = entry.value.utf8();
+        if (IsSameFieldText(was, now) || (!isSent && isLaterDate(was, now)))
+            return true;
+        entry.value = CAS::Text::fromUTF8(was + ", now " + (now.empty() ? "empty" : now));
         replaced.push_back(std::move(entry));
         return true;
     });
@@ -110,7 +131,7 @@ void WatchEntriesWhileOpening(PDDoc document, bool isSent)
 {
     if (HasXFAForm(document) || HasSignedField(document) || !hasOpeningScripts(document))
         return;
-    if (Entries entries = readEntries(document); !entries.empty()) {
+    if (Entries entries = readEntries(document, isSent); !entries.empty()) {
         watchedForms()[document] = {std::move(entries), isSent};
         PeluView.registerIdleProc(hostCallback<tellOfReplaced>(), document, 0);
     }
