@@ -11,7 +11,6 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/util/screen/error_reports.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -118,11 +117,7 @@ void tellOfReplaced(void* watched)
         replaced.push_back(std::move(entry));
         return true;
     });
-    if (!replaced.empty())
-        ShowEngineAlert(xqString("This form begins with values of its own, which have replaced "
-                                 "what was entered: "
-                            + ListXFAValues(replaced, XFAValueLength::full) + "."),
-            EngineAlert::note);
+    TellOfReplacedXFAEntries(replaced);
 }
 
 }

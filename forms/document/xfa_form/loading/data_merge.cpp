@@ -253,12 +253,7 @@ void XFAFormLoading::tellOfReplacedEntries()
         return std::ranges::any_of(oldResults_,
             [&](const XFAOwnValue& old) { return old.field.utf8() == own.field.utf8(); });
     });
-    if (!replaced.empty())
-        ShowEngineAlert(
-            xqString("This form begins with values of its own, which have replaced what "
-                     "was entered: "
-                + ListXFAValues(replaced, XFAValueLength::full) + "."),
-            EngineAlert::note);
+    TellOfReplacedXFAEntries(replaced);
     TellXFAValues(form_.getDocument(), FindHiddenXFAValues(std::exchange(enteredValues_, {})),
         "$$$/Dialogs/ImportData/Hidden");
 }

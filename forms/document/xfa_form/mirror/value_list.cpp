@@ -3,6 +3,7 @@
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/direction_marks.h"
@@ -54,4 +55,13 @@ void TellXFAValues(
     message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
     const ViewDoc view = PeluView.findViewDoc(document);
     isWarning ? ShowAlertWithType(view, message, true) : ShowNoteText(view, message);
+}
+
+void TellOfReplacedXFAEntries(const std::vector<XFAOwnValue>& replaced)
+{
+    if (!replaced.empty())
+        ShowEngineAlert(xqString("This form begins with values of its own, which have replaced "
+                                 "what was entered: "
+                            + ListXFAValues(replaced, XFAValueLength::full) + "."),
+            EngineAlert::note);
 }

@@ -15,3 +15,6 @@ std::string ListXFAValues(
 // The message has them in place of its "%1". Without any there is none.
 void TellXFAValues(PDDoc document, const std::vector<XFAOwnValue>& values, const char* messageKey,
     bool isWarning = false);
+
+// What a form's own scripts have put in the place of entries as it was opened: "Ann, now Bob".
+void TellOfReplacedXFAEntries(const std::vector<XFAOwnValue>& replaced);

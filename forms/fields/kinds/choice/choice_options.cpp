@@ -42,6 +42,10 @@ std::optional<std::vector<std::uint32_t>> findDrawnItem(CChoiceBasedField& field
     if (!(field.getFlags() & flagCombo) || Cos.getObjectType(value) != CosKind::string
         || HasXFAForm(field.getDocument()) || !field.hasWidgets())
         return {};
+    const CosObj looks = Cos.getDictEntry(field.getWidgetAnnotDict(nullptr, 0), "AP"_atom);
+    const CosObj look = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : looks;
+    if (Cos.getObjectType(look) != CosKind::stream)
+        return {};
     const FormString key = textOf(value, FormString::pdfText);
     std::vector<std::pair<std::uint32_t, FormString>> same;
     for (std::uint32_t i = 0; const CosObj item : GetArrayItems(items)) {
@@ -50,10 +54,6 @@ std::optional<std::vector<std::uint32_t>> findDrawnItem(CChoiceBasedField& field
         ++i;
     }
     if (same.size() < 2)
-        return {};
-    const CosObj looks = Cos.getDictEntry(field.getWidgetAnnotDict(nullptr, 0), "AP"_atom);
-    const CosObj look = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : looks;
-    if (Cos.getObjectType(look) != CosKind::stream)
         return {};
     const std::string drawn = CAS::Text::own(readDrawnText(look)).utf8();
     for (const auto& [place, text] : same)
