@@ -376,6 +376,21 @@ TEST(ReadingOrder, TellsAFieldThatNearlyTouchesTheRowAboveBehindThatRow)
         "Health questionnaire Do you have (1) gout, (2) asthma, or what? [3] ");
 }
 
+TEST(ReadingOrder, TellsAFieldThatStandsHigherThanItsCaptionWithThat)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(164, 663, 200, 650), at(216, 663, 241, 650), at(59, 642, 104, 629)};
+    texts.words = {"no meat", "other:", "Medicines"};
+    texts.drawn = {1, 2, 3};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::box, at(152, 662, 160, 654)}, {1, Kind::box, at(204, 662, 212, 654)},
+                {2, Kind::field, at(245, 671, 310, 656)}, {3, Kind::field, at(154, 644, 299, 629)}},
+            {"(1)", "(2)", "[3]", "[4]"}),
+        "(1) no meat (2) other: [3] Medicines [4] ");
+}
+
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)
 {
     PageTexts texts;

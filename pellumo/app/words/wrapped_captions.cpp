@@ -115,18 +115,12 @@ private:
         return runs_.size();
     }
 
-    static bool areOnOneLine(const FixedRect& one, const FixedRect& other)
-    {
-        return std::abs(middleOf(one) - middleOf(other)) < heightOf(one) / 2;
-    }
-
     bool isBeforeField(const FixedRect& text) const
     {
         return std::ranges::any_of(runs_, [&](const Run& run) {
             const double gap = double(run.place.left) - text.right;
-            return !run.items.empty() && run.items.front().isField()
-                && areOnOneLine(text, run.place) && gap > -heightOf(text) / 2
-                && gap < 1.5 * heightOf(text);
+            return !run.items.empty() && run.items.front().isField() && isBeside(text, run.place)
+                && gap > -heightOf(text) / 2 && gap < 1.5 * heightOf(text);
         });
     }
 
@@ -138,7 +132,7 @@ private:
         double end = end_;
         for (const Run& other : runs_)
             if (other.place.left > place.right
-                && (areOnOneLine(place, other.place) || areOnOneLine(text.place, other.place)))
+                && (isBeside(place, other.place) || isBeside(text.place, other.place)))
                 end = std::min(end, double(other.place.left));
         return place.right + 0.3 * heightOf(text.place) + text.firstWord > end;
     }
