@@ -50,8 +50,10 @@ bool showsAnotherItem(CWidget& widget)
     if (!field || !field->getNamesakes().empty() || HasXFAForm(widget.getDocument()))
         return false;
     const std::string content = GetDrawnContent(widget.getAnnotDict());
+    if (content.empty())
+        return false;
     const FormString chosen = field->getDisplayText(FormString::pdfText);
-    if (content.empty() || chosen.isEmpty())
+    if (chosen.isEmpty())
         return false;
     return std::ranges::any_of(
         field->buildOptionList(FormString::pdfText).options, [&](const ChoiceOption& item) {
@@ -130,7 +132,7 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     if (!tree)
         return;
     // Thousands of fields may share one long text.
-    const os::TimeLimit time{std::chrono::minutes{1}};
+    const os::TimeLimit time{std::chrono::seconds{30}};
     const DamageHeldBack damage{*tree};
     if (locked == LockedWidgets::leftOut)
         takeLooksBack(document);
@@ -140,7 +142,7 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     std::vector<std::uint32_t> found; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
-            if (isSigned && locked == LockedWidgets::leftOut && isLocked(widget))
+            if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
                 return;
             if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget))
                 || (areLeftToViewers && showsOlderValue(widget)))
