@@ -13,6 +13,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -74,6 +75,13 @@ bool isSignedEntry(const FieldAdaptor& field, bool isApproved, bool hasTypedText
     return !value.empty() && !(isBox && (!own || value == "Off"));
 }
 
+// What the form calculates is its own, until somebody corrects it.
+bool isResult(const FieldAdaptor& field)
+{
+    const XFANode& node = field.getXFANode();
+    return field.isCalculated() && !(node && IsXFAResultOverridden(*node));
+}
+
 void noteSignedEntries(PDDoc document, PDDoc asSigned)
 {
     auto& entries = GetDocScriptState(document, true)->signedEntries;
@@ -81,7 +89,7 @@ void noteSignedEntries(PDDoc document, PDDoc asSigned)
         const bool isApproved
             = FindSignedFields(asSigned).size() > std::size_t{CoreTool.isDocCertified(asSigned)};
         const auto isOpenEntry = [&](const FieldAdaptor& field) {
-            return !field.isCalculated() && !field.isReadOnly() && field.isVisible(asSigned)
+            return !isResult(field) && !field.isReadOnly() && field.isVisible(asSigned)
                 && field.getKind() != FieldAdaptor::Kind::signature;
         };
         bool hasTypedText = false;

@@ -433,10 +433,21 @@ openssl pkcs12 -export -passout pass:secret -inkey "$work/key" -in "$work/bob.pe
 mutool sign -s "$work/bob.p12" -P secret -o "$work/signed.pdf" "$work/forged.pdf" "$object" >"$work/out" 2>&1
 expect 0 'price.0.	text	1$' "$work/signed.pdf" fields
 grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..price.0." was "200" and is "1"' || fail 'nobody hears of a forged price'
-# What the form calculates is its own, until somebody corrects it.
-expect 0 '' "$work/order.pdf" answer Ignore type 'f[0].fee[0]' 99 save "$work/corrected.pdf"
-expect 0 '' "$work/corrected.pdf" fields
-grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..fee.0." was "10" and is "99"' || fail 'nobody hears of a corrected amount'
+# What the form calculates is its own, until somebody corrects it, before or behind the signature.
+"$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/blank.pdf"
+while IFS='|' read -r count agreed later told; do
+    cp "$work/blank.pdf" "$work/agreed.pdf"
+    sign "$work/agreed.pdf" 'f[0].seal[0]' default type 'f[0].count[0]' "$count" ${agreed:+answer Ignore type 'f[0].fee[0]' "$agreed"}
+    expect 0 '' "$work/agreed.pdf" answer Ignore type 'f[0].fee[0]' "$later" save "$work/corrected.pdf"
+    expect 0 '' "$work/corrected.pdf" fields
+    heard=$(grep -A 1 'Signed entries' "$work/err" | sed -n 's/^ *"f.0..fee.0." //p')
+    [ "$heard" = "$told" ] || fail "${agreed:-suggested} becomes $later: who opens the form hears: $heard"
+done <<'END'
+2||99|was "10" and is "99"
+2|99|10|was "99" and is "10"
+2|99||was "99" and is "10"
+||99|
+END
 overwrite "$work/back.pdf" '/V (4)' '/V (2)'
 expect 0 'count.0.	text	4$' "$work/back.pdf" fields
 grep -q 'type it again: f\[0\].count\[0\] (2)' "$work/err" || fail 'nobody hears of a value that was put back'

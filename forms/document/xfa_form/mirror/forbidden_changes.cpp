@@ -286,8 +286,11 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
         const bool isForbidden = isClosed || (now && locked.contains(now.get()));
-        // What the form calculates is its own, until somebody corrects it.
-        const bool isOwn = IsXFACalculated(*before) && !(now && IsXFAResultOverridden(*now));
+        // What the form calculates is its own, until somebody corrects it; its 0 of empty fields is
+        // no amount.
+        const bool isOwn = IsXFACalculated(*before) && !IsXFAResultOverridden(*before)
+            && (!(now && IsXFAResultOverridden(*now))
+                || isSameValue(GetXFARawValueText(*before).view(), "0"));
         if (!(isForbidden
                 || (!isOwn && isFilledIn(*before, !certification) && isVisibleField(*before)))
             || !GetXFABoundData(before.get()) || (now && !GetXFABoundData(now.get()))
