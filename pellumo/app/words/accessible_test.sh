@@ -512,6 +512,29 @@ expect 0 '' "$work/headed.pdf" accessible
         text field	rent' ] || fail 'fields are told with the headings of their table'
 [ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
 
+# A field without a tag may stand a little higher than the text before it, and beside that of another cell, too.
+cat >"$work/higher.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 8 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 8 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [10 102 18 110] /FT /Btn /T (judo)>> endobj
+5 0 obj <</Subtype /Widget /Rect [70 97 78 105] /FT /Btn /T (other)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 102>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 22 101 Td (Judo) Tj EMC /P <</MCID 1>> BDC 60 -3 Td (other:) Tj EMC ET
+endstream endobj
+8 0 obj <</Subtype /Widget /Rect [122 100 190 112] /FT /Tx /T (which)>> endobj
+10 0 obj <</K <</S /Table /Pg 3 0 R /K <</S /TR /K [<</S /TD /K 0>> <</S /TD /K 1>>]>> >> >> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/higher.pdf" accessible
+[ "$(sed -n '/Judo/,$s/[	 ]*$//p' "$work/out")" = '          text		Judo
+        cell
+          check box	other
+          text		other:
+          text field	which' ] || fail 'a field without a tag is told in another cell'
+
 # Fields that were tagged at the end of their page stand with their labels still, where nothing else tells them apart.
 cat >"$work/late.pdf" <<'END'
 %PDF-1.7

@@ -260,9 +260,15 @@ private:
             return added;
         }
         if (cell) {
+            // A cell that isn't empty may have several lines of fields.
+            Node* const last = part > 0 ? nodes[part - 1] : nullptr;
+            const bool goesOn = last
+                && std::any_of(cell->place, row->children.end(),
+                    [&](const Node& one) { return isInside(*last, one); });
+            const auto next = std::find_if(cell->place, row->children.end(), isEmptyCell);
+            if (goesOn && next == row->children.end())
+                return last->parent->insert(std::next(last->place), std::move(item));
             Node& added = row->insert(std::next(cell->place), std::move(item));
-            const auto next
-                = std::find_if(std::next(added.place), row->children.end(), isEmptyCell);
             if (next != row->children.end())
                 row->children.erase(next);
             return added;
@@ -320,12 +326,11 @@ private:
     // In a row of a table, the nearest on the left of a place.
     Node* findCellBefore(const FixedRect& place) const
     {
-        const Fixed middle = place.bottom / 2 + place.top / 2;
         Node* found = nullptr;
         Fixed right = std::numeric_limits<Fixed>::min();
         for (std::size_t i = 0; i < parts.size(); ++i) {
             const FixedRect& other = parts[i].place;
-            if (!nodes[i] || middle < other.bottom || middle > other.top || other.right < right
+            if (!nodes[i] || !isBeside(other, place) || other.right < right
                 || other.right > place.left)
                 continue;
             for (Node* cell = nodes[i]; cell->parent; cell = cell->parent)
