@@ -575,11 +575,16 @@ private:
                             < cells[i + 1].items.front().place.left - height / 2);
             };
             const bool isField = item.isStop && stops_[item.index].kind == TabStop::Kind::field;
+            const auto isItsLabel = [&](const Item& label) {
+                return !label.isStop && lines_[label.index].labelled == item.index;
+            };
+            const auto isRightBelow = [&](const Item& above) { // as the next line of an address
+                return above.isStop && !hasLabel_[item.index]
+                    && std::abs(double(above.place.left) - item.place.left) < height / 4
+                    && std::abs(double(above.place.right) - item.place.right) < height / 4;
+            };
             const bool isAnswer = isField
-                ? std::ranges::any_of(cell.items,
-                    [&](const Item& label) {
-                        return !label.isStop && lines_[label.index].labelled == item.index;
-                    })
+                ? isRightBelow(cell.items.back()) || std::ranges::any_of(cell.items, isItsLabel)
                 : (isBegun[i] || isInLine)
                     && (item.isStop ? hasLabel_[item.index]
                                     : isLabelHere(lines_[item.index]) || first_[item.index]);

@@ -220,6 +220,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[3       ]   [4       ]", "Street       Town", "(5) I know the rules."},
                 "Camp Surname [1       ] First name [2       ] Street [3       ] Town [4       ] "
                 "(5) I know the rules. "},
+            {{"Sum    [1 ]", "", "       [2 ]", "Parts  [3 ]", "       [4 ]", "", "End    [5 ]"},
+                "Sum [1 ] Parts [2 ] [3 ] [4 ] End [5 ] "},
+            {{"First friend  [1 ]   Phone  [2 ]", "              [3 ]          [4 ]"},
+                "First friend [1 ] [3 ] Phone [2 ] [4 ] "},
             {{"              Monday  Friday", "Grill         (1)     (2)",
                  "other: [3 ]   (4)     (5)", "[6       ]    (7)     (8)", "Cakes",
                  "I bring [9   ]"},
@@ -389,6 +393,14 @@ TEST(ReadingOrder, TellsAFieldThatStandsHigherThanItsCaptionWithThat)
                 {2, Kind::field, at(245, 671, 310, 656)}, {3, Kind::field, at(154, 644, 299, 629)}},
             {"(1)", "(2)", "[3]", "[4]"}),
         "(1) no meat (2) other: [3] Medicines [4] ");
+
+    texts.places = {at(59, 588, 98, 575), at(147, 594, 170, 581), at(147, 571, 170, 558)};
+    texts.words = {"Payment", "IBAN", "Bank"};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(175, 602, 320, 587)}, {1, Kind::field, at(175, 580, 284, 565)}},
+            {"[1]", "[2]"}),
+        "Payment IBAN [1] Bank [2] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)

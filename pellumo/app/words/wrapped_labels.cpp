@@ -8,6 +8,7 @@
 #include <functional>
 #include <limits>
 #include <optional>
+#include <span>
 #include <utility>
 
 namespace pellumo {
@@ -49,9 +50,15 @@ public:
 private:
     using Label = std::vector<const PageLine*>; // from the top
 
+    struct Item {
+        FixedRect place;
+        const PageLine* text = nullptr; // or else
+        const TabStop* stop = nullptr;
+    };
+
     struct Row {
-        double middle = std::numeric_limits<double>::lowest();
-        double left = 0; // where its first text, or field, begins
+        std::vector<Item> items; // its stops, and the texts beside them
+        double middle = std::numeric_limits<double>::lowest(); // of its highest stop
     };
 
     std::vector<Row> findRowsWithTexts() const
@@ -59,14 +66,34 @@ private:
         std::vector<Row> rows;
         for (const StopRow& stops : findRows(stops_)) {
             Row& row = rows.emplace_back();
-            row.left = stops_[stops.front()].place.left;
-            for (const std::size_t i : stops)
+            for (const std::size_t i : stops) {
+                row.items.push_back({stops_[i].place, nullptr, &stops_[i]});
                 row.middle = std::max(row.middle, middleOf(stops_[i].place));
+            }
             for (const PageLine& line : lines_)
-                if (std::abs(middleOf(line.place) - row.middle) < heightOf(line.place) / 2)
-                    row.left = std::min(row.left, double(line.place.left));
+                if (std::ranges::any_of(stops,
+                        [&](std::size_t i) { return isBeside(line.place, stops_[i].place); }))
+                    row.items.push_back({line.place, &line});
         }
         return rows;
+    }
+
+    // Whether a row may be one of several that a text beside them is for. Others on its left have
+    // their own, if this one stands right before a field.
+    static bool isRowOf(const PageLine& head, const Row& row)
+    {
+        const Item* next = nullptr;
+        bool isFirst = true;
+        for (const Item& item : row.items) {
+            if (item.text == &head)
+                continue;
+            if (isAboveOrBelow(item.place, head.place))
+                return false;
+            isFirst = isFirst && item.place.left > head.place.left;
+            if (item.place.left > head.place.left && (!next || item.place.left < next->place.left))
+                next = &item;
+        }
+        return next && (isFirst || (next->stop && next->stop->kind == TabStop::Kind::field));
     }
 
     // What a text stands before, as a label does, without another text between them; null for none.
@@ -84,6 +111,32 @@ private:
         return next && std::ranges::none_of(lines_, isBetween) ? next : nullptr;
     }
 
+    // Whether they are nearer to each other than to those around them.
+    static bool areCloser(const std::vector<Row>& rows, std::size_t first, std::size_t last)
+    {
+        const auto gapBelow = [&](std::size_t i) { return rows[i].middle - rows[i + 1].middle; };
+        double inside = 0, around = std::numeric_limits<double>::max();
+        for (std::size_t i = first; i < last; ++i)
+            inside = std::max(inside, gapBelow(i));
+        if (first > 0)
+            around = gapBelow(first - 1);
+        if (last + 1 < rows.size())
+            around = std::min(around, gapBelow(last));
+        return inside < 0.95 * around;
+    }
+
+    static double middleOfRows(std::span<const Row> rows, const PageLine& head)
+    {
+        double top = std::numeric_limits<double>::lowest(), bottom = -top;
+        for (const Row& row : rows)
+            for (const Item& item : row.items)
+                if (item.text != &head) {
+                    top = std::max(top, double(item.place.top));
+                    bottom = std::min(bottom, double(item.place.bottom));
+                }
+        return (top + bottom) / 2;
+    }
+
     // What several rows are for, or ask, may stand beside their middle. It is heard before them.
     void raiseHeads()
     {
@@ -98,10 +151,7 @@ private:
             if (column == columns.end())
                 column = columns.insert(column, {head.left, 0});
             std::size_t& taken = column->second;
-            const auto isOfHead = [&](const Row& row) {
-                return row.left > head.right
-                    || (std::abs(row.middle - middle) < height / 2 && row.left == head.left);
-            };
+            const auto isOfHead = [&](const Row& row) { return isRowOf(line, row); };
             const auto isNextText = [&](const PageLine& other) {
                 return isRightAbove(other, line) || isRightAbove(line, other);
             };
@@ -113,9 +163,20 @@ private:
                 && rows[first - 1].middle - (first < own ? rows[first].middle : middle)
                     < 3 * height)
                 --first;
+            const auto missOfMiddle = [&](std::size_t last) {
+                return middleOfRows(std::span{rows}.subspan(first, last + 1 - first), line)
+                    - middle;
+            };
+            std::size_t last = own;
+            while (last + 1 < rows.size() && isOfHead(rows[last + 1])
+                && missOfMiddle(last) > height / 4)
+                ++last;
+            const bool isInMiddle
+                = first < own && own < rows.size() && std::abs(missOfMiddle(last)) <= height / 4;
             const TabStop* const behind = findStopBehind(head);
             if (own < rows.size() && std::abs(rows[own].middle - middle) < height / 2 && behind
-                && behind->kind == TabStop::Kind::field) {
+                && behind->kind == TabStop::Kind::field
+                && !(isInMiddle && areCloser(rows, first, last))) {
                 taken = own + 1;
                 continue;
             }
@@ -133,14 +194,14 @@ private:
                     ++taken;
                 continue;
             }
-            std::size_t last = own;
-            while (last + 1 < rows.size() && isOfHead(rows[last + 1])
-                && (rows[first].middle + rows[last].middle) / 2 > middle + height / 4)
-                ++last;
-            if (std::abs((rows[first].middle + rows[last].middle) / 2 - middle) > height / 4)
+            if (!isInMiddle)
                 continue;
             taken = last + 1;
-            const auto up = static_cast<Fixed>(rows[first].middle - middle);
+            const auto beside = std::ranges::find_if(rows[first].items,
+                [&](const Item& item) { return item.text && item.place.left > head.right; });
+            const double top
+                = beside == rows[first].items.end() ? rows[first].middle : middleOf(beside->place);
+            const auto up = static_cast<Fixed>(top - middle);
             for (const std::size_t text : line.texts) {
                 texts_.places[text].top += up;
                 texts_.places[text].bottom += up;
