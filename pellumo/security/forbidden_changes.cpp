@@ -252,25 +252,10 @@ bool isOutOfSight(CosObj field)
         [](CosObj widget) { return !visibilityOf(widget) || DrawnWords{widget}.isPale; });
 }
 
-// In any field that people see and may fill in.
-bool hasTypedText(RevisionForm& form)
-{
-    if (!form.hasTypedText)
-        form.hasTypedText = std::ranges::any_of(form.names, [&](const std::string& name) {
-            const CosObj field = form.findField(name);
-            const std::string value = typeOf(field) == "Tx"_atom ? valueOf(field) : "";
-            return !value.empty() && value != toText(inheritedEntry(field, "DV"_atom))
-                && !(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagReadOnly)
-                && !form.isCalculated(name) && std::ranges::any_of(widgetsOf(field), visibilityOf);
-        });
-    return *form.hasTypedText;
-}
-
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
-// certifies it for others to fill that in: who approves it agrees to that. Some programs write no
-// defaults for choices: these count as such in a form into which nobody has typed anything. But an
-// amount is one that stands in a text field: office programs write whatever it holds as its
-// default, too.
+// certifies it for others to fill that in: who approves it agrees to that. So is a choice without a
+// default, which the plug-in gives to those that somebody has picked. But an amount is one that
+// stands in a text field: office programs write whatever it holds as its default, too.
 std::string describeReplacedEntry(const std::string& name, RevisionForm& signedForm,
     const RevisionForm& presentForm, Certification certification)
 {
@@ -279,9 +264,8 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     const std::string was = valueOf(before);
     const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly,
                isText = typeOf(before) == "Tx"_atom,
-               isDefault = isNull(standard)
-        ? !isText && !hasTypedText(signedForm)
-        : was == toText(standard) && !(isText && saysWholeAmount(was));
+               isDefault
+        = isNull(standard) ? !isText : was == toText(standard) && !(isText && saysWholeAmount(was));
     if (isNull(now) || was.empty()
         || (isDefault && !isLocked && certification != Certification::none)
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))

@@ -52,7 +52,6 @@ public:
     std::vector<CosObj> pages;
     ShownLooks looks;
     ShownLooks exactLooks; // with all of their fonts
-    std::optional<bool> hasTypedText; // once that is known
 
 private:
     CosObj catalog_;

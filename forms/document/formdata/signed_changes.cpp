@@ -47,25 +47,18 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
-bool isTypedKind(FieldAdaptor::Kind kind)
-{
-    using Kind = FieldAdaptor::Kind;
-    return kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
-}
-
 // What the form begins with is one where somebody has approved it, and not only certified it for
-// others to fill in. Some programs write no defaults for choices: these count as such where nobody
-// has typed anything. But nobody sees whether an amount or a date was typed.
-bool isSignedEntry(const FieldAdaptor& field, bool isApproved, bool hasTypedText)
+// others to fill in. A choice without a default is such, unless `NotePickedChoices` has given it
+// one. But nobody sees whether an amount or a date was typed.
+bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
 {
     using Kind = FieldAdaptor::Kind;
     const Kind kind = field.getKind();
     const bool isBox = kind == Kind::checkBox || kind == Kind::radioButton,
                isChoice = isBox || kind == Kind::listBox || kind == Kind::comboBox,
-               isTyped = isTypedKind(kind);
+               isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
     CPDField* const own = field.getPDField();
-    if (isChoice && own && !isApproved && !hasTypedText
-        && IsNull(GetInheritedEntry(own->getDict(), "DV"_atom)))
+    if (isChoice && own && !isApproved && IsNull(GetInheritedEntry(own->getDict(), "DV"_atom)))
         return false;
     if (field.isFilled())
         return true;
@@ -92,13 +85,8 @@ void noteSignedEntries(PDDoc document, PDDoc asSigned)
             return !isResult(field) && !field.isReadOnly() && field.isVisible(asSigned)
                 && field.getKind() != FieldAdaptor::Kind::signature;
         };
-        bool hasTypedText = false;
         VisitDocumentFields(asSigned, [&](const FieldAdaptor& field) {
-            hasTypedText = isTypedKind(field.getKind()) && field.isFilled() && isOpenEntry(field);
-            return !hasTypedText;
-        });
-        VisitDocumentFields(asSigned, [&](const FieldAdaptor& field) {
-            if (isSignedEntry(field, isApproved, hasTypedText) && isOpenEntry(field))
+            if (isSignedEntry(field, isApproved) && isOpenEntry(field))
                 entries.emplace(field.getName().toText().utf8(), ReadEntry(field).value);
             return true;
         });

@@ -59,16 +59,20 @@ CosObj GetGroupValue(CosObj field, Atom key)
     return Cos.getNullObject();
 }
 
+CosObj NewBlankValue(CosObj field)
+{
+    const CosDoc document = Cos.getObjectDoc(field);
+    const CosObj type = GetInheritedEntry(field, "FT"_atom);
+    const bool isButton
+        = Cos.getObjectType(type) == CosKind::name && Cos.getNameAtom(type) == "Btn"_atom;
+    return isButton ? Cos.newName(document, false, "Off"_atom)
+                    : Cos.newString(document, false, "", 0);
+}
+
 void StoreFieldValue(CosObj field, Atom key, CosObj value)
 {
-    if (IsNull(value) && !IsNull(GetGroupValue(field, key))) {
-        const CosDoc document = Cos.getObjectDoc(field);
-        const CosObj type = GetInheritedEntry(field, "FT"_atom);
-        const bool isButton
-            = Cos.getObjectType(type) == CosKind::name && Cos.getNameAtom(type) == "Btn"_atom;
-        value = isButton ? Cos.newName(document, false, "Off"_atom)
-                         : Cos.newString(document, false, "", 0);
-    }
+    if (IsNull(value) && !IsNull(GetGroupValue(field, key)))
+        value = NewBlankValue(field);
     // The null object removes the entry. Who changes a default may still have the former in hand.
     if (key == "V"_atom)
         ReplaceDictEntry(field, key, value);

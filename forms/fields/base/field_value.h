@@ -15,6 +15,8 @@ CosObj GetGroupValue(CosObj field, Atom key);
 // says so.
 void StoreFieldValue(CosObj field, Atom key, CosObj value);
 
+// What says in a field's dictionary that it is empty.
+CosObj NewBlankValue(CosObj field);
 // Whether a field with this value is empty: nothing, an empty text, or "Off".
 bool IsBlankValue(CosObj value);
 

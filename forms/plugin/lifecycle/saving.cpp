@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/saving.h"
 
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/formdata/picked_choices.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/documents/password_fields.h"
@@ -110,6 +111,7 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         if (HoldsPassword(document))
             PDModel.setDocFlags(document, docModified);
         MakeMissingAppearances(document, LockedWidgets::leftOut);
+        NotePickedChoices(document);
         if (PDModel.getDocFlags(document) & docModified) {
             ListFieldsOfPages(document);
             if (PeluView.findViewDoc(document))

@@ -221,10 +221,11 @@ expect 0 '' "$work/agreed.pdf" export "$work/same.fdf" import "$work/same.fdf" s
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'an equal value counts as a change'
 # What a form begins with is agreed to by who signs it, and not by who certifies it for others. But many programs write
-# an amount so that somebody has typed, and no defaults for buttons: who has typed a number has pressed these, too.
-while IFS=: read -r kind number told; do
-    cp "$work/form.pdf" "$work/agreed.pdf"
-    sign "$work/agreed.pdf" seal "$kind" type member "$number" press colour:red script 'var rent = getField("notes"); rent.defaultValue = rent.value = "950"'
+# an amount so that somebody has typed, and no defaults for choices: of these, the blank form tells what it begins with.
+LC_ALL=C sed 's|/DV (Australia)|               |' "$work/form.pdf" >"$work/begun.pdf"
+while IFS='|' read -r kind chosen told; do
+    expect 0 '' "$work/begun.pdf" ${chosen:+press "$chosen"} save "$work/agreed.pdf"
+    sign "$work/agreed.pdf" seal "$kind" type member 12345678 script 'var rent = getField("notes"); rent.defaultValue = rent.value = "950"'
     expect 0 '' "$work/agreed.pdf" choose country Japan press colour:blue type notes 450 save "$work/agreed.pdf"
     heard=$(sed -n 's/.*when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err")
     [ "$heard" = "$told" ] || fail "$kind: who replaces signed values hears: $heard"
@@ -232,9 +233,9 @@ while IFS=: read -r kind number told; do
     heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
     [ "$heard" = "$told" ] || fail "$kind: who opens it hears: $heard"
 done <<'END'
-default::notes (950)
-default:12345678:colour (red), notes (950)
-::colour (red), country (Australia), notes (950)
+default||notes (950)
+default|colour:red|colour (red), notes (950)
+|colour:red|colour (red), country (Australia), notes (950)
 END
 # Once everybody has signed, nobody is expected to fill in the rest, unless the form's author has said so.
 while IFS=: read -r form kind told; do

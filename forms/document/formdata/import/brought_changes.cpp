@@ -5,6 +5,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -111,8 +112,10 @@ FieldDesign::FieldDesign(CPDField& field)
     const CosObj dictionary = field.getDict();
     actions_ = describeActions(dictionary, firstFieldTrigger, lastFieldTrigger, false);
     write(look_, field.getFlags() & ~expectedFlags);
-    for (const Atom key : {"TU"_atom, "DV"_atom})
-        describe(look_, Cos.getDictEntry(dictionary, key));
+    for (const Atom key : {"TU"_atom, "DV"_atom}) {
+        const CosObj entry = Cos.getDictEntry(dictionary, key);
+        describe(look_, IsBlankValue(entry) ? Cos.getNullObject() : entry);
+    }
     field.forEachWidget([&](CWidget& widget) {
         actions_ += describeActions(widget.getAnnotDict(), triggerMouseUp, lastWidgetTrigger, true);
         look_ += describeLook(widget);

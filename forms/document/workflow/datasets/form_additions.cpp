@@ -14,6 +14,7 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -322,7 +323,8 @@ std::string DigestVersion(PDDoc document)
     };
     for (const FieldAdaptor& field : CollectDataObjects(document)) {
         if (CPDField* const own = field.getPDField()) {
-            add(field, CAS::Text::fromCosObject(own->getDVKey()));
+            const CosObj standard = own->getDVKey();
+            add(field, IsBlankValue(standard) ? CAS::Text{} : CAS::Text::fromCosObject(standard));
             std::string items;
             addProperty(GetInheritedEntry(own->getDict(), "Opt"_atom, true), items);
             add(field, CAS::Text::fromUTF8(items));

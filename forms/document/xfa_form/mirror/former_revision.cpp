@@ -185,6 +185,19 @@ FormerRevision::FormerRevision(PDDoc document, std::uint32_t end)
     });
 }
 
+std::uint32_t FormerRevision::findFirstEnd(PDDoc document)
+{
+    std::uint32_t end = 0;
+    tryHost([&] {
+        CAS::File file;
+        file.open(GetPathOfDocument(document), fileOpenRead);
+        end = file.size();
+        while (const auto last = findAppended(file, end))
+            end = last->start;
+    });
+    return end;
+}
+
 bool FormerRevision::hasDataOfBrowser(PDDoc document)
 {
     bool isFound = false;

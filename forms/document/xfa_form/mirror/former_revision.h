@@ -14,6 +14,8 @@ public:
 
     PDDoc get() const { return document_.get(); } // null where the file was written anew since
 
+    // Where the file ended before anybody appended something; 0 where it can't be read.
+    static std::uint32_t findFirstEnd(PDDoc document);
     // Where the file ended before somebody filled in its XFA form in a browser, whatever others
     // have appended since that leaves the data alone. 0 when nobody has, or the file was written
     // anew since.

@@ -1,0 +1,70 @@
+#include "forms/document/formdata/picked_choices.h"
+
+#include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/xfa_form/mirror/former_revision.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+
+#include <vector>
+
+namespace {
+
+bool isWithoutDefault(CPDField& field)
+{
+    const Atom type = field.getType();
+    const bool isButton = type == "CheckBox"_atom || type == "RadioButton"_atom,
+               isList = type == "ComboBox"_atom || type == "ListBox"_atom;
+    return (isButton || isList) && !IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom))
+        && IsNull(GetInheritedEntry(field.getDict(), "DV"_atom));
+}
+
+// Of a form that is still to be signed.
+std::vector<CPDField*> findDoubtfulChoices(CPDFieldTree& fields)
+{
+    bool isToBeSigned = false, isSigned = false;
+    std::vector<CPDField*> choices;
+    fields.forEachField(true, [&](CPDField* field) {
+        if (field->getType() == "Sig"_atom) {
+            isToBeSigned = true;
+            isSigned = IsFieldSigned(*field);
+        } else if (isWithoutDefault(*field)) {
+            choices.push_back(field);
+        }
+        return !isSigned;
+    });
+    if (isSigned || !isToBeSigned)
+        choices.clear();
+    return choices;
+}
+
+}
+
+void NotePickedChoices(PDDoc document)
+{
+    CPDFieldTree* const fields = HasXFAForm(document) || !PDModel.getDocFile(document)
+        ? nullptr
+        : GetAllFields(document, true);
+    if (!fields)
+        return;
+    const DamageHeldBack damage{*fields};
+    const std::vector<CPDField*> choices = findDoubtfulChoices(*fields);
+    if (choices.empty())
+        return;
+    const FormerRevision blank{document, FormerRevision::findFirstEnd(document)};
+    CPDFieldTree* const before = blank.get() ? GetAllFields(blank.get(), true) : nullptr;
+    if (!before)
+        return;
+    const DamageHeldBack formerDamage{*before};
+    for (CPDField* const field : choices)
+        if (CPDField* const former = FindFieldByName(before, field->getFullName()); former
+            && !CosObjectsEquivalent(GetInheritedEntry(former->getDict(), "V"_atom),
+                GetInheritedEntry(field->getDict(), "V"_atom)))
+            Cos.putDictEntry(field->getDict(), "DV"_atom, NewBlankValue(field->getDict()));
+}
