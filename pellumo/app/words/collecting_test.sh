@@ -326,17 +326,19 @@ echo '<f><count>4</count><phone>1</phone></f>' >"$responses/b.xml"
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>5</value></field></field></fields></xfdf>" \
     >"$responses/c.xfdf"
 echo '<f><count>6</count><seat>1</seat><total>99</total></f>' >"$responses/d.xml"
+echo '<f><count>7</count><seat>9</seat></f>' >"$responses/e.xml"
 "$program" "$work/ticket_responses.pdf" rows >"$work/out" 2>"$work/err"
-[ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3		21 4		28 5		35 6	Balcony	43' ] || fail 'a hidden price does not count in answers'
+[ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3		21 4		28 5		35 6	Balcony	43 7	9	58' ] || fail 'a hidden price does not count in answers'
 grep -q 'b.xml: .*phone (1)' "$work/err" && grep -q "'b.xml' lacks its totals.*total.0. (28)" "$work/err" &&
     grep -q 'd.xml: .*another item may have been chosen.*: seat (Balcony)' "$work/err" &&
+    grep -q 'e.xml: .*: seat (9)' "$work/err" &&
     ! grep -q 'a.xml\|c.xfdf' "$work/err" || fail 'data of another version are not told of'
 # Who also submits his form has two rows, and that is said.
 as ann
 expect 0 '' "$work/ticket_distributed.pdf" type 'f[0].count[0]' 3 answer Allow menu 'Submit Form' \
     set name Ann set emal ann@example.org click Submit
 as jane
-expect 0 '^5	Ann	' "$work/ticket_responses.pdf" rows
+expect 0 '^6	Ann	' "$work/ticket_responses.pdf" rows
 grep -q "Ann.pdf' says the same as 'a_Anonymous.pdf'" "$work/err" || fail 'nobody hears that an answer has come twice'
 
 # Data mean what they do in the form from which they come, such as last year's, whose codes stand for other items. Those that

@@ -300,6 +300,11 @@ for fee in locked calculated; do
         [ ! -s "$work/err" ] || fail "$format of the form's own with a $fee fee: $(cat "$work/err")"
     done
 done
+# So may an item that this form lacks.
+expect 0 '' "$work/last/courses.pdf" choose course Golf choose room West export "$work/items.xml"
+sed -i '/<course/{n;s/2/7/}' "$work/items.xml"
+! "$program" "$work/last/courses.pdf" import "$work/items.xml" 2>"$work/err" || fail 'an unknown item is taken'
+grep -q 'another item may have been chosen.*: room (West)' "$work/err" || fail 'nobody hears of codes beside an item of another version'
 
 [ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||
     fail 'a temporary file is left'

@@ -185,6 +185,10 @@ void ImportMisfits::addCodes(CPDField& field, const std::vector<FormString>& cod
     const ListItems items = ReadListItems(field);
     const ButtonNumbers numbers = ReadButtonNumbers(field);
     auto* const buttons = dynamic_cast<CChkBxBasedField*>(&field);
+    const auto isItem = [&](std::u16string_view text) {
+        return std::ranges::any_of(
+            items, [&](const auto& item) { return item.first == text || item.second == text; });
+    };
     for (const FormString& code : codes) {
         const CAS::Text value = buttons ? GetValueOfButton(*buttons, code.toText()) : code.toText();
         const std::u16string own{value.units()};
@@ -192,6 +196,11 @@ void ImportMisfits::addCodes(CPDField& field, const std::vector<FormString>& cod
             addOtherItem(field.getFullName().toText(), *text);
         else if (!text && (numbers.contains(own) || !(own == code.units())))
             addOtherItem(field.getFullName().toText(), own);
+        else if (!own.empty() && !items.empty() && !buttons && !(field.getFlags() & flagEdit)
+            && !isItem(own)) { // only another version offers it
+            addOtherItem(field.getFullName().toText(), own);
+            setOtherVersion();
+        }
     }
 }
 
@@ -306,15 +315,22 @@ std::vector<XFAOwnValue> ImportMisfits::listHidden() const
 // was chosen, but for what viewers without scripts send: the total of the empty form.
 std::vector<XFAOwnValue> ImportMisfits::listUncertainChoices() const
 {
-    if (choices_.empty() || areOfOtherVersion_ || !listOtherFixed().empty())
-        return choices_;
+    std::vector<XFAOwnValue> choices = choices_;
+    std::erase_if(choices, [&](const XFAOwnValue& choice) { // whose list shows none of them
+        return std::ranges::any_of(refused_, [&](const XFAOwnValue& refused) {
+            return refused.field.compare(choice.field) == 0
+                && refused.value.compare(choice.value) == 0;
+        });
+    });
+    if (choices.empty() || areOfOtherVersion_ || !listOtherFixed().empty())
+        return choices;
     const std::vector<GivenTotal> recalculated = findRecalculated();
     const bool haveOtherPrices = std::ranges::any_of(recalculated, [&](const GivenTotal& total) {
         CPDField* const field = FindFieldByName(GetAllFields(total.document, true), total.field);
         return field && !isSameAmount(amountOf(*field, total.value), total.before)
             && asked_.haveAnyFor(std::u16string{total.field.units()});
     });
-    return haveOtherPrices ? choices_ : std::vector<XFAOwnValue>{};
+    return haveOtherPrices ? choices : std::vector<XFAOwnValue>{};
 }
 
 void ImportMisfits::tell(ViewDoc view, ImportedBy by) const

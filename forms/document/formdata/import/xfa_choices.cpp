@@ -54,6 +54,18 @@ std::vector<xqString> chosenIn(XFANodeImpl& field)
     return value.isEmpty() ? std::vector<xqString>{} : std::vector{value};
 }
 
+// Only another version of the form offers it.
+bool hasUnknownItem(const XFANode& field)
+{
+    const ListItems items = ReadListItems(field);
+    XFANodeImpl* const list = PeekXFAWidget(*field);
+    return !items.empty() && GetXFATag(list) == XFATag::choiceList
+        && !list->getFlag(XFATag::textEntry)
+        && std::ranges::any_of(chosenIn(*field), [&](const xqString& code) {
+               return !FindItemText(items, NewASTextFromXQString(code).units());
+           });
+}
+
 CAS::Text textFromUnits(std::u16string_view units)
 {
     CAS::Text text;
@@ -73,12 +85,13 @@ void ReadXFAChoices(
     const std::unique_ptr<SourceForm> source = findFormOf(data, document);
     const PDDoc theirForm = source ? source->get() : nullptr;
     const bool isSure = theirForm && haveSamePrices(theirForm, document);
+    const XFAFormNodes nodes{*form};
     const bool isOtherVersion = misfits.areOfOtherVersion() || report.hasOtherFixed()
-        || (source && source->isOtherVersion());
+        || (source && source->isOtherVersion())
+        || (!theirForm && std::ranges::any_of(nodes.getFields(), hasUnknownItem));
     const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
     if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();
-    const XFAFormNodes nodes{*form};
     const auto hasOtherTotal = [&](const XFANode& list) {
         return !ReadListItems(list).empty()
             && std::ranges::any_of(form->queues().getReaders(*list),
@@ -128,8 +141,9 @@ void ReadXFAChoices(
                 continue;
             }
             (chosen += chosen.empty() ? "" : "\n") += textFromUnits(*item).utf8();
-            if (const auto* text = FindItemText(own, *item); isUncertain && text && *text != *item)
-                misfits.addOtherItem(name, *text);
+            const auto* const text = FindItemText(own, *item);
+            if (isUncertain && (text ? *text != *item : hasUnknownItem(field)))
+                misfits.addOtherItem(name, text ? *text : *item);
         }
         if (isOther)
             SetXFARawValue(*field, xqString{chosen});

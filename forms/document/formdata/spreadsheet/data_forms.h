@@ -41,7 +41,9 @@ template <class Form>
 bool IsFormOf(const FormIdentity& named, const ExportRow& row, const Form& form)
 {
     const Likeness likeness{named, form.files, true};
-    return likeness.isSameCopy || (!likeness.isOther && !HaveOtherConstants(row, form.constants));
+    return likeness.isSameCopy
+        || (!likeness.isOther && !HaveOtherConstants(row, form.constants)
+            && !form.lists.lackItemOf(row));
 }
 
 // Another version may have taken the name of their form by now. Then its prices tell more.

@@ -318,6 +318,24 @@ void FormLists::addListsOf(const FormLists& other)
     texts.insert(other.texts.begin(), other.texts.end());
 }
 
+bool FormLists::lackItemOf(const ExportRow& row) const
+{
+    return std::ranges::any_of(row, [&](const auto& cell) {
+        const std::u16string name{cell.first.units()}, chosen = UnquoteCell(cell.second.units());
+        if (chosen.empty() || !closed.contains(name))
+            return false;
+        const ListItems& list = items.at(name);
+        std::vector<std::u16string> codes;
+        for (const auto& [code, text] : list)
+            codes.push_back(code);
+        return !std::ranges::all_of(SplitItems(chosen, codes), [&](const CAS::Text& each) {
+            return std::ranges::any_of(list, [&](const auto& item) {
+                return item.first == each.units() || item.second == each.units();
+            });
+        });
+    });
+}
+
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
 {
     FormLists lists;
@@ -338,7 +356,11 @@ FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
             if (field->getType() == "Tx"_atom)
                 lists.texts.insert(name);
             if (field->getType() == "ComboBox"_atom || field->getType() == "ListBox"_atom)
-                tryHost([&] { lists.items[name] = readItems(*field); });
+                tryHost([&] {
+                    lists.items[name] = readItems(*field);
+                    if (!lists.items[name].empty() && !(field->getFlags() & flagEdit))
+                        lists.closed.insert(name);
+                });
             if (dynamic_cast<CChkBxBasedField*>(field))
                 tryHost([&] {
                     if (ButtonNumbers numbers = ReadButtonNumbers(*field); !numbers.empty())
@@ -374,6 +396,9 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
         }
         if (const xqString caption = GetNodeCaptionText(node); !caption.isEmpty())
             lists.captions.emplace(name, NewASTextFromXQString(caption).units());
+        if (XFANodeImpl* const list = PeekXFAWidget(*node);
+            widget == XFATag::choiceList && !items.empty() && !list->getFlag(XFATag::textEntry))
+            lists.closed.insert(name);
         lists.items[name] = std::move(items);
     }
     return lists;

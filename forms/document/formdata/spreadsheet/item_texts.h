@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
@@ -28,12 +29,15 @@ struct FormLists {
     std::map<std::u16string, std::u16string> captions; // also of other fields
     std::map<std::u16string, ButtonNumbers> buttons; // by column
     std::set<std::u16string> texts; // columns of fields into which people write
+    std::set<std::u16string> closed; // those of lists that take nothing but their items
     std::string language; // "de"; empty where the form doesn't say it
 
     // Whether it is another version of the form, and no translation, whose author may have left the
     // old language in it.
     bool hasLanguageOf(const FormLists& other) const;
     void addListsOf(const FormLists& other);
+    // Whether the row says of a closed list what that doesn't offer: another version must have.
+    bool lackItemOf(const ExportRow& row) const;
     friend auto operator<=>(const FormLists&, const FormLists&) = default;
 };
 // The same of two documents. In large ones, their first captions tell it.

@@ -261,6 +261,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
         ShowAlertByCode(formView, IDS_AUTERC_PERMISSION_DENIED);
     } else if (dataSet) {
         error = tryHost([&] {
+            LoadFormWithoutWindow(file->get()); // whose lists and buttons tell what a cell says
             ResponseCompiler compiler{*dataSet};
             // Storing the form takes the passwords out of it, which is a change, too.
             const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
