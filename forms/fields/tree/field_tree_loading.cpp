@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <optional>
 #include <ranges>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -146,7 +147,10 @@ public:
             tryHost([&] {
                 const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
                 const CosObj dictionary = PDModel.getPageCosObj(page.get());
-                for (const CosObj each : GetArrayItems(Cos.getDictEntry(dictionary, "Annots"_atom)))
+                const auto annotations = GetArrayItems(Cos.getDictEntry(dictionary, "Annots"_atom));
+                onPage_ = {annotations.begin(), annotations.end()};
+                areOnPage_.clear();
+                for (const CosObj each : annotations)
                     if (IsDict(each) && IsWidgetDict(each))
                         takeWidget(each, dictionary);
             });
@@ -206,7 +210,7 @@ private:
         if (!partialNameOf(top))
             return;
         if (!seen_.contains(top)) {
-            if (const CPDField* known = findNamesake(top); known && !isOnPage(*known, page)) {
+            if (const CPDField* known = findNamesake(top); known && !isOnPage(*known)) {
                 if (!mayName())
                     return;
                 names_.give(
@@ -240,11 +244,14 @@ private:
         return nullptr;
     }
 
-    static bool isOnPage(const CPDField& field, CosObj page)
+    // Thousands of widgets may have the name of one field.
+    bool isOnPage(const CPDField& field)
     {
-        const std::vector<CosObj> widgets = field.listWidgetDicts();
-        return std::ranges::any_of(GetArrayItems(Cos.getDictEntry(page, "Annots"_atom)),
-            [&](CosObj each) { return std::ranges::find(widgets, each) != widgets.end(); });
+        const auto [known, isNew] = areOnPage_.emplace(field.getDict(), false);
+        if (isNew)
+            known->second = std::ranges::any_of(
+                field.listWidgetDicts(), [&](CosObj widget) { return onPage_.contains(widget); });
+        return known->second;
     }
 
     bool mayName()
@@ -259,6 +266,8 @@ private:
     std::vector<CosObj> path_;
     std::unordered_set<CosObj> seen_;
     std::unordered_set<CosObj> withNamesakes_;
+    std::unordered_set<CosObj> onPage_; // the annotations of the page that is being looked at
+    std::unordered_map<CosObj, bool> areOnPage_; // what is known of fields
     CopyNames names_;
     std::optional<bool> mayName_;
 };
