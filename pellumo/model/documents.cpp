@@ -328,6 +328,20 @@ bool saveSigned(
     return true;
 }
 
+// Hundreds of pages may share one list of a million annotations. No file has so many of its own.
+static void requireOwnAnnotations(PDDocRecord& document)
+{
+    constexpr std::int64_t most = 5'000'000;
+    std::int64_t count = 0;
+    for (const CosObj page : document.pages.pages(document.cosDocument))
+        count += lengthOf(entryOf(page, "Annots"_atom));
+    if (count <= most)
+        return;
+    cos::closeDocument(document.cosDocument);
+    raiseError(
+        support::registerErrorString(0, "The pages hold too many annotations to be opened."));
+}
+
 static PDDoc open(
     Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool hasWindow)
 {
@@ -365,6 +379,7 @@ static PDDoc open(
             0, "The file is encrypted for people with certain certificates, and can't be opened."));
     if (result != cos::OpenResult::opened)
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
+    requireOwnAnnotations(*document);
     // Who lets nobody be asked wants to see it as those will who get it.
     document->isOfKnownOwner = authorize && isOfKnownOwner(document->cosDocument);
     if (cos::hasHoles(document->cosDocument))

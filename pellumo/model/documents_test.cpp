@@ -328,6 +328,20 @@ TEST_F(DocumentsTest, EncryptionRestrictsThoseWithoutTheOwnersPassword)
     EXPECT_EQ(PDModel.checkDocPermission(newDocument(1), 1, 9, nullptr), 0);
 }
 
+TEST_F(DocumentsTest, PagesThatShareALongListOfAnnotationsAreRefused)
+{
+    constexpr int pages = 100, annotations = 60'000;
+    const PDDoc document = newDocument(pages);
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj list = cos::newArray(objects, true, annotations);
+    for (int i = 0; i < annotations; ++i)
+        cos::putArrayItem(list, i, cos::newInteger(objects, false, 0));
+    for (int i = 0; i < pages; ++i)
+        cos::putDictEntry(dictionaryOf(document, i), internAtom("Annots"), list);
+    const std::string file = saveToNewFile(document, "shared.pdf");
+    EXPECT_NE(catchError([&] { openFile(file); }), 0);
+}
+
 TEST_F(DocumentsTest, FlagsArePutBack)
 {
     const PDDoc document = openForm("plain.pdf");
