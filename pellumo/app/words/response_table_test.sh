@@ -365,18 +365,27 @@ grep -q "totals of 'fewer.pdf' stay.*row.2..count.0. (4)" "$work/err" || fail 'n
 expect 0 '' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes answer Yes click OK
 grep -q "totals of 'fewer.pdf', and its own form.*total.0. (" "$work/err" || fail 'nobody hears that no form calculates an answer without its XFA part'
 
-# A field that the empty form hides has its column once somebody has seen it.
-sed 's|</subform></template>|<field name="why" presence="hidden" w="90mm" h="8mm"><event activity="initialize"><script>if (count > 2) then $.presence = "visible" endif</script></event></field>&|' \
+# A field that the empty form hides has its column once somebody has seen it. Rows that the form removes as it is opened
+# stay; where it calculates how many there are, it is told.
+sed 's|</subform></template>|<subform name="row"><occur max="9"/><field name="kid" w="90mm" h="8mm"/></subform>\
+    <field name="rows" presence="hidden"><event activity="initialize"><script>_row.setInstances(1)</script></event>\
+        <calculate><script contentType="application/x-javascript">if (count.rawValue == 2) _row.setInstances(1)</script></calculate></field>\
+    <field name="why" presence="hidden" w="90mm" h="8mm"><event activity="initialize"><script>if (count > 2) then $.presence = "visible" endif</script></event></field>&|' \
     "$work/camp.xdp" >"$work/why.xdp"
 "$forms/xfa/to_pdf.py" "$work/why.xdp" "$work/why.pdf" --dynamic
 expect 0 '' "$work/why.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org click Distribute
 for count in 1 3; do
     expect 0 '' "$work/why_distributed.pdf" type 'f[0].count[0]' $count save "$work/because.pdf"
-    [ $count = 1 ] || expect 0 '' "$work/because.pdf" type 'f[0].why[0]' rain save "$work/because.pdf"
+    [ $count = 1 ] || expect 0 '' "$work/because.pdf" type 'f[0].why[0]' rain script 'xfa.form.f._row.setInstances(2)' \
+        type 'f[0].row[1].kid[0]' Ben save "$work/because.pdf"
     expect 0 '' "$work/why_responses.pdf" menu 'Compile Returned Forms...' answer "$work/because.pdf" click addf click OK rows
     [ "$(grep -c '	why\|	rain' "$work/out")" = $((count - 1)) ] || fail "the table of $count does not show what people have seen"
 done
+grep -q '	Ben' "$work/out" || fail 'a row that was sent is not in the table'
+expect 0 '' --no-scripts "$work/because.pdf" type 'f[0].count[0]' 2 save "$work/because.pdf"
+expect 0 '' "$work/why_responses.pdf" menu 'Compile Returned Forms...' answer "$work/because.pdf" click addf click OK rows
+grep -q "rows 'because.pdf' has, .*: kid (Ben)\.$" "$work/err" || fail 'nobody hears that the form has removed a row of an answer'
 
 # Answers to last year's collection of the same form are asked about, and come in with leave. Of two files from one person,
 # whose name or address is noted, the later one is the latest.

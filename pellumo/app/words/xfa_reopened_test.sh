@@ -118,6 +118,12 @@ done
 expect 0 '' "$work/usual.pdf" save "$work/saved.pdf"
 expect 0 '' "$work/saved.pdf" fields
 [ -s "$work/err" ] && fail 'what nobody has entered is told'
+form kids "$(begins '_row.setInstances(1)')<subform name='row'><occur max='9'/><field name='kid' $size/></subform>" '' --dynamic
+expect 0 '' "$work/kids.pdf" script 'xfa.form.f._row.setInstances(3)' type 'f[0].row[1].kid[0]' Ben save "$work/saved.pdf" export "$work/kids.xml"
+for words in saved.pdf "kids.pdf import $work/kids.xml"; do
+    expect 0 '' "$work/"$words
+    grep -q ' removed rows that were filled in: kid (Ben)\.$' "$work/err" || fail "nobody hears that a row is gone: ${words% *}"
+done
 
 # Another program may keep the fields alone.
 form sums "<field name='n' $size/><field name='sum' $size><calculate><script>n * 2</script></calculate></field>" '' --needs-rendering

@@ -483,6 +483,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
         if (const xqRef context{FindDocumentContext(form, true)}) {
             totals.left = {.words = FindWordsForXFANumbers(form),
                 .ofItsDay = context->loading().takeValuesOfItsDay()};
+            totals.ofRemovedRows = context->loading().listRemovedAnswers();
             totals.readTwoWays = std::exchange(context->loading().uncertainAmounts, {});
             for (const auto& [node, sent] : context->loading().listReplacedTotals()) {
                 const FieldAdaptor field{node};

@@ -12,6 +12,7 @@ struct ReturnedTotals {
         values; // those that were missing or old, by data name
     std::vector<XFAOwnValue> replaced; // what stood in their place
     UncalculatedValues left;
+    std::vector<XFAOwnValue> ofRemovedRows; // answers: the form calculates that they aren't wanted
     std::vector<XFAOwnValue> ofAddedRows; // none was calculated, since these would not count
     std::vector<XFAOwnValue> ofOtherForm; // none was calculated, since they are of another one
     std::vector<XFAOwnValue> others; // that stay, since they may be of another version

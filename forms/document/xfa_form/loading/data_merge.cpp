@@ -131,8 +131,10 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
         if (!form_.getDocument())
             return;
         lockedValues_.keep(form_);
-        if (keepsAnswers)
+        if (keepsAnswers) {
+            sentAnswers_.putRowsBack();
             sentAnswers_.restore(false);
+        }
         recalculateMerged(*model, recalculatesAll, isWhole);
         // The person knows that the data are missing, and need not hear it from each script.
         if (!isWhole) {
@@ -254,6 +256,8 @@ void XFAFormLoading::tellOfReplacedEntries()
             [&](const XFAOwnValue& old) { return old.field.utf8() == own.field.utf8(); });
     });
     TellOfReplacedXFAEntries(replaced);
+    TellXFAValues(form_.getDocument(), FindRemovedXFAValues(enteredValues_),
+        "$$$/Dialogs/ImportData/RemovedRows");
     TellXFAValues(form_.getDocument(), FindHiddenXFAValues(std::exchange(enteredValues_, {})),
         "$$$/Dialogs/ImportData/Hidden");
 }
@@ -718,6 +722,7 @@ void XFAFormLoading::keepSentAnswers()
     const auto validation = model->areValidationsEnabled()
         ? NewXFAValidation(form_, XFATests::scriptsAlone)
         : nullptr;
+    sentAnswers_.putRowsBack();
     restore();
     model->runCalculations(false, validation.get());
     restore();

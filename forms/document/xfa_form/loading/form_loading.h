@@ -55,6 +55,7 @@ public:
     void keepSentAnswers(); // once more, after other scripts have run
     void replaceSentTotals() { sentAnswers_.areTotalsOld = true; } // no script has calculated them
     auto listReplacedTotals() const { return sentAnswers_.listReplacedTotals(); }
+    auto listRemovedAnswers() const { return sentAnswers_.listRemoved(); }
     // What depends on the day isn't calculated there; those that lack an amount by that, or would
     // have another one. They are given once.
     std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }

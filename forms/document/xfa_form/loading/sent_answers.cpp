@@ -7,10 +7,13 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
+#include <iterator>
 #include <set>
+#include <unordered_map>
 
 namespace {
 
@@ -33,6 +36,29 @@ bool isOfForm(XFANodeImpl& field)
     return !field.peekElement(XFATag::calculate)
         && (GetXFAEffectivePresence(field) != XFAPresence::visible
             || GetXFAEffectiveAccess(field) == XFAAccess::readOnly);
+}
+
+// From that child on.
+XFANode findPart(XFANodeImpl* child)
+{
+    while (child && !child->isContainer() && child->getTag() != XFATag::instanceManager)
+        child = child->getNextSibling();
+    return child;
+}
+
+// A new row has the parts of the one that is gone, in the same order, once it has as many rows.
+void pairParts(
+    XFANodeImpl& gone, XFANodeImpl& made, std::unordered_map<const XFANodeImpl*, XFANode>& partners)
+{
+    partners.emplace(&gone, &made);
+    XFANode now = findPart(made.getFirstChild());
+    for (XFANode before = findPart(gone.getFirstChild()); before && now;
+         before = findPart(before->getNextSibling()), now = findPart(now->getNextSibling())) {
+        if (const auto* const rows = castObject<XFAFormInstanceManagerImpl>(before.get()))
+            if (auto* const newRows = castObject<XFAFormInstanceManagerImpl>(now.get()))
+                newRows->setCountWithoutEvents(rows->getCount());
+        pairParts(*before, *now, partners);
+    }
 }
 
 }
@@ -61,8 +87,9 @@ void XFASentAnswers::remember(XFAFormModelImpl& form)
     addOwnValues(form, nodes);
     for (const XFANode& node : nodes.getFields())
         if (GetXFABoundData(node.get())) {
-            values_.emplace_back(node, GetXFARawValueText(*node));
-            if (!values_.back().second.isEmpty())
+            const auto& field = static_cast<const XFAProtoableNodeImpl&>(*node);
+            values_.push_back({node, GetXFARawValueText(*node), true, field.getProto()});
+            if (!values_.back().value.isEmpty())
                 answered_.insert(node.get());
         }
     for (const XFANode& node : nodes.getRows())
@@ -70,6 +97,43 @@ void XFASentAnswers::remember(XFAFormModelImpl& form)
             const auto instances = manager->getInstances();
             rows_.push_back({node, {instances.begin(), instances.end()}});
         }
+}
+
+bool XFASentAnswers::isAnswered(const XFANodeImpl& part) const
+{
+    return answered_.contains(&part)
+        || std::ranges::any_of(
+            part.children(), [this](const XFANodeImpl* child) { return isAnswered(*child); });
+}
+
+void XFASentAnswers::putRowsBack()
+{
+    std::unordered_map<const XFANodeImpl*, XFANode> partners;
+    for (const auto& [node, sent] : rows_) {
+        auto& manager = static_cast<XFAFormInstanceManagerImpl&>(*node);
+        try {
+            for (std::size_t i = 0; i < sent.size() && manager.getModel(); ++i)
+                if (!sent[i]->getModel() && isAnswered(*sent[i]))
+                    if (const XFANode made = manager.insertInstance(
+                            static_cast<std::int32_t>(std::min(i, manager.getCount()))))
+                        pairParts(*sent[i], *made, partners);
+        } catch (const xqException&) {
+            // The form has no room for so many.
+        }
+    }
+    const auto follow = [&](XFANode& node) {
+        if (const auto found = partners.find(node.get()); found != partners.end()) {
+            if (answered_.erase(node.get()) > 0)
+                answered_.insert(found->second.get());
+            node = found->second;
+        }
+    };
+    for (XFAEnteredValue& answer : values_)
+        follow(answer.field);
+    for (auto& [manager, instances] : rows_) {
+        follow(manager);
+        std::ranges::for_each(instances, follow);
+    }
 }
 
 void XFASentAnswers::restore(bool fillsGaps)
@@ -90,7 +154,7 @@ void XFASentAnswers::restore(bool fillsGaps)
             // The form wants at least so many.
         }
     }
-    for (const auto& [node, value] : values_) {
+    for (const auto& [node, value, isShown, design] : values_) {
         if (!node->getModel() || (fillsGaps && value.isEmpty()))
             continue;
         if (fillsGaps && areTotalsOld && isResultOfForm(*node, value))
@@ -103,8 +167,17 @@ void XFASentAnswers::restore(bool fillsGaps)
 XFASentAnswers::Values XFASentAnswers::listReplacedTotals() const
 {
     Values replaced;
-    for (const auto& [node, sent] : values_)
+    for (const auto& [node, sent, isShown, design] : values_)
         if (!sent.isEmpty() && !has(*node) && node->getModel())
             replaced.emplace_back(node, sent);
     return replaced;
+}
+
+std::vector<XFAOwnValue> XFASentAnswers::listRemoved() const
+{
+    std::vector<XFAEnteredValue> answers;
+    std::ranges::copy_if(values_, std::back_inserter(answers), [](const XFAEnteredValue& answer) {
+        return !answer.value.isEmpty() && answer.design && !IsXFACalculated(*answer.design);
+    });
+    return FindRemovedXFAValues(answers);
 }

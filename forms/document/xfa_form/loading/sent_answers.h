@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/entered_values.h"
 #include "forms/engine/base/xq_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
@@ -16,6 +17,7 @@ class XFAFormNodes;
 class XFASentAnswers {
 public:
     void remember(XFAFormModelImpl& form); // before any script runs
+    void putRowsBack(); // that scripts have removed
     // With `fillsGaps`, what he has left empty may have a value now.
     void restore(bool fillsGaps);
     // His viewer has run no scripts: totals are those of what the form said before, and are
@@ -24,15 +26,18 @@ public:
     bool has(const XFANodeImpl& field) const { return answered_.contains(&field); }
     using Values = std::vector<std::pair<XFANode, xqString>>;
     Values listReplacedTotals() const; // as they were sent; some may be the same now
+    // What was answered in rows that are gone, since the form calculates how many there are.
+    std::vector<XFAOwnValue> listRemoved() const;
 
 private:
+    bool isAnswered(const XFANodeImpl& part) const;
     void addOwnValues(XFAFormModelImpl& form, const XFAFormNodes& nodes);
 
     struct Rows {
         XFANode manager;
         std::vector<XFANode> instances;
     };
-    Values values_;
+    std::vector<XFAEnteredValue> values_;
     std::vector<Rows> rows_;
     // What nobody can have answered, such as hidden prices, by the names of the fields.
     std::vector<std::pair<std::string, xqString>> ownValues_;

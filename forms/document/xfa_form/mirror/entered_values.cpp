@@ -39,6 +39,12 @@ bool isShown(XFANodeImpl& node)
     return GetXFAEffectivePresence(node) == XFAPresence::visible;
 }
 
+XFANode designOf(XFANodeImpl& node)
+{
+    const auto* const user = castObject<XFAProtoableNodeImpl>(&node);
+    return user ? user->getProto() : nullptr;
+}
+
 std::string shownText(XFANodeImpl& node, const xqString& value)
 {
     auto* const field = castObject<XFAFieldImpl>(&node);
@@ -73,7 +79,7 @@ std::vector<XFAEnteredValue> ListXFAEnteredValues(
         const bool isInGroup = GetXFATag(node->getParent()) == XFATag::exclGroup;
         if (!value.isEmpty() && !isInGroup && !IsXFACalculated(*node)
             && GetXFATag(PeekXFAWidget(*node)) != XFATag::passwordEdit && isEntered(*node))
-            entered.push_back({node, std::move(value), isShown(*node)});
+            entered.push_back({node, std::move(value), isShown(*node), designOf(*node)});
     }
     return entered;
 }
@@ -81,7 +87,7 @@ std::vector<XFAEnteredValue> ListXFAEnteredValues(
 std::vector<XFAOwnValue> FindReplacedXFAValues(const std::vector<XFAEnteredValue>& entered)
 {
     std::vector<XFAOwnValue> replaced;
-    for (const auto& [node, value, wasShown] : entered) {
+    for (const auto& [node, value, wasShown, design] : entered) {
         const xqString now = node->getModel() ? GetXFARawValueText(*node) : value;
         if (isSameValue(value.view(), now.view()))
             continue;
@@ -92,10 +98,20 @@ std::vector<XFAOwnValue> FindReplacedXFAValues(const std::vector<XFAEnteredValue
     return replaced;
 }
 
+std::vector<XFAOwnValue> FindRemovedXFAValues(const std::vector<XFAEnteredValue>& entered)
+{
+    std::vector<XFAOwnValue> removed;
+    for (const auto& [node, value, wasShown, design] : entered)
+        if (!node->getModel() && design)
+            removed.push_back({NewASTextFromXQString(GetXFAKnownName(design)),
+                CAS::Text::fromUTF8(shownText(*design, value))});
+    return removed;
+}
+
 std::vector<XFAOwnValue> FindHiddenXFAValues(const std::vector<XFAEnteredValue>& entered)
 {
     std::vector<XFAOwnValue> hidden;
-    for (const auto& [node, value, wasShown] : entered)
+    for (const auto& [node, value, wasShown, design] : entered)
         if (wasShown && node->getModel() && !isShown(*node) && !IsXFAFieldUnfilled(*node))
             hidden.push_back({NewASTextFromXQString(GetXFAKnownName(node)),
                 CAS::Text::fromUTF8(shownText(*node, value))});

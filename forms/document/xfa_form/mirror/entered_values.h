@@ -14,6 +14,7 @@ struct XFAEnteredValue {
     XFANode field;
     xqString value;
     bool isShown;
+    XFANode design; // in the template: a removed field no longer knows its name
 };
 
 // Of a form that is opened: `typed` knows what was entered elsewhere. Without it, other data have
@@ -24,5 +25,7 @@ std::vector<XFAEnteredValue> ListXFAEnteredValues(
 
 // Those that have others since, with these: "Bigtown, now Littletown".
 std::vector<XFAOwnValue> FindReplacedXFAValues(const std::vector<XFAEnteredValue>& entered);
+// Those whose rows are gone since.
+std::vector<XFAOwnValue> FindRemovedXFAValues(const std::vector<XFAEnteredValue>& entered);
 // Those that no page shows any more.
 std::vector<XFAOwnValue> FindHiddenXFAValues(const std::vector<XFAEnteredValue>& entered);
