@@ -585,14 +585,14 @@ grep -q '"Hostel"' "$work/stays.csv" && grep -q '"Tent"' "$work/stays.csv" || fa
 expect 0 '' "$work/next.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 expect 0 '	Hostel	Hostel	$1,050.50$' "$work/next_responses.pdf" menu 'Compile Returned Forms...' \
     answer "$work/answer.pdf" click addf answer Yes click OK save "$work/next_responses.pdf" rows
-# A form that fills itself in whenever it is opened leaves the answers that were sent alone.
+# A form that fills itself in whenever it is opened leaves the answers that were sent alone, and they are saved by themselves.
 expect 0 '' "$sample" script 'addScript("first", "getField(\"name\").value = \"Nobody\"; resetForm([\"colour\", \"country\"])"); resetForm(); 1' \
     save "$work/first.pdf"
 expect 0 '' "$work/first.pdf" answer Save menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org \
     answer Yes click Distribute
 expect 0 '' "$work/first_distributed.pdf" type name Ann press colour:red choose country Japan save "$work/ann.pdf"
 table=$work/first_responses.pdf
-expect 0 '' "$table" menu 'Compile Returned Forms...' answer "$work/ann.pdf" click addf click OK save "$table"
+expect 0 '' "$table" menu 'Compile Returned Forms...' answer "$work/ann.pdf" click addf click OK
 expect 0 '' "$table" open 1 type notes 'called back' save "$table"
 expect 0 '	Ann	.*Japan.*red.*called back' "$table" rows
 

@@ -37,6 +37,7 @@ struct FormerRow {
 
 // What is remembered of a document that is a data set, an archive or a response, while it is open.
 struct TrackedDataSet {
+    IdleTask opening;
     IdleTask task; // shows a data set with its new response, or closes the form that was added
     IdleTask update; // adds what has come from its server
     IdleTask refresh; // asks the server again

@@ -34,6 +34,7 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/whole_save.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -439,6 +440,12 @@ void TrackOpenDataSet(DocFormState& dataSet)
     listenToCells();
     if (!dataSet.dataSet)
         dataSet.dataSet = std::make_unique<TrackedDataSet>();
+    // Where the form begins with a date, the person would else have to save all responses himself.
+    const auto forgetFirstValues = [document = dataSet.getPDDoc()] {
+        PDModel.clearDocFlags(document, docModified | docNeedsWholeSave);
+    };
+    forgetFirstValues();
+    dataSet.dataSet->opening.schedule(0, forgetFirstValues); // some scripts run behind this
     if (!dataSet.dataSet->responses) {
         dataSet.dataSet->responses = std::make_unique<ResponseListener>(dataSet.getPDDoc());
         tryHost([&] { dataSet.dataSet->places = GetRowPlaces(dataSet.getPDDoc()); });
