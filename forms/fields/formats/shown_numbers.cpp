@@ -209,6 +209,15 @@ FormString ValueForScripts(CPDField& field, const FormString& stored)
     return formatOfTotal ? readForTotal(field, value) : value;
 }
 
+bool IsNoNumber(CPDField& field, const FormString& value)
+{
+    std::string text = value.toText().utf8();
+    if (text.starts_with('+')) // which scripts take, too
+        text.erase(0, 1);
+    return !text.empty() && !readNumericText(text)
+        && !readNumericText(ValueForScripts(field, value).toText().utf8());
+}
+
 FormString ShowNumber(CPDField& field, const FormString& number)
 {
     using Position = NumberFormatSettings::Position;

@@ -14,8 +14,10 @@ FormString ReadStoredNumber(CPDField& field, const FormString& value);
 // where its built-in format shows a number: scripts calculate with the 1234.50 that people see.
 // Every other text is its own answer.
 FormString ValueForScripts(CPDField& field, const FormString& value);
-// The same as the type that it has for the field: amounts are numbers, which "+" adds, postcodes
-// and phone numbers texts, and so are the dates of date fields.
+// "3 pcs": no number for scripts, however the field writes these.
+bool IsNoNumber(CPDField& field, const FormString& value);
+// What scripts get for it, as the type that it has for the field: amounts are numbers, which "+"
+// adds, postcodes and phone numbers texts, and so are the dates of date fields.
 ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& value);
 
 // The number that people mean by "(5)" or "-€ 7,00", whatever form they write it into, as fields

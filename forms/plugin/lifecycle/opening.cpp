@@ -2,6 +2,7 @@
 
 #include "forms/document/actions/form_actions.h"
 #include "forms/document/formdata/first_values.h"
+#include "forms/document/formdata/old_totals.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
@@ -124,8 +125,10 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
 {
     const PDDoc document = error ? nullptr : PeluView.getPDFDocument(view);
     const xqRef form{document ? GetOrCreateDocumentContext(document) : nullptr};
-    if (document && !form)
+    if (document && !form) {
         TellIfScriptsAreLeftOut(document);
+        tryHost([&] { TellOfUnreadNumbers(document); });
+    }
     if (!form)
         return;
     XFAFormLoading& loading = form->loading();

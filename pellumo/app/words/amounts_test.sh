@@ -14,6 +14,9 @@ done
 expect 0 '^double	text	161$' "$work/german.pdf" script 'getField("amount").value = "80,50"' fields
 expect 0 '^double	text	3000$' "$work/german.pdf" script 'getField("amount").value = "1.500 €"' fields
 expect 0 '^amount	text	$' "$work/german.pdf" edit amount ' ' key Tab fields
+expect 0 '' --no-scripts "$work/german.pdf" type amount '3 days' save "$work/words.pdf"
+expect 0 '' "$work/words.pdf" fields
+grep -q 'no numbers.*: amount (3 days)\.' "$work/err" || fail 'nobody hears what the next calculation leaves out'
 
 # So with dates and times that are typed as digits.
 expect 0 '^seen	text	01.01.2026 10:30$' resources/letter.pdf draw Tx day 1 300,400 \

@@ -172,12 +172,9 @@ private:
     void noteWords(CPDField& field)
     {
         const FormString stored = field.getValueKey(FormString::utf16);
-        std::string text = stored.toText().utf8();
-        if (text.starts_with('+')) // which scripts take, too
-            text.erase(0, 1);
-        if (round_ == 1 && !text.empty() && field.getType() == "Tx"_atom && !readNumericText(text)
+        if (round_ == 1 && field.getType() == "Tx"_atom
             && (AmountsForTotal::areWanted() || GetTypedFormat(field) == TypedFormat::number)
-            && !readNumericText(ValueForScripts(field, stored).toText().utf8()))
+            && IsNoNumber(field, stored))
             addOnce(left.words, field, stored);
     }
     static void addOnce(std::vector<XFAOwnValue>& list, CPDField& field, const FormString& value)

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+// Other programs fill in a form without its scripts. Whoever opens it has to know which of its
+// totals may not fit the entries.
+
+// What a number field of a plain form says may be none, such as "3 days": its next calculation
+// leaves that out.
+void TellOfUnreadNumbers(PDDoc document);
