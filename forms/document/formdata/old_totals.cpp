@@ -1,15 +1,39 @@
 #include "forms/document/formdata/old_totals.h"
 
 #include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "pellumo/api/pd_model.h"
 
 #include <vector>
+
+void TellIfScriptsAreLeftOut(PDDoc document)
+{
+    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    if (!fields || !IsDict(form) || Cos.dictHasKey(form, "XFA"_atom))
+        return;
+    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
+    const bool hasWrittenPages = HasNotedFormPages(document);
+    bool isLeft = false;
+    fields->forEachField(true, [&](CPDField* field) {
+        isLeft = hasWrittenPages || HasSavedXFAValue(*field);
+        return !isLeft;
+    });
+    if (isLeft)
+        ShowEngineAlert("Another program has left out the scripts of this form. Totals that they "
+                        "have calculated stay as they are, and may be old."_xq,
+            EngineAlert::note);
+}
 
 void TellOfUnreadNumbers(PDDoc document)
 {

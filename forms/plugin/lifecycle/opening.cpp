@@ -15,7 +15,6 @@
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
-#include "forms/document/xfa_form/loading/lost_form.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
@@ -126,7 +125,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     const PDDoc document = error ? nullptr : PeluView.getPDFDocument(view);
     const xqRef form{document ? GetOrCreateDocumentContext(document) : nullptr};
     if (document && !form) {
-        TellIfScriptsAreLeftOut(document);
+        tryHost([&] { TellIfScriptsAreLeftOut(document); });
         tryHost([&] { TellOfUnreadNumbers(document); });
     }
     if (!form)

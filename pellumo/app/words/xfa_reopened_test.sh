@@ -126,11 +126,13 @@ for words in saved.pdf "kids.pdf import $work/kids.xml"; do
 done
 
 # Another program may keep the fields alone.
-form sums "<field name='n' $size/><field name='sum' $size><calculate><script>n * 2</script></calculate></field>" '' --needs-rendering
-expect 0 '' "$work/sums.pdf" type 'f[0].n[0]' 2 save "$work/saved.pdf"
-qpdf --qdf --object-streams=disable "$work/saved.pdf" - | LC_ALL=C sed 's,^    /XFA ,    /Was ,' >"$work/kept.pdf"
-expect 0 'sum.0.	text	4$' "$work/kept.pdf" fields
-grep -q 'has left out the scripts' "$work/err" || fail 'nobody hears that totals stand still'
+for option in '' --needs-rendering; do
+    form sums "<field name='n' $size/><field name='sum' $size><calculate><script>n * 2</script></calculate></field>" '' $option
+    expect 0 '' "$work/sums.pdf" type 'f[0].n[0]' 2 save "$work/saved.pdf"
+    qpdf --qdf --object-streams=disable "$work/saved.pdf" - | LC_ALL=C sed 's,^    /XFA ,    /Was ,' >"$work/kept.pdf"
+    expect 0 'sum.0.	text	4$' "$work/kept.pdf" fields
+    grep -q 'has left out the scripts' "$work/err" || fail "$option: nobody hears that totals stand still"
+done
 
 # A row that a script moves takes with it what stands in no data, and what is being typed.
 form rows "<subform name='row'><occur min='1' max='9'/><field name='note' $size><ui><textEdit/></ui><bind match='none'/></field></subform>" \

@@ -12,7 +12,6 @@
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
-#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/dialogkit/dialog_base.h"
@@ -96,16 +95,6 @@ void TellIfNoFieldsAreLeft(PDDoc document)
 {
     if (!hasOwnFields(document))
         ShowEngineAlert("This form can't be shown or filled in."_xq, EngineAlert::warning);
-}
-
-void TellIfScriptsAreLeftOut(PDDoc document)
-{
-    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
-    if (HasNotedFormPages(document) && hasOwnFields(document) && IsDict(form)
-        && !Cos.dictHasKey(form, "XFA"_atom))
-        ShowEngineAlert("Another program has left out the scripts of this form. Totals that they "
-                        "have calculated stay as they are, and may be old."_xq,
-            EngineAlert::note);
 }
 
 bool XFAFormLoading::load()
