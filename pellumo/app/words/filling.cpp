@@ -68,6 +68,8 @@ void type(FormUser& user, Arguments arguments)
     // "1e3" without its letter is another number.
     const bool lacksLetters = view::beepCount() != beeps
         && std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); });
+    // A percentage without its sign is one, too.
+    const bool lacksSign = view::beepCount() != beeps && text.find('%') != text.npos;
     // So is one without its last digits, however the page groups the others.
     const bool lacksDigits = view::beepCount() != beeps
         && digitsOf(after).size() < digitsOf(text).size()
@@ -85,7 +87,8 @@ void type(FormUser& user, Arguments arguments)
     const bool isRewritten
         = scripts.hasRewritten || (isWhole && view::beepCount() == beeps && !warnings.hasWarned);
     const bool isTaken = isRewritten || after == text || after == withPoint || hadGroups || isHeld()
-        || (after != before && !lacksDigits && !isRest(after, text) && !isRest(after, withPoint));
+        || (after != before && !lacksDigits && !lacksSign && !isRest(after, text)
+            && !isRest(after, withPoint));
     if (scripts.hasRefused || isRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};

@@ -127,7 +127,7 @@ for kind in --needs-rendering --dynamic; do
         <field name='share' w='80pt' h='20pt'><ui><numericEdit/></ui><value><float/></value>
         <format><picture>num.percent{}</picture></format></field>
         <field name='few' w='80pt' h='20pt'><ui><numericEdit/></ui><value><decimal/></value>
-        <validate scriptTest='error'><script>\$ lt 10</script></validate></field>" '' "$kind"
+        <format><picture>num{zz9.99}</picture></format><validate scriptTest='error'><script>\$ lt 10</script></validate></field>" '' "$kind"
     expect 0 '^Feb 1, 2024$' "$work/typed.pdf" type 'f[0].day[0]' 'February 1, 2024' type 'f[0].day[0]' 2/1/24 \
         show 'f[0].day[0]' type 'f[0].arabic[0]' 1/2/2024 type 'f[0].phone[0]' 5551234 save "$work/saved.pdf"
     [ "$(data "$work/saved.pdf" 'concat(//sum, " ", //arabic, " ", //phone)')" = '1234.5 20240201 5551234' ] \
@@ -135,7 +135,7 @@ for kind in --needs-rendering --dynamic; do
     expect 0 '' "$work/typed.pdf" type 'f[0].share[0]' '5 %' type 'f[0].share[0]' ５% type 'f[0].sum[0]' 9 type 'f[0].sum[0]' ９
     expect 1 '' "$work/typed.pdf" type 'f[0].few[0]' 12 save "$work/saved.pdf"
     [ "$(data "$work/saved.pdf" 'number(//few)')" = 12 ] || fail "what a test of the form tells of is lost, $kind"
-    for words in "type f[0].sum[0] 1234,5" "type f[0].sum[0] 5e3" "type f[0].day[0] soon" "edit f[0].sum[0] 12.345" \
+    for words in "type f[0].sum[0] 1234,5" "type f[0].sum[0] 5e3" "type f[0].few[0] 5%" "type f[0].day[0] soon" "edit f[0].sum[0] 12.345" \
         "edit f[0].phone[0] 12.345 select 0 6 menu Copy edit f[0].sum[0] 9 select 0 1 menu Paste key Tab"; do
         "$program" "$work/typed.pdf" $words >"$work/out" 2>"$work/err" && fail "$words succeeds, $kind"
         [ -s "$work/err" ] || fail "$words says nothing, $kind"
