@@ -9,6 +9,7 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/joined_copies.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
@@ -143,6 +144,9 @@ bool XFAFormLoading::load()
         }
     }
     tellOfValuesGivenUp();
+    if (loads && isWatched && keepsAnswers)
+        TellXFAValues(
+            form_.getDocument(), sentAnswers_.listRemoved(), "$$$/Dialogs/ImportData/RemovedRows");
     if (const XFAFormModel form = GetXFAFormModel(form_.getAppModel()); loads && isWatched && form
         && (sentAnswers_.areTotalsOld || form->state().isAsSaved() != true))
         TellOfUnreadXFAValues(form_.getDocument());
