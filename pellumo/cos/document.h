@@ -142,6 +142,7 @@ struct CosDocRecord {
     // must find nothing there.
     std::vector<std::uint32_t> droppedNumbers;
     std::size_t droppedNumbersInUse = 0; // of them and of the above, when they were last looked at
+    std::size_t newNames = 0; // that its file has brought
     int enumerations = 0; // under way; what they go through may be in no node any more
 
 private:

@@ -1,6 +1,8 @@
 #include "pellumo/cos/object_parser.h"
 
+#include "pellumo/api/packed_data.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/cos/numbers.h"
 
 #include <utility>
@@ -8,6 +10,8 @@
 namespace pellumo::cos {
 namespace {
 
+// That no other file has brought. There are 65,000 for all files that are read.
+constexpr std::size_t maxNewNames = 30'000;
 constexpr int maxDepth = 500; // far above what files hold, far below what the stack does
 
 bool endsObject(const Token& token)
@@ -39,6 +43,15 @@ CosObj ObjectParser::parseLoose()
     return value.handle();
 }
 
+Atom ObjectParser::name(std::string_view text)
+{
+    if (const Atom known = findAtom(text); known != Atom::none)
+        return known;
+    if (++document_.newNames > maxNewNames)
+        raiseError(errDecodesTooLarge);
+    return internAtom(text);
+}
+
 Value ObjectParser::value(const Token& token, int depth)
 {
     const std::uint32_t serial = document_.serial;
@@ -56,8 +69,8 @@ Value ObjectParser::value(const Token& token, int depth)
     }
     case Token::Kind::name:
         return Value::name(serial,
-            token.text.find('#') == token.text.npos ? internAtom(token.text)
-                                                    : internAtom(decodeName(token.text)));
+            token.text.find('#') == token.text.npos ? name(token.text)
+                                                    : name(decodeName(token.text)));
     case Token::Kind::string:
         return string(decodeString(token.text));
     case Token::Kind::hexString: {

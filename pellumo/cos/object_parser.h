@@ -25,6 +25,7 @@ public:
     Lexer& lexer() { return lexer_; }
 
 private:
+    Atom name(std::string_view text);
     Value value(const Token& token, int depth);
     Value string(std::string bytes);
     Value array(int depth);

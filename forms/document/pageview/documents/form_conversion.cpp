@@ -1,6 +1,7 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 
 #include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
@@ -20,6 +21,7 @@
 #include "forms/fields/tree/widget_values.h"
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/pd_model.h"
+#include "system/work_limit.h"
 
 #include <optional>
 #include <unordered_map>
@@ -218,6 +220,7 @@ void joinFieldsOfSameNames(CPDFieldTree& tree)
 bool drawAllFields(CPDFieldTree& tree)
 {
     bool allDrawn = true;
+    const os::TimeLimit time{longestDrawing};
     const bool walked = tree.forEachField(true, [&](CPDField* field) {
         allDrawn &= !tryHost([&] {
             for (std::uint32_t i = 0; i < field->getWidgetCount(); ++i)
@@ -231,7 +234,7 @@ bool drawAllFields(CPDFieldTree& tree)
                         button->takeStatesIn();
             }
         });
-        return true;
+        return !time.isUp(); // or whoever opens it fails
     });
     return walked && allDrawn;
 }

@@ -16,7 +16,6 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
-#include <chrono>
 #include <set>
 #include <vector>
 
@@ -131,8 +130,7 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)
         return;
-    // Thousands of fields may share one long text.
-    const os::TimeLimit time{std::chrono::seconds{30}};
+    const os::TimeLimit time{longestDrawing};
     const DamageHeldBack damage{*tree};
     if (locked == LockedWidgets::leftOut)
         takeLooksBack(document);
