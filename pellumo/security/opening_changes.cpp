@@ -241,9 +241,14 @@ void watchOpening(PDDoc document)
     view::registerIdleProc(onOpened, document, onceAllIsShown);
 }
 
+void endOpening(PDDoc document)
+{
+    onOpened(document);
+}
+
 bool agreesToOpeningChanges(PDDoc document, CosObj signedField)
 {
-    onOpened(document); // if it hasn't been idle yet
+    endOpening(document); // if it hasn't been idle yet
     const auto opened = openedForms().find(document);
     if (opened == openedForms().end())
         return true;

@@ -9,6 +9,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/files/file_names.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -48,6 +49,8 @@ ViewDoc OpenNamedForm(const CAS::Path& path)
         : PeluView.openDocFromFile(path.handle(), path.fileSystem(), nullptr);
     if (!view)
         raiseHostError(errUnreadableDoc);
+    if (DigSigPrivHFT)
+        DigSigPrivHFT.endOpening(PeluView.getPDFDocument(view));
     return view;
 }
 
