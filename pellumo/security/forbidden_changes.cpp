@@ -4,6 +4,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/placeholder_item.h"
 #include "pellumo/api/same_entry.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
@@ -194,6 +195,14 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     return hasOtherChoices(signedForm, presentForm, name) ? " has other choices now" : "";
 }
 
+// What somebody has filled in, or chosen.
+std::string answerIn(CosObj field)
+{
+    const bool isDropdown
+        = typeOf(field) == "Ch"_atom && integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagCombo;
+    return isDropdown && isPlaceholderItem(textForViewers(field, field)) ? "" : valueOf(field);
+}
+
 // Some programs write what was filled in into the widget, and not into its field.
 std::string presentValueOf(CosObj field)
 {
@@ -261,7 +270,7 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const CosObj standard = inheritedEntry(before, "DV"_atom);
-    const std::string was = valueOf(before);
+    const std::string was = answerIn(before);
     const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly,
                isText = typeOf(before) == "Tx"_atom,
                isDefault
@@ -288,7 +297,7 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
 bool isNewEntry(const std::string& name, RevisionForm& signedForm, const RevisionForm& presentForm)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
-    return valueOf(before).empty() && !isNull(now) && !presentValueOf(now).empty()
+    return answerIn(before).empty() && !isNull(now) && !presentValueOf(now).empty()
         && !signedForm.isCalculated(name) && std::ranges::any_of(widgetsOf(now), visibilityOf)
         && !(integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly
             && followsFromOthers(name, signedForm, presentForm));

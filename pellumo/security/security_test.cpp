@@ -1,3 +1,4 @@
+#include "pellumo/api/placeholder_item.h"
 #include "pellumo/model/testing.h"
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/testing.h"
@@ -241,6 +242,15 @@ TEST_F(SignedFields, AReferenceSaysWhatTheLockSays)
     EXPECT_EQ(Cos.getDictEntry(reference, "Data"_atom), Cos.getDocRoot(objects));
     EXPECT_EQ(cos::text(Cos.getDictEntry(reference, "TransformParams"_atom)),
         "<</Type /TransformParams/Action /Include/Fields [(a)]/V /1.2>>");
+}
+
+TEST(PlaceholderItem, OnlyAsksForAChoice)
+{
+    for (const char* const item :
+        {"", " ", "---", "– … –", "Please choose", "- Select -", "Bitte wählen"})
+        EXPECT_TRUE(isPlaceholderItem(item)) << item;
+    for (const char* const item : {"0", "12 months", "Selected tenant", "Überweisung", "日本"})
+        EXPECT_FALSE(isPlaceholderItem(item)) << item;
 }
 
 }

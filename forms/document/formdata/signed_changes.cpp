@@ -1,6 +1,7 @@
 #include "forms/document/formdata/signed_changes.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -18,6 +19,7 @@
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/placeholder_item.h"
 #include "pellumo/api/same_entry.h"
 
 #include <map>
@@ -47,6 +49,16 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
+bool asksForChoice(const FieldAdaptor& dropdown)
+{
+    CAS::Text text = ReadEntry(dropdown).value;
+    CPDField* const own = dropdown.getPDField();
+    const ListItems items = own ? ReadListItems(*own) : ReadListItems(dropdown.getXFANode());
+    if (const std::u16string* const item = FindItemText(items, text.units()))
+        text.setFromUnicode(*item);
+    return isPlaceholderItem(text.utf8());
+}
+
 // What the form begins with is one where somebody has approved it, and not only certified it for
 // others to fill in. A choice without a default is such, unless `NotePickedChoices` has given it
 // one. But nobody sees whether an amount or a date was typed.
@@ -59,6 +71,8 @@ bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
                isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
     CPDField* const own = field.getPDField();
     if (isChoice && own && !isApproved && IsNull(GetInheritedEntry(own->getDict(), "DV"_atom)))
+        return false;
+    if (kind == Kind::comboBox && asksForChoice(field))
         return false;
     if (field.isFilled())
         return true;

@@ -222,8 +222,9 @@ expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'an equal value counts as a change'
 # What a form begins with is agreed to by who signs it, and not by who certifies it for others. But many programs write
 # an amount so that somebody has typed, and no defaults for choices: of these, the blank form tells what it begins with.
-LC_ALL=C sed 's|/DV (Australia)|               |' "$work/form.pdf" >"$work/begun.pdf"
-while IFS='|' read -r kind chosen told; do
+# A dropdown that only asks for a choice has none.
+while IFS='|' read -r kind country chosen told; do
+    LC_ALL=C sed "s|/DV (Australia)|               |; s|Australia|$country|" "$work/form.pdf" >"$work/begun.pdf"
     expect 0 '' "$work/begun.pdf" ${chosen:+press "$chosen"} save "$work/agreed.pdf"
     sign "$work/agreed.pdf" seal "$kind" type member 12345678 script 'var rent = getField("notes"); rent.defaultValue = rent.value = "950"'
     expect 0 '' "$work/agreed.pdf" choose country Japan press colour:blue type notes 450 save "$work/agreed.pdf"
@@ -233,9 +234,10 @@ while IFS='|' read -r kind chosen told; do
     heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
     [ "$heard" = "$told" ] || fail "$kind: who opens it hears: $heard"
 done <<'END'
-default||notes (950)
-default|colour:red|colour (red), notes (950)
-|colour:red|colour (red), country (Australia), notes (950)
+default|Australia||notes (950)
+default|Australia|colour:red|colour (red), notes (950)
+|Australia|colour:red|colour (red), country (Australia), notes (950)
+|Choose it||notes (950)
 END
 # Once everybody has signed, nobody is expected to fill in the rest, unless the form's author has said so.
 while IFS=: read -r form kind told; do
@@ -389,6 +391,10 @@ expect 0 '' resources/letter.pdf draw Tx notes 1 300,400 script 'addScript("make
     addField(\"made\", \"signature\", 0, [72, 100, 300, 150])"); removeField("made"); getField("notes").value = 100; 1' save "$work/acting.pdf"
 signing "$work/acting.pdf" made ''
 grep -q '"notes" was "100" and is "900"' "$work/err" || fail 'what a script has changed is signed in a field that it has made'
+# Data that somebody opens are his own, and no script's.
+cp "$work/form.pdf" "$work/opened.pdf"
+expect 0 '' "$work/opened.pdf" type name Ann export "$work/own.fdf"
+sign "$work/own.fdf" seal ''
 # Other looks of the same values count as well, and what is only drawn again doesn't.
 while IFS=: read -r changed script; do
     expect 0 '' "$work/form.pdf" type notes seen script "getField('seal').setAction('Format', '$script'); 1" save "$work/acting.pdf"

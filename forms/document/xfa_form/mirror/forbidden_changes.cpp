@@ -23,12 +23,14 @@
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/model/template_scripts.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/placeholder_item.h"
 
 #include <algorithm>
 #include <ctime>
@@ -111,6 +113,9 @@ bool isOpen(XFANodeImpl& field)
 bool isFilledIn(XFANodeImpl& field, bool isApproved)
 {
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
+    if (auto* const list = castObject<XFAFieldImpl>(&field);
+        list && widget == XFATag::choiceList && isPlaceholderItem(list->getFormattedValue().view()))
+        return false;
     const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
         || widget == XFATag::dateTimeEdit,
                isAmount = isTyped && saysWholeAmount(GetXFARawValueText(field).view()),
