@@ -80,4 +80,9 @@ python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
 expect 0 '' "$work/bill.pdf" edit 'bill[0].row[0].count[0]' 10 print "$work/bill-paper.pdf"
 pdftotext -layout "$work/bill-paper.pdf" - | grep -q 'Apples *2.50 *10 *25$' || fail 'an old value is on paper'
 
+# A form may close itself once it is printed.
+qpdf --qdf --object-streams=disable "$sample" - |
+    LC_ALL=C sed 's,/Type /Catalog,& /AA << /DP << /S /JavaScript /JS (this.closeDoc\\(true\\)) >> >>,' >"$work/closing.pdf"
+expect 1 'the form has closed its document' "$work/closing.pdf" type name Jane print "$work/closed.pdf"
+
 finish

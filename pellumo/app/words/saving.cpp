@@ -41,7 +41,8 @@ void printOpenForm(FormUser& user, Arguments arguments)
             throw Refusal{"the form has stopped it"};
         return error;
     });
-    user.tellOfTextsSinceSigned(); // it may say something else on paper alone
+    if (!view::isViewDocDead(user.document())) // its scripts may have closed it
+        user.tellOfTextsSinceSigned(); // it may say something else on paper alone
 }
 
 void print(FormUser& user, Arguments arguments)
