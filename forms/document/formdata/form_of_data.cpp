@@ -2,21 +2,28 @@
 
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/datafiles/xfdf/xfdf.h"
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/open/named_forms.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/xdp/xdp_forms.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
 #include <cstdlib>
+#include <set>
 
 namespace {
 
@@ -29,18 +36,61 @@ std::string bytesOfHex(std::string_view digits)
     return bytes;
 }
 
-FormIdentity identityOf(std::string id, std::string copy, const CAS::Text& address)
+FormIdentity identityOf(
+    std::string id, std::string copy, const CAS::Text& address, std::string lists = {})
 {
     return {std::move(id), std::move(copy),
-        address.isEmpty() ? std::string{} : GetURLLastComponent(address.utf8()).utf8(), address};
+        address.isEmpty() ? std::string{} : GetURLLastComponent(address.utf8()).utf8(), address, {},
+        std::move(lists)};
 }
 
+bool haveOtherLists(const FormIdentity& named, const FormIdentity& form)
+{
+    return !named.lists.empty() && !form.lists.empty() && named.lists != form.lists;
+}
+
+std::string digestLists(PDDoc form)
+{
+    std::set<std::u16string> items; // programs may list the fields anew
+    CPDFieldTree* const fields = XFA.isXFADocument(form) ? nullptr : GetAllFields(form, true);
+    if (fields)
+        fields->forEachField(true, [&](CPDField* field) {
+            if (!dynamic_cast<CChoiceBasedField*>(field))
+                return true;
+            const std::u16string name{field->getFullName().units()};
+            for (const auto& [code, text] : ReadListItems(*field))
+                if (code != text)
+                    items.insert(name + u'\0' + code + u'\0' + text);
+            return true;
+        });
+    if (items.empty())
+        return {};
+    const std::string scripts = JoinScripts(form);
+    for (const char* const change : {"setItems", "clearItems", "insertItemAt", "deleteItemAt"})
+        if (scripts.find(change) != scripts.npos)
+            return {};
+    std::u16string all;
+    for (const std::u16string& item : items)
+        all += item + u'\0';
+    return BytesToHexText(
+        ComputeMD5({reinterpret_cast<const char*>(all.data()), all.size() * sizeof all[0]}))
+        .utf8();
+}
+
+}
+
+std::string DigestLists(PDDoc form)
+{
+    std::string digest;
+    tryHost([&] { digest = digestLists(form); }); // a broken list keeps nobody from his data
+    return digest;
 }
 
 FormIdentity GetFormIdentity(PDDoc form)
 {
     return {GetDocIdBytes(form, DocIdPart::permanent), GetDocIdBytes(form, DocIdPart::changing),
-        GetFileName(GetPathOfDocument(form)).utf8(), {}, GetPathOfDocument(form).toPathString()};
+        GetFileName(GetPathOfDocument(form)).utf8(), {}, GetPathOfDocument(form).toPathString(),
+        DigestLists(form)};
 }
 
 FormIdentity GetIdentityOfNamedForm(CosObj fdf)
@@ -52,7 +102,8 @@ FormIdentity GetIdentityOfNamedForm(CosObj fdf)
         const char* const bytes = isThere ? Cos.getStringBytes(ids[part], &length) : "";
         return std::string{bytes, static_cast<std::size_t>(length)};
     };
-    return identityOf(bytesOf(0), bytesOf(1), GetFDFTargetText(fdf));
+    return identityOf(bytesOf(0), bytesOf(1), GetFDFTargetText(fdf),
+        CAS::Text::fromCosObject(Cos.getDictEntry(fdf, "ZRVK_Lists"_atom)).utf8());
 }
 
 FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf)
@@ -62,9 +113,11 @@ FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf)
             = FirstChildElementNamed(xfdf.getDocumentElement(), element);
         return std::string{found ? found->getAttribute(name).view() : ""};
     };
+    const xqElementImpl* const root = xfdf.getDocumentElement();
     return identityOf(bytesOfHex(attribute("ids"_xa, "original"_xa)),
         bytesOfHex(attribute("ids"_xa, "modified"_xa)),
-        CAS::Text::fromUTF8(attribute("f"_xa, "href"_xa)));
+        CAS::Text::fromUTF8(attribute("f"_xa, "href"_xa)),
+        root ? std::string{FindListsInXFDF(*root).view()} : std::string{});
 }
 
 FormIdentity GetIdentityOfFormInXDP(const CAS::Path& xdp)
@@ -76,14 +129,14 @@ int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
 {
     const int sameId = !named.id.empty() && named.id == form.id;
     const int sameFile = !named.file.empty() && named.file == form.file;
-    return 2 * sameId + sameFile;
+    return sameId && haveOtherLists(named, form) ? 1 : 2 * sameId + sameFile;
 }
 
 bool NameOtherForm(const FormIdentity& named, const FormIdentity& form)
 {
     // A form without an identifier gets another one whenever it is opened, but is the same copy.
     if (!named.id.empty())
-        return named.id != form.id && named.copy != form.copy;
+        return (named.id != form.id || haveOtherLists(named, form)) && named.copy != form.copy;
     return named.path.empty() ? !named.file.empty() && named.file != form.file
                               : named.path != form.path;
 }

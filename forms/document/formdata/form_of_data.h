@@ -15,7 +15,11 @@ struct FormIdentity {
     std::string file; // the name alone, since files are moved
     CAS::Text address; // where data say that it is
     std::string path; // of the file, and of that which is there
+    std::string lists; // what their codes stand for, as a digest; empty where nobody says it
 };
+// Whoever makes this year's form of last year's keeps its identifier, and may number items anew.
+// Empty without codes, and where scripts fill the lists.
+std::string DigestLists(PDDoc form);
 FormIdentity GetFormIdentity(PDDoc form);
 FormIdentity GetIdentityOfNamedForm(CosObj fdf);
 FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf);

@@ -92,6 +92,17 @@ std::string digestTemplate(PDDoc form)
     return {digest.begin(), digest.end()};
 }
 
+void addActions(CosObj dictionary, int first, int last, bool isWidget, std::string& scripts)
+{
+    for (int i = first; i <= last; ++i)
+        if (const PDAction action = GetTriggerAction(dictionary, TriggerAtom(i), isWidget);
+            PDModel.isActionValid(action))
+            WalkActionChain(action, [&](PDAction each) {
+                scripts += GetJavaScriptText(each).utf8() + '\n';
+                return true;
+            });
+}
+
 }
 
 FormScripts ReadFormScripts(PDDoc form)
@@ -102,6 +113,27 @@ FormScripts ReadFormScripts(PDDoc form)
     } else {
         readFieldScripts(form, scripts);
         readDocumentScripts(form, scripts);
+    }
+    return scripts;
+}
+
+std::string JoinScripts(PDDoc form)
+{
+    std::string scripts;
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        fields->forEachField(true, [&](CPDField* field) {
+            addActions(field->getDict(), firstFieldTrigger, lastFieldTrigger, false, scripts);
+            field->forEachWidget([&](CWidget& widget) {
+                addActions(widget.getAnnotDict(), triggerMouseUp, lastWidgetTrigger, true, scripts);
+            });
+            return true;
+        });
+    FormScripts ofDocument;
+    readDocumentScripts(form, ofDocument);
+    for (const auto& [name, script] : ofDocument.ofDocument) {
+        CAS::Text text;
+        text.setFromUnicode(script);
+        scripts += text.utf8() + '\n';
     }
     return scripts;
 }

@@ -18,3 +18,5 @@ struct FormScripts {
     bool operator==(const FormScripts&) const = default;
 };
 FormScripts ReadFormScripts(PDDoc form);
+// All that the scripts of a plain form say, also those of its buttons.
+std::string JoinScripts(PDDoc form);

@@ -266,6 +266,17 @@ for format in fdf xfdf; do
     expect 0 '' "$work/last/courses.pdf" choose course Sailing export "$work/last/data.$format"
     expect 0 '^course	dropdown	2$' "$work/this/courses.pdf" import "$work/last/data.$format" fields
 done
+# This year's form may be made of last year's, and keeps its identifier. So does a copy that somebody has filled in.
+expect 0 '' "$work/last/courses.pdf" script "getField('course').setItems([['Golf', 1], ['Sailing', 2], ['Rowing', 3]])" save "$work/made.pdf"
+expect 0 '' "$work/last/courses.pdf" choose course Golf save "$work/copy.pdf"
+for format in fdf xfdf; do
+    expect 0 '' "$work/copy.pdf" choose course Sailing export "$work/copy.$format"
+    mv "$work/copy.$format" "$work/this"
+    expect 0 '' "$work/made.pdf" import "$work/this/copy.$format"
+    grep -q 'another item may have been chosen.*: course (Rowing)' "$work/err" || fail "nobody hears that $format has last year's codes"
+    expect 0 '^course	dropdown	3$' "$work/last/courses.pdf" import "$work/this/copy.$format" fields
+    [ ! -s "$work/err" ] || fail "$format of a copy: $(cat "$work/err")"
+done
 # A ticked box stays one, whatever the form calls that.
 for year in last:Yes this:Ja; do
     expect 0 '' resources/letter.pdf draw CheckBox news 1 300,400 \

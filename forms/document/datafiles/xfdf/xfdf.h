@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/engine/xml/node.h"
+#include "forms/engine/xml/document.h"
 
 // XFDF, the XML that carries the values of fields and the annotations of a document, to and from
 // the XML form of PDF objects that the host writes and reads. The target is a document or an
@@ -13,6 +13,9 @@ inline xqAtom GetXFDFNamespace()
 
 // The source is the element of an FDF's catalog; the identifiers in its appearances are changed.
 void ConvertFDFToXFDF(xqNodeImpl& source, xqNodeImpl& target);
+
+// The digest of the form's lists, for which XFDF has no element; empty without one.
+xqString FindListsInXFDF(const xqElementImpl& xfdf);
 
 // An "xfdf" element gives a "PDF" element, and any element below it what it gives there.
 void ConvertXFDFToFDF(xqNodeImpl& source, xqNodeImpl& target, bool skipsFields);

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/export/required_fields.h"
+#include "forms/document/formdata/form_of_data.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/above/form_data.h"
 #include "forms/fields/above/form_for_data.h"
@@ -254,6 +255,8 @@ void writeIdentifiers(PDDoc document, CosObj fdf)
         AppendArrayItem(parts, string);
     }
     Cos.putDictEntry(fdf, "ID"_atom, parts);
+    if (const std::string lists = DigestLists(document); !lists.empty())
+        Cos.putDictEntry(fdf, "ZRVK_Lists"_atom, NewStringObject(data, lists));
 }
 
 }

@@ -187,7 +187,8 @@ Likeness::Likeness(
         // A file that nobody has saved again has one identifier twice, and may have passed it on.
         const bool isSaved = !file.copy.empty() && file.copy != file.id;
         isSameCopy = isSameCopy || (isSaved && file.copy == named.copy);
-        hasSameId = hasSameId || (!named.id.empty() && file.id == named.id);
+        hasSameId = hasSameId
+            || (!named.id.empty() && file.id == named.id && !NameOtherForm(named, file));
         hasSameFile = hasSameFile || (!named.file.empty() && file.file == named.file);
         identity = std::max(identity, CompareIdentities(named, file));
         isOther = isOther && NameOtherForm(named, file);

@@ -86,6 +86,7 @@ void nameForm(CosDoc data, const FormString& address)
         NewStringObject(
             data, isASCII ? name.utf8() : name.getBytesCopy(CAS::TextFormat::markedUTF16)));
     Cos.removeDictEntry(fdf, "ID"_atom);
+    Cos.removeDictEntry(fdf, "ZRVK_Lists"_atom);
     Cos.removeDictEntry(fdf, "UF"_atom);
 }
 

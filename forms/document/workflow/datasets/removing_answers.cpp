@@ -52,33 +52,11 @@ void addScripts(const xqElementImpl& parent, const std::string& owners, Scripts&
     }
 }
 
-void addActions(CosObj dictionary, int first, int last, bool isWidget, Scripts& scripts)
-{
-    for (int i = first; i <= last; ++i)
-        if (const PDAction action = GetTriggerAction(dictionary, TriggerAtom(i), isWidget);
-            PDModel.isActionValid(action))
-            WalkActionChain(action, [&](PDAction each) {
-                scripts.all += GetJavaScriptText(each).utf8() + '\n';
-                return true;
-            });
-}
-
 Scripts readScripts(PDDoc form)
 {
     Scripts scripts;
     if (!HasXFAForm(form)) {
-        GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
-            addActions(field->getDict(), firstFieldTrigger, lastFieldTrigger, false, scripts);
-            field->forEachWidget([&](CWidget& widget) {
-                addActions(widget.getAnnotDict(), triggerMouseUp, lastWidgetTrigger, true, scripts);
-            });
-            return true;
-        });
-        for (const auto& [name, script] : ReadFormScripts(form).ofDocument) {
-            CAS::Text text;
-            text.setFromUnicode(script);
-            scripts.all += text.utf8() + '\n';
-        }
+        scripts.all = JoinScripts(form);
         return scripts;
     }
     const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(form));

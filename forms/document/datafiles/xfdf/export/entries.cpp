@@ -91,6 +91,10 @@ void ConvertPDFString(XFDFExportState& state, xqElementImpl& string, xqNodeImpl&
         return SetXFDFAttribute(target, "checksum", GetXFDFElementText(string));
 
     const xqString text = GetPDFStringText(string);
+    if (key == "ZRVK_Lists"_xa) {
+        target.appendChild(state.document->createProcessingInstruction(key, text));
+        return;
+    }
     const auto fileDate = FindXFDFWord(xfdfWords::fileDates, key.view());
     if ((key == "F"_xa || key == "UF"_xa) && holder && GetPDFKey(*holder) == "FDF"_xa)
         convertSourceFile(key, text, target);

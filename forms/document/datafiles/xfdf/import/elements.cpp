@@ -24,7 +24,10 @@ void convertRoot(XFDFImportState& state, const xqElementImpl& element, xqNodeImp
     xqElementImpl& catalog = AddXFDFEntry("DICT"_xa, "", AddXFDFEntry("CATALOG"_xa, "", pdf));
     AddXFDFEntry("NULL"_xa, "", AddXFDFEntry("INFO"_xa, "", pdf));
     catalog.setAttribute("DEFINE"_xa, "1/0"_xa);
-    ConvertXFDFChildren(state, element, AddXFDFEntry("DICT"_xa, "FDF", catalog));
+    xqElementImpl& fdf = AddXFDFEntry("DICT"_xa, "FDF", catalog);
+    ConvertXFDFChildren(state, element, fdf);
+    if (const xqString lists = FindListsInXFDF(element); !lists.isEmpty())
+        AddXFDFTextEntry("ZRVK_Lists", lists, fdf);
 }
 
 // A second entry of the same key would take the first one's place.
@@ -178,6 +181,15 @@ void convertElement(XFDFImportState& state, xqElementImpl& element, xqNodeImpl& 
     }
 }
 
+}
+
+xqString FindListsInXFDF(const xqElementImpl& xfdf)
+{
+    for (const xqNodeImpl* node = xfdf.getFirstChild(); node; node = node->getNextSibling())
+        if (node->getNodeType() == XMLNodeType::processingInstruction
+            && node->getNodeName() == "ZRVK_Lists"_xa)
+            return node->getNodeValue();
+    return {};
 }
 
 void ConvertXFDFToFDF(xqNodeImpl& source, xqNodeImpl& target, bool skipsFields)
