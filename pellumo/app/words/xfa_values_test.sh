@@ -123,6 +123,7 @@ for kind in --needs-rendering --dynamic; do
         <field name='day' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date>2024-02-01</date></value></field>
         <field name='arabic' locale='ar_SA' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value>
         <bind match='once'><picture>date{YYYYMMDD}</picture></bind></field>
+        <field name='french' locale='fr_FR' w='80pt' h='20pt'><ui><numericEdit/></ui><value><decimal/></value></field>
         <field name='phone' locale='ar_SA' w='80pt' h='20pt'><ui><textEdit/></ui></field>
         <field name='share' w='80pt' h='20pt'><ui><numericEdit/></ui><value><float/></value>
         <format><picture>num.percent{}</picture></format></field>
@@ -135,6 +136,8 @@ for kind in --needs-rendering --dynamic; do
     expect 0 '' "$work/typed.pdf" type 'f[0].share[0]' '5 %' type 'f[0].share[0]' ５% type 'f[0].sum[0]' 9 type 'f[0].sum[0]' ９
     expect 1 '' "$work/typed.pdf" type 'f[0].few[0]' 12 save "$work/saved.pdf"
     [ "$(data "$work/saved.pdf" 'number(//few)')" = 12 ] || fail "what a test of the form tells of is lost, $kind"
+    "$program" "$work/typed.pdf" type 'f[0].french[0]' 1.250,50 2>"$work/err"
+    grep -q 'hold "1.250,50"' "$work/err" || fail "nobody has typed such a number, $kind: $(cat "$work/err")"
     for words in "type f[0].sum[0] 1234,5" "type f[0].sum[0] 5e3" "type f[0].few[0] 5%" "type f[0].day[0] soon" "edit f[0].sum[0] 12.345" \
         "edit f[0].phone[0] 12.345 select 0 6 menu Copy edit f[0].sum[0] 9 select 0 1 menu Paste key Tab"; do
         "$program" "$work/typed.pdf" $words >"$work/out" 2>"$work/err" && fail "$words succeeds, $kind"

@@ -139,10 +139,14 @@ bool NumericInputFilter::keeps(const EditChangeRecord& record) const
         return false;
     if (change.left.empty() && u_isalpha(static_cast<UChar32>(typed)))
         return false; // it parts nothing
-    // Digits beyond the limits stay out of what is still a number.
+    // Beside a decimal comma, "1.250" may begin "1.250,50". Other digits beyond the limits stay out
+    // of what is still a number.
+    const std::size_t mark = change.left.find_last_of(U".,");
+    const bool mayBeGroup = alternatives_.back().decimal == U',' && mark != change.left.npos
+        && change.left[mark] == U'.' && !change.left.starts_with(U'0');
     NumericInputFilter anyLength = *this;
     anyLength.leadDigits_ = anyLength.fractionDigits_ = anyDigits;
-    return !anyLength.acceptsWhole(change.left + change.typed + change.right);
+    return mayBeGroup || !anyLength.acceptsWhole(change.left + change.typed + change.right);
 }
 
 bool NumericInputFilter::acceptsWhole(const CAS::Text& text) const
