@@ -129,7 +129,7 @@ private:
         });
     }
 
-    // And not those of the next fields.
+    // And not those of the next fields, nor the heads of a table with more columns.
     bool hasLabelsBelow(const StopRow& row) const
     {
         return std::ranges::all_of(row, [&](std::size_t i) {
@@ -138,6 +138,12 @@ private:
                 const double height = heightOf(text), gap = double(field.bottom) - text.top;
                 return gap > -height / 2 && gap < height
                     && std::abs(double(text.left) - field.left) < height
+                    && std::ranges::none_of(texts_.places,
+                        [&](const FixedRect& other) {
+                            return std::abs(middleOf(other) - middleOf(text)) < height / 2
+                                && other.left - double(text.right) > height
+                                && other.right < field.right;
+                        })
                     && std::ranges::none_of(stops_, [&](const TabStop& next) {
                            return isAboveOrBelow(next.place, text) && next.place.top < text.top
                                && double(text.bottom) - next.place.top < std::max(gap, height / 2);
@@ -169,8 +175,9 @@ private:
         const bool isOneRow = rows.size() == 1; // which has a label above each field
         if (isOneRow && !hasLongLabels())
             return std::nullopt;
+        const bool isWithEachField = isOneRow || areAlike();
         for (const Column& column : columns_)
-            if (!column.head.empty() && !(isOneRow && column.stops))
+            if (!column.head.empty() && !(isWithEachField && column.stops))
                 table.cells.push_back({column.head});
         std::vector<std::vector<std::vector<std::size_t>>> texts; // of each column, in its rows
         for (const Column& column : columns_)
@@ -192,7 +199,7 @@ private:
                         table.cells.push_back({std::move(texts[i][row])});
                 } else if (next < rows[row].size()
                     && isOver(stops_[rows[row][next]].place, columns_[i])) {
-                    if (isOneRow || hasHoles)
+                    if (isWithEachField || hasHoles)
                         table.cells.push_back({columns_[i].head});
                     table.cells.push_back({{}, rows[row][next++]});
                 }
@@ -226,6 +233,17 @@ private:
         return std::ranges::adjacent_find(columns_, [](const Column& one, const Column& next) {
             return next.left < one.right;
         }) == columns_.end();
+    }
+
+    // Two addresses beside each other look like a table, and then nothing but its head tells whose
+    // a field is.
+    bool areAlike() const
+    {
+        if (columns_.size() != 2)
+            return false;
+        const Column &one = columns_[0], &other = columns_[1];
+        return one.stops == TabStop::Kind::field && other.stops == TabStop::Kind::field
+            && std::abs((one.right - one.left) - (other.right - other.left)) < 3.0 * fixedOne;
     }
 
     bool isName(const Column& column) const

@@ -220,6 +220,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[3       ]   [4       ]", "Street       Town", "(5) I know the rules."},
                 "Camp Surname [1       ] First name [2       ] Street [3       ] Town [4       ] "
                 "(5) I know the rules. "},
+            {{"Deliver to     Pay: who?", "[1         ]   [2         ]",
+                 "[3         ]   [4         ]", "No.   Title    Price"},
+                "Deliver to [1         ] Pay: who? [2         ] Deliver to [3         ] Pay: who? "
+                "[4         ] "
+                "No. Title Price "},
             {{"Sum    [1 ]", "", "       [2 ]", "Parts  [3 ]", "       [4 ]", "", "End    [5 ]"},
                 "Sum [1 ] Parts [2 ] [3 ] [4 ] End [5 ] "},
             {{"First friend  [1 ]   Phone  [2 ]", "              [3 ]          [4 ]"},
@@ -328,9 +333,9 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "Sum of the days [5  ]"},
                 "Day Begin End Monday [1  ] [2  ] Tuesday [3  ] [4  ] Sum of the days [5  ] "},
             // The number of the page is no row.
-            {{"Kind      Paid", "[kind 1]  [paid 1]", "[kind 2]  [paid 2]", "", "", "", "", "", "",
-                 "          [number]"},
-                "Kind Paid [kind 1] [paid 1] [kind 2] [paid 2] [number] "},
+            {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
+                 "", "          [number]"},
+                "Kind Paid [kind 1] [paid  1] [kind 2] [paid  2] [number] "},
         })
         EXPECT_EQ(read(page), expected);
 }
