@@ -198,7 +198,7 @@ std::string askHandler(PDAnnot widget, std::int32_t kind)
     // One line end, whoever wrote it.
     for (const std::string_view written : {"\r\n", "\u2029"})
         for (std::size_t end = 0; (end = told.find(written, end)) != told.npos;)
-            told.replace(end, written.size(), "\n");
+            told.replace(end, written.size(), 1, '\n');
     return told;
 }
 

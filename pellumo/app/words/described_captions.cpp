@@ -267,6 +267,21 @@ void placeBlocks(std::vector<Part>& parts)
             return std::ranges::upper_bound(columns, part.place.left) - columns.begin();
         };
         std::vector<std::vector<Fixed>> begins(columns.size() + 1); // of the fields in each
+        // Fields right behind labels of any length begin anywhere, but as those of the other
+        // blocks.
+        const auto hasTwin = [&](const Part& part, Fixed column) {
+            return columns.size() > 1 && std::any_of(fields, parts.end(), [&](const Part& other) {
+                const auto own = findColumn(other);
+                const double shift = own > 0 ? double(columns[own - 1]) - column : 0;
+                const auto isNear = [&](double one, double two) {
+                    return std::abs(one - two) < heightOf(part.place) / 8;
+                };
+                return shift != 0 && other.kind == part.kind
+                    && isNear(other.place.top, part.place.top)
+                    && isNear(other.place.left, part.place.left + shift)
+                    && isNear(other.place.right, part.place.right + shift);
+            });
+        };
         FixedRect last = first->place;
         const auto end = std::find_if(fields, parts.end(), [&](const Part& part) {
             const auto column = static_cast<std::size_t>(findColumn(part));
@@ -276,7 +291,8 @@ void placeBlocks(std::vector<Part>& parts)
                 && double(above.bottom) - place.top < 0.7 * heightOf(place);
             if (!isNext || part.kind != TabStop::Kind::field || !part.hasLabel || column == 0
                 || (column < columns.size() && place.right > columns[column])
-                || (!begins[column].empty() && begins[column][0] != place.left))
+                || (!begins[column].empty() && place.left != begins[column][0]
+                    && !hasTwin(part, columns[column - 1])))
                 return true;
             begins[column].push_back(place.left);
             return false;

@@ -51,6 +51,9 @@ TEST(DescribedCaptions, TellBlocksBesideEachOtherOneAfterTheOther)
         town{"Town:", {250, 45, 390, 65}}, weight{"Weight:", {80, 70, 190, 90}};
     EXPECT_EQ(tell({from, to, name, firm, street, town, weight}),
         "From Name: Street: To Firm: Town: Weight: ");
+    EXPECT_EQ(tell({from, to, name, firm, {"Phone:", {80, 45, 150, 65}},
+                  {"Fax:", {280, 45, 350, 65}}, weight}),
+        "From Name: Phone: To Firm: Fax: Weight: ");
     // The author's own order stays, and so do rows whose columns have nothing in common.
     EXPECT_EQ(tell({from, to, firm, town, name, street}), "From To Firm: Town: Name: Street: ");
     EXPECT_EQ(tell({from, to, name, firm, weight, town}), "From To Name: Firm: Weight: Town: ");
