@@ -271,7 +271,8 @@ private:
                 continue;
             const double toSide = std::abs(double(text.left) - place.left);
             const double aside = text.right - text.left <= place.right - place.left
-                ? std::min(toSide, std::abs(centerOf(text) - centerOf(place)))
+                ? std::min({toSide, std::abs(centerOf(text) - centerOf(place)),
+                    std::abs(double(text.right) - place.right)})
                 : toSide;
             const double unit = std::clamp(heightOf(place), 1.0, height);
             const double more = ofOther

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <string>
+#include <unicode/utf8.h>
 #include <utility>
 
 namespace pellumo {
@@ -108,7 +109,8 @@ private:
 bool isSideways(const PageTexts& texts, std::size_t i)
 {
     const FixedRect& place = texts.places[i];
-    return i < texts.words.size() && texts.words[i].size() > 3
+    const auto isLetter = [](char byte) { return !U8_IS_TRAIL(byte); };
+    return i < texts.words.size() && std::ranges::count_if(texts.words[i], isLetter) > 3
         && heightOf(place) > 2 * (double(place.right) - place.left);
 }
 

@@ -225,6 +225,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Deliver to [1         ] Pay: who? [2         ] Deliver to [3         ] Pay: who? "
                 "[4         ] "
                 "No. Title Price "},
+            {{"I come by car.", "", "[1        ]   [2        ]", "       Date          Sign"},
+                "I come by car. Date [1        ] Sign [2        ] "},
             {{"Sum    [1 ]", "", "       [2 ]", "Parts  [3 ]", "       [4 ]", "", "End    [5 ]"},
                 "Sum [1 ] Parts [2 ] [3 ] [4 ] End [5 ] "},
             {{"First friend  [1 ]   Phone  [2 ]", "              [3 ]          [4 ]"},
@@ -416,6 +418,11 @@ TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)
     texts.words = {"Form 12", "Games", "Days", "Name", "Ann", "3", "5"};
     texts.drawn = {1, 2, 3, 4, 5, 6, 7};
     EXPECT_EQ(tell(texts, {}, {}), "Name Days Games Ann 3 5 Form 12 ");
+    // Two letters may be narrow in any script.
+    texts.places = {at(0, 90, 6, 77), at(0, 70, 60, 57)};
+    texts.words = {"لا", "نعم"};
+    texts.drawn = {1, 2};
+    EXPECT_EQ(tell(texts, {}, {}), "لا نعم ");
 }
 
 TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)
