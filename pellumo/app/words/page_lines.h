@@ -62,7 +62,7 @@ struct PageLine {
     std::optional<std::size_t> labelled; // the number of the stop whose label it is
     bool isBehindLabelled = false;
     // What its words tell of the lines around it
-    bool beginsInSentence = false; // with a small letter
+    bool beginsInSentence = false; // with a small letter or a comma
     char last = 0; // its last character, if that is of ASCII
     bool isLong = false; // it has three words at least
     double firstWord = 0; // its width

@@ -651,7 +651,7 @@ void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
     std::int32_t end = 0;
     UChar32 character = 0;
     U8_NEXT_OR_FFFD(words.data(), end, size, character);
-    line.beginsInSentence = u_islower(character);
+    line.beginsInSentence = u_islower(character) || character == ',';
     line.last = words.empty() ? '\0' : words.back();
     line.isLong = std::ranges::count(words, ' ') > 1;
     const std::size_t first = std::min(words.find(' '), words.size());

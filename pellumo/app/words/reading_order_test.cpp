@@ -227,6 +227,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "No. Title Price "},
             {{"I come by car.", "", "[1        ]   [2        ]", "       Date          Sign"},
                 "I come by car. Date [1        ] Sign [2        ] "},
+            {{"The flat in [1        ], floor [2 ] is let for", "living."},
+                "The flat in [1        ] , floor [2 ] is let for living. "},
             {{"Sum    [1 ]", "", "       [2 ]", "Parts  [3 ]", "       [4 ]", "", "End    [5 ]"},
                 "Sum [1 ] Parts [2 ] [3 ] [4 ] End [5 ] "},
             {{"First friend  [1 ]   Phone  [2 ]", "              [3 ]          [4 ]"},
