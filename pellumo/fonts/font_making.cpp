@@ -334,6 +334,19 @@ char32_t texCharacter(std::uint8_t code)
     return code < 0x20 ? 0 : code;
 }
 
+// Its signs, as currencies, come from a font of their own, with the encoding TS1. 0 for what has
+// others.
+char32_t texSign(std::uint8_t code)
+{
+    static constexpr std::u32string_view signs
+        = U"˘ˇ˝‶†‡‖‰•℃$¢ƒ₡₩₦₲₱₤℞‽⸘₫™‱¶฿№⁒℮◦℠"
+          U"⁅⁆¢£¤¥¦§¨©ª🄯¬℗®¯°±²³´µ¶·※¹º√¼½¾€";
+    constexpr std::uint8_t first = 0x80;
+    if (code >= first && code < first + signs.size())
+        return signs[code - first];
+    return code == 0xD6 ? U'×' : code == 0xF6 ? U'÷' : 0;
+}
+
 // Those of a ligature, which a voice may not know.
 std::u32string_view lettersOf(const char32_t& character)
 {
@@ -350,10 +363,16 @@ std::string textMapOfType3(CosObj fontDictionary)
 {
     CodeMap map{textSystem, "<00> <FF>\n", "bfchar", {}};
     const std::vector<std::string_view> names = glyphNamesOf(fontDictionary);
+    const auto isNumbered
+        = [&](std::size_t code) { return names[code] == "a" + std::to_string(code); };
+    bool areSigns = true; // no text has nothing but these
+    for (std::size_t code = 0; code < names.size(); ++code)
+        areSigns = areSigns && (!isNumbered(code) || texSign(static_cast<std::uint8_t>(code)));
     for (std::size_t code = 0; code < names.size(); ++code) {
-        const char32_t character = names[code] == "a" + std::to_string(code)
-            ? texCharacter(static_cast<std::uint8_t>(code))
-            : glyphCharacter(names[code]);
+        const auto byte = static_cast<std::uint8_t>(code);
+        const char32_t character = !isNumbered(code) ? glyphCharacter(names[code])
+            : areSigns                               ? texSign(byte)
+                                                     : texCharacter(byte);
         char digits[8];
         std::snprintf(digits, sizeof digits, "<%02zX>", code);
         if (character)

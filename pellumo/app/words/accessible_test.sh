@@ -229,6 +229,25 @@ expect 0 '^    link	page two		$' "$work/bitmaps.pdf" accessible
 expect 0 '^1	35,172,80,163$' "$work/bitmaps.pdf" find 'page  two'
 expect 0 '^    text		two fflat	$' "$work/bitmaps.pdf" accessible
 
+# Its signs come from a font without letters, and have other numbers there.
+cat >"$work/signs.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 4 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Contents 6 0 R>> endobj
+4 0 obj <</Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 178 /LastChar 191
+  /Widths [.5 0 0 0 0 0 0 0 0 0 0 0 0 .5] /Encoding <</Differences [178 /a178 191 /a191]>>
+  /CharProcs <</a178 5 0 R /a191 5 0 R>> >> endobj
+5 0 obj <</Length 22>> stream
+.5 0 d0 0 0 .4 .6 re f
+endstream endobj
+6 0 obj <</Length 38>> stream
+BT /F 10 Tf 10 135 Td (\277\262) Tj ET 
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '^    text		€²	$' "$work/signs.pdf" accessible
+
 # Each step in a list that has a value tells what is selected now, as the page shows it.
 cat >"$work/towns.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
