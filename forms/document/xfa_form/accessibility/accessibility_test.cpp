@@ -70,11 +70,16 @@ std::string draw(const std::string& text, const std::string& more = {})
     return "<draw w='100pt' h='20pt'><value><text>" + text + "</text></value>" + more + "</draw>";
 }
 
-std::string rich(const std::string& body)
+std::string richValue(const std::string& body)
 {
-    return "<draw w='400pt' h='60pt'><value><exData contentType='text/html'>"
-           "<body xmlns='http://www.w3.org/1999/xhtml'>"
-        + body + "</body></exData></value></draw>";
+    return "<value><exData contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml' "
+           "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'>"
+        + body + "</body></exData></value>";
+}
+
+std::string rich(const std::string& body, const std::string& more = {})
+{
+    return "<draw w='400pt' h='60pt'>" + more + richValue(body) + "</draw>";
 }
 
 class XFAAccessibility : public StaticXFATest {
@@ -295,6 +300,32 @@ list (r)
   item (r)
     text=one
 )");
+}
+
+TEST_F(XFAAccessibility, HeadingsAndNamesHaveWhatTheyEmbed)
+{
+    const std::string text = "<p>Price in <span xfa:embed='#y' xfa:embedType='uri'/></p>";
+    openForm("<field name='year' id='y' presence='hidden'><ui><textEdit/></ui><value><text>2027"
+             "</text></value></field>"
+        + rich(text, assist("H2"))
+        + fieldWith("a", "<textEdit/>", "<caption>" + richValue(text) + "</caption>")
+        + "<subform layout='table' columnWidths='100pt'><subform layout='row'>" + assist("TH")
+        + rich(text) + "</subform><subform layout='row'>" + fieldWith("b", "<textEdit/>")
+        + "</subform></subform>");
+    const std::string first = print();
+    EXPECT_EQ(first, R"(heading Price in 2027=2
+text=Price in 2027
+entry Price in 2027
+table
+  row
+    header
+      text=Price in 2027
+  row
+    entry Price in 2027
+)");
+    AsXFAField(nodeOf("year"))->setRawValue("2028");
+    context->rendering().regenerate(true);
+    EXPECT_EQ(print(), xqString(first).replaceAll("2027", "2028").view());
 }
 
 TEST_F(XFAAccessibility, ListsInTextsAreToldWithTheirMarkers)

@@ -1,17 +1,17 @@
 #include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_output/pdf/tags/struct_elements.h"
-#include "forms/engine/markup/xhtml_in.h"
 #include "forms/engine/text/model/range.h"
 #include "forms/engine/text/styles/lists.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/box_model.h"
-#include "forms/xfa/layout/box/text_resolver.h"
+#include "forms/xfa/layout/box/rich_texts.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/draw.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/table_rows.h"
 
 using Desc = AccessibleObjectDesc;
 
@@ -35,26 +35,6 @@ template <class Visit> void visitBlocks(const std::string& text, Visit visit)
             visit(xqString(std::exchange(block, {})));
         start = end + 1;
     }
-}
-
-XFAExDataImpl* findMarkup(XFADrawImpl& draw) // null for plain text
-{
-    auto* const rich = castObject<XFAExDataImpl>(PeekXFAValueContent(draw));
-    return rich && rich->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0 ? rich
-                                                                                         : nullptr;
-}
-
-void readMarkup(XFAExDataImpl& rich, XFANodeImpl& draw, XFALayoutEnv& env, xqTextStream& stream)
-{
-    const xqString markup = rich.getValueText({.asXML = true});
-    std::optional<XFALayoutTextResolver::Reading> reading;
-    if (env.textResolver)
-        reading.emplace(*env.textResolver, draw);
-    if (markup.isEmpty())
-        return;
-    xqMarkupXHTMLIn reader(markup, nullptr, nullptr, env.textResolver);
-    reader.setStyleSheet(&env.getTextContext().getStyleSheet()); // which makes the links
-    stream.replaceWithMarkup(reader);
 }
 
 std::string textBetween(xqTextStream& stream, std::size_t from, std::size_t to)
@@ -93,14 +73,7 @@ bool XFAAccessibleTree::addHeading(XFALayoutNodeImpl& node, AccessibleObject par
     if (!name.starts_with('H') || !(name.size() == 1 || hasLevel))
         return false;
     XFAAccessibleDescription description = describe(node, parent, Desc::heading);
-    auto& draw = *castObject<XFADrawImpl>(node.getFormNode().get());
-    if (auto* const rich = findMarkup(draw)) {
-        xqTextStream stream;
-        readMarkup(*rich, draw, layout_.getLayoutEnv(), stream);
-        description.text = xqString(textBetween(stream, 0, stream.getCharCount())).trimBlank();
-    } else {
-        description.text = draw.getRawValue();
-    }
+    description.text = GetXFACellText(*node.getFormNode());
     description.value = hasLevel ? xqString(name.substr(1)) : xqString::getOne();
     objects_.put(node, description);
     return true;
@@ -214,13 +187,13 @@ AccessibleObject XFAAccessibleTree::addText(
     };
 
     auto& draw = *castObject<XFADrawImpl>(node.getFormNode().get());
+    auto* const rich = castObject<XFAExDataImpl>(PeekXFAValueContent(draw));
     xqTextPosn start, end;
     if (node.isSplit() && node.getBoxModel().getTextRange(start, end)) {
         addStream(*start.getStream(), start.getIndex(), end.getIndex());
-    } else if (auto* const rich = findMarkup(draw)) {
-        // The whole text is read without its lines, which take most of the time.
+    } else if (rich && rich->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0) {
         xqTextStream stream;
-        readMarkup(*rich, draw, layout_.getLayoutEnv(), stream);
+        ReadXFARichText(draw, *rich, layout_.getLayoutEnv(), stream);
         addStream(stream, 0, stream.getCharCount());
     } else {
         addBlocks(ToHostAccessText(draw.getRawValue()));

@@ -5,6 +5,7 @@
 #include "forms/engine/markup/xhtml_out.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/text_look.h"
+#include "forms/xfa/layout/box/text_resolver.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
@@ -50,7 +51,10 @@ void XFABoxModelCaptionableImpl::readCaption()
     range.setTextAttr(look);
     if (const xqString markup = isRichText ? exData->getValueText({.asXML = true}) : xqString();
         !markup.isEmpty()) {
-        xqMarkupXHTMLIn reader(markup, nullptr, &look);
+        std::optional<XFALayoutTextResolver::Reading> reading;
+        if (env_.textResolver)
+            reading.emplace(*env_.textResolver, *getFormNode());
+        xqMarkupXHTMLIn reader(markup, nullptr, &look, env_.textResolver);
         reader.setStyleSheet(&env_.getTextContext().getStyleSheet());
         range.replaceWithMarkup(reader);
     }

@@ -1,12 +1,17 @@
 #include "forms/xfa/layout/script/layout_pseudo_model.h"
 
+#include "forms/engine/text/model/range.h"
+#include "forms/xfa/dom/kinds/rich_text_node.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/layout/box/rich_texts.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/above/shown_texts.h"
+#include "forms/xfa/template/content/ex_data.h"
 
 #include <algorithm>
 
@@ -52,6 +57,7 @@ public:
             relayout();
     }
 
+    XFAFormLayout* getLayout() const { return layout_; } // null once that has ended
     bool isReady() const { return isReady_; }
     std::int64_t getPage(XFANodeImpl& node, std::optional<bool> inBatch);
     std::int64_t getAbsPage(XFANodeImpl& node, std::optional<bool> inBatch);
@@ -280,4 +286,17 @@ const XFAScriptClass& LayoutObject::scriptClass()
 xqRef<XFALayoutPseudoModelImpl> CreateXFALayoutPseudoModel(XFAFormLayout& layout)
 {
     return new LayoutObject(layout);
+}
+
+xqString GetShownXFAText(XFANodeImpl& owner, XFAExDataImpl& exData)
+{
+    const auto* const rich = castObject<XFARichTextNodeImpl>(exData.peekOneOfChild());
+    XFAAppModelImpl* const app = rich && rich->hasEmbeds() ? owner.getAppModel() : nullptr;
+    const auto* const object
+        = app ? castObject<LayoutObject>(app->getPseudoModel(InternAtom("$layout"))) : nullptr;
+    if (!object || !object->getLayout())
+        return exData.getValueText();
+    xqTextStream stream;
+    ReadXFARichText(owner, exData, object->getLayout()->getLayoutEnv(), stream);
+    return xqTextRange(&stream).getText(true).replaceAll("\u2029", "\n").trimBlank();
 }

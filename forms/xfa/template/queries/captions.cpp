@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/above/shown_texts.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/labels.h"
@@ -110,7 +111,7 @@ xqString GetNodeCaptionText(const XFANode& node)
 {
     XFANodeImpl* content = PeekXFAChoice(PeekXFAPath(node, {XFATag::caption}), XFATag::value);
     if (auto* exData = castObject<XFAExDataImpl>(content))
-        return exData->getValueText();
+        return GetShownXFAText(*node, *exData);
     const auto caption = PeekXFAWrittenText(content);
     if (!caption)
         return xqString::getEmpty();

@@ -3,7 +3,10 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/words.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/above/shown_texts.h"
 #include "forms/xfa/template/containers/draw.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/model/template_references.h"
 #include "forms/xfa/template/queries/captions.h"
@@ -214,8 +217,10 @@ bool IsMarkedAsXFAHeader(XFANodeImpl& node)
 
 xqString GetXFACellText(XFANodeImpl& cell)
 {
-    if (auto* const draw = castObject<XFADrawImpl>(&cell))
-        return draw->getRawValue().trimBlank();
+    if (auto* const draw = castObject<XFADrawImpl>(&cell)) {
+        auto* const exData = castObject<XFAExDataImpl>(PeekXFAValueContent(cell));
+        return (exData ? GetShownXFAText(cell, *exData) : draw->getRawValue()).trimBlank();
+    }
     auto* const field = castObject<XFAFieldImpl>(&cell);
     if (!field || field->getEnum<XFAAccess>(XFATag::access) == XFAAccess::open)
         return {};
