@@ -170,10 +170,17 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
     const Design far("<subform name='heads' layout='table'>" + header + "</subform>"
         + "<subform name='t' layout='table'><bookend leader='heads'/>" + row(y + x, "r")
         + "</subform><subform name='u' layout='table'>" + rows + row(y + x, "r") + again
-        + "<subformSet>" + row(y + x, "r") + "</subformSet></subform>");
+        + "<subformSet>" + row(y + x, "r") + "</subformSet></subform>"
+        + "<subform name='further' layout='table'>" + again + "</subform>"
+        + "<subform name='v' layout='table'><overflow leader='further'/>" + row(y + x, "r")
+        + "</subform><subform name='w' layout='table'>" + header
+        + "<subform name='g' layout='table'><overflow leader='further'/>" + row(y + x, "r")
+        + "</subform></subform>");
     EXPECT_EQ(GetSpokenFieldName(&far.field("t.r.x")).view(), "Pieces");
     EXPECT_EQ(GetSpokenFieldName(&far.field("u.r.x")).view(), "Pieces");
     EXPECT_EQ(GetSpokenFieldName(&far.field("u.r[1].x")).view(), "Bags");
+    EXPECT_EQ(GetSpokenFieldName(&far.field("v.r.x")).view(), "Bags");
+    EXPECT_EQ(GetSpokenFieldName(&far.field("w.g.r.x")).view(), "Pieces");
 
     // A question with a column for each answer.
     for (const auto& [answers, group, button] : std::initializer_list<std::array<std::string, 3>>{

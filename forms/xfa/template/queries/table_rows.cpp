@@ -127,12 +127,14 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
     return headers;
 }
 
-// What the layout puts above the table's rows, there or at the top of each further page.
-XFANodeImpl* findLeader(XFANodeImpl& table)
+// What the layout puts above the table's rows there, or at the top of each further page.
+enum class Leader { first, further };
+XFANodeImpl* findLeader(XFANodeImpl& table, Leader which)
 {
     using enum XFATag;
-    for (const auto& [element, attribute] : {std::pair{bookend, leader}, {overflow, leader},
-             {break_, bookendLeader}, {break_, overflowLeader}}) {
+    const bool isFirst = which == Leader::first;
+    for (const auto& [element, attribute] : {std::pair{isFirst ? bookend : overflow, leader},
+             {break_, isFirst ? bookendLeader : overflowLeader}}) {
         XFANodeImpl* const property = table.peekElement(element);
         const std::vector<xqString> names
             = property ? SplitIntoWords(property->getText(attribute)) : std::vector<xqString>();
@@ -149,9 +151,9 @@ XFANodeImpl* findLeader(XFANodeImpl& table)
     return nullptr;
 }
 
-xqString readLeader(XFANodeImpl& table, std::size_t column, std::size_t end)
+xqString readLeader(XFANodeImpl& table, Leader which, std::size_t column, std::size_t end)
 {
-    XFANodeImpl* const leader = findLeader(table);
+    XFANodeImpl* const leader = IsXFATable(table) ? findLeader(table, which) : nullptr;
     if (!leader)
         return {};
     return (IsXFATableRow(*leader) ? readRows(leader, leader->getNextSibling(), column, end)
@@ -236,13 +238,16 @@ XFATableHeaders GetXFATableHeaders(XFANodeImpl& row, std::size_t first, std::siz
     // A group of rows may be a set or a table in the table, and stands below the same headers.
     XFANodeImpl& around = *row.getParent();
     XFATableHeaders headers = readRows(around.getFirstChild(), &row, first, end);
-    if (headers.column.isEmpty() && IsXFATable(around))
-        headers.column = readLeader(around, first, end);
+    if (headers.column.isEmpty())
+        headers.column = readLeader(around, Leader::first, first, end);
     if (headers.column.isEmpty()) {
         const XFATableHeaders further = GetXFATableHeaders(around, first, end);
         headers.column = further.column;
         if (headers.group.isEmpty())
             headers.group = further.group;
     }
+    // Those may say that the table goes on, so the ones around it come first.
+    if (headers.column.isEmpty())
+        headers.column = readLeader(around, Leader::further, first, end);
     return headers;
 }
