@@ -122,6 +122,20 @@ for option in --dynamic --written; do
         || fail "$option: boxes are apart from their questions"
 done
 
+# Where a form flows from top to bottom, it is told in its own order: a text below a field is not its caption.
+cat >"$work/flow.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <subform name="costs" layout="tb"><subform layout="table" columnWidths="90pt"><subform layout="row">
+    <draw><value><text>Prices</text></value></draw></subform></subform>
+  <field name="remarks" w="200pt" h="20pt"><ui><textEdit/></ui></field></subform>
+  <draw w="200pt" h="15pt"><value><text>Thanks</text></value></draw>
+</subform></template></xfa>
+END
+resources/test-forms/xfa/to_pdf.py "$work/flow.xdp" "$work/flow.pdf" --dynamic
+expect 0 '' "$work/flow.pdf" accessible
+[ "$(grep -o 'Prices\|remarks\|Thanks' "$work/out" | xargs)" = 'Prices remarks Thanks' ] || fail 'a text below a field is told first'
+
 # Each arrow key tells the day of an open calendar. Tab takes it, but not one that was only offered.
 cat >"$work/day.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US">

@@ -1,5 +1,6 @@
 #include "pellumo/app/words/described_captions.h"
 
+#include "pellumo/api/access_order.h"
 #include "pellumo/app/words/field_labels.h"
 
 #include <algorithm>
@@ -9,6 +10,7 @@
 #include <iterator>
 #include <limits>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -48,7 +50,7 @@ bool isText(const AccessibleItem& item)
 }
 
 // The caption that a form gives a field of its own comes right before it, and has its place.
-std::vector<Part> joinPieces(std::vector<AccessibleItem>& items, bool isFromRight)
+std::vector<Part> joinPieces(std::span<AccessibleItem> items, bool isFromRight)
 {
     std::vector<Part> parts;
     for (AccessibleItem& item : items) {
@@ -308,7 +310,7 @@ void placeBlocks(std::vector<Part>& parts)
     }
 }
 
-void placeAmong(std::vector<AccessibleItem>& items, bool isFromRight)
+void placeAmong(std::span<AccessibleItem> items, bool isFromRight)
 {
     std::vector<Part> parts = joinPieces(items, isFromRight);
     placeLines(parts);
@@ -317,17 +319,26 @@ void placeAmong(std::vector<AccessibleItem>& items, bool isFromRight)
     placeCentredQuestions(parts);
     placeAnswers(parts);
     placeBlocks(parts);
-    items.clear();
+    auto next = items.begin();
     for (Part& part : parts)
-        std::ranges::move(part.items, std::back_inserter(items));
+        next = std::ranges::move(part.items, next).out;
 }
 
 void placeIn(AccessibleItem& item, bool isFromRight)
 {
     for (AccessibleItem& child : item.children)
         placeIn(child, isFromRight);
-    if (item.role == Desc::page || item.role == Desc::group)
-        placeAmong(item.children, isFromRight);
+    if (item.role != Desc::page && item.role != Desc::group)
+        return;
+    const auto isAlone = [](const AccessibleItem& child) {
+        return (child.state & standsAloneState) != 0; // and stays where its form has it
+    };
+    const auto end = item.children.end();
+    for (auto first = item.children.begin(); first != end;) {
+        const auto next = std::find_if(first, end, isAlone);
+        placeAmong({first, next}, isFromRight);
+        first = std::find_if_not(next, end, isAlone);
+    }
 }
 
 std::int32_t countFromRight(const AccessibleItem& item)

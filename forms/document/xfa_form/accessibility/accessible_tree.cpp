@@ -9,6 +9,7 @@
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/display_state.h"
+#include "pellumo/api/access_order.h"
 #include "pellumo/api/core_tool.h"
 
 #include <algorithm>
@@ -32,6 +33,18 @@ xqString findLanguage(XFANodeImpl& formNode)
         return name == "ambient"_xq ? xqString() : xqString(name).replaceAll("_", "-");
     }
     return {};
+}
+
+// All that holds it flows from top to bottom.
+bool standsAlone(XFANodeImpl& formNode)
+{
+    XFANodeImpl* around = formNode.getParent();
+    while (around
+        && (around->getTag() == XFATag::subformSet
+            || (around->getTag() == XFATag::subform
+                && around->getEnum<XFALayoutStrategy>(XFATag::layout) == XFALayoutStrategy::tb)))
+        around = around->getParent();
+    return IsXFAKindOf(around, XFAModelImpl::classId);
 }
 
 bool isSwitchOn(const char* number, bool fallback)
@@ -218,6 +231,8 @@ XFAAccessibleDescription XFAAccessibleTree::describePart(
     XFALayoutNodeImpl& node, AccessibleObject parent, std::uint32_t role, std::uint32_t state) const
 {
     XFAAccessibleDescription description{.parent = parent, .role = role, .state = state};
+    if (standsAlone(*node.getFormNode()))
+        description.state |= standsAloneState;
     if (AccessibleSwitch::hasLanguages())
         description.language = findLanguage(*node.getFormNode());
     if (view_) {
