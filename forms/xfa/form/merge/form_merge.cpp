@@ -1,8 +1,10 @@
 #include "forms/xfa/form/merge/form_merge.h"
 
 #include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/locale/picture.h"
 #include "forms/xfa/data/description/creation.h"
 #include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/events/form_events.h"
@@ -31,6 +33,34 @@ XFANodeImpl* findRowOf(const XFANodeImpl& design, XFANodeImpl& parent)
             instance && !instance->isMadeByLayout && GetXFATemplateNode(*child) == &design)
             return child;
     return nullptr;
+}
+
+// Whether each of its alternatives is of a kind that shows values. Others are passed over.
+bool isPicture(const xqString& text)
+{
+    const auto alternatives = xqPicture::splitAlternatives(text);
+    return alternatives && std::ranges::all_of(*alternatives, [](const xqString& alternative) {
+        const xqString picture = xqPicture::unescape(alternative);
+        return xqPicture::isNum(picture) || xqPicture::isNull(picture) || xqPicture::isZero(picture)
+            || xqPicture::isDateTime(picture) || xqPicture::isDate(picture)
+            || xqPicture::isTime(picture) || xqPicture::isText(picture)
+            || xqPicture::isCompound(picture);
+    });
+}
+
+// Else the author sees a value without its format, and not why.
+void warnOfPictures(XFAFormModelImpl& form, XFANodeImpl& field, XFANodeImpl& node)
+{
+    for (XFANodeImpl* child : node.children()) {
+        if (child->getTag() != XFATag::picture) {
+            warnOfPictures(form, child->isContainer() ? *child : field, *child);
+        } else if (const xqString text = GetXFANodeText(*child); !isPicture(text)) {
+            form.addError(MakeXFAError(XFAError::notApplicable,
+                {text, field.getSOMExpression(field.getModel()),
+                    "Words and signs in a picture stand in quotes."},
+                xfaWarning));
+        }
+    }
 }
 
 }
@@ -197,6 +227,7 @@ XFANodeImpl& XFAFormMerge::mergeForm()
             if (XFADataNodeImpl* data = XFADataNodeImpl::of(child))
                 number = data->assignDocumentOrder(number);
 
+    warnOfPictures(form_, *rootDesign_, *rootDesign_);
     XFANodeImpl& root = *createFormNode(*rootDesign_, {&form_});
     bindFormNode(root, *record_, Takes::dataValue);
     if (isEmptyMerge_ && consumesData_)
