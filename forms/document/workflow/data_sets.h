@@ -13,8 +13,9 @@ class DocFormState;
 // The caller closes it. Raises what keeps it from being made, and then there is no file.
 PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
 
-// Whether people have entered anything.
-bool HasFilledFields(DocFormState& form);
+// Whether people have entered anything. What the form has that was sent out, which may be null, is
+// no entry, nor are the choices with which a form was made.
+bool HasFilledFields(DocFormState& form, PDDoc sent = nullptr);
 // Some forms lock all of their fields once they are filled in.
 bool IsLockedAnswer(DocFormState& form);
 

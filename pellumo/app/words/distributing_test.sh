@@ -48,6 +48,16 @@ qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/two.pdf"
 "$program" "$work/two.pdf" fields menu 'Distribute Form...' click Continue set mail jane@example.org \
     set to ann@example.org click Distribute >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q 'to different places' "$work/err" || fail 'a form that submits to two places goes out'
+# A box that was ticked when the form was made is no answer. Without a text that is left empty, it may be one.
+sed "s|^4 .*|4 0 obj <<$widget/FT/Btn/T(news)/V/Yes/AS/Yes/AP<</N<</Yes<<>>>>>>>> endobj|; /^5 /d; s|5 0 R||" "$work/raw.pdf" >"$work/Tx.pdf"
+sed 's|FT/Tx|FT/Btn/Ff 65536|' "$work/Tx.pdf" >"$work/Btn.pdf"
+as eve
+for form in Tx:0 Btn:1; do
+    qpdf --no-warn --warning-exit-0 "$work/${form%:*}.pdf" "$work/ticked.pdf"
+    "$program" "$work/ticked.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute 2>"$work/err"
+    [ "$(grep -c 'has data in some' "$work/err")" = "${form#*:}" ] || fail "$form: $(cat "$work/err")"
+done
+as jane
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to $';mailto:ann@example.org\xC2\xA0,, Roe, Bob <bob@example.org>' click Distribute
 expect 1 'not one email address' "$sample" menu 'Track Forms...' set feed day_responses \

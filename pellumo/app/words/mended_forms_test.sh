@@ -59,8 +59,9 @@ grep -q "'cheap.pdf' comes from another version.*total (4)" "$work/err" || fail 
 # Who fills it in on the share has the new price, too. A form from elsewhere that takes the place of the one that went out doesn't go to people.
 mkdir -p "$work/share" "$XDG_CONFIG_HOME/pellumo"
 echo "//files/team $work/share" >"$XDG_CONFIG_HOME/pellumo/shares"
-cp "$work/camp.pdf" "$work/fair.pdf"
-distribute "$work/fair.pdf" set 'Collect responses in' //files/team
+# What it began with, as a box that is ticked, is no answer.
+expect 0 '' "$work/camp.pdf" draw CheckBox news 1 300,200 press news save "$work/fair.pdf"
+distribute "$work/fair.pdf" set 'Collect responses in' //files/team answer No
 expect 0 '' "$work/fair_distributed.pdf" script "getField('price').defaultValue = 12; $price" save "$work/fair_distributed.pdf"
 remind fair
 expect 0 '^price	text	12$' "$(echo "$work"/share/*/fair_distributed.pdf)" fields

@@ -6,9 +6,11 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -91,6 +93,23 @@ bool mayHoldAnswer(PDDoc document, const FieldAdaptor& field)
         && field.isVisible(document) && !field.isCalculated();
 }
 
+// Some programs don't say what choices a form begins with.
+bool isChoiceWithoutDefault(const FieldAdaptor& field)
+{
+    const Kind kind = field.getKind();
+    CPDField* const own = field.getPDField();
+    return own && IsNull(GetInheritedEntry(own->getDict(), "DV"_atom))
+        && (kind == Kind::checkBox || kind == Kind::radioButton || kind == Kind::listBox
+            || kind == Kind::comboBox);
+}
+
+// Nobody has saved it since, but for a few programs that leave the identifier alone.
+bool isAsMade(PDDoc document)
+{
+    return GetDocIdBytes(document, DocIdPart::permanent)
+        == GetDocIdBytes(document, DocIdPart::changing);
+}
+
 }
 
 bool IsForPeople(PDDoc document, const FieldAdaptor& field)
@@ -136,11 +155,27 @@ DataValues CollectDataValues(PDDoc document)
     return values;
 }
 
-bool HasFilledFields(DocFormState& form)
+bool HasFilledFields(DocFormState& form, PDDoc sent)
 {
-    return !VisitDocumentFields(form.getPDDoc(), [&](const FieldAdaptor& field) {
-        return !IsForPeople(form.getPDDoc(), field) || !field.isFilled();
+    const PDDoc document = form.getPDDoc();
+    const DataValues ofSent = sent ? CollectDataValues(sent) : DataValues{};
+    const auto isAsSent = [&](const FieldAdaptor& field) {
+        const auto begun = ofSent.find(GetDataName(field));
+        const std::optional<CAS::Text> own = GetDataText(field);
+        return begun != ofSent.end() && own && own->compare(begun->second.text) == 0;
+    };
+    bool hasTextFields = false, hasChoices = false;
+    const bool hasEntries = !VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        if (!IsForPeople(document, field))
+            return true;
+        hasTextFields = hasTextFields || field.getKind() == Kind::text;
+        if (!field.isFilled() || isAsSent(field))
+            return true;
+        const bool isChoice = isChoiceWithoutDefault(field);
+        hasChoices = hasChoices || isChoice;
+        return isChoice;
     });
+    return hasEntries || (hasChoices && !(hasTextFields && isAsMade(document)));
 }
 
 bool IsLockedAnswer(DocFormState& form)
