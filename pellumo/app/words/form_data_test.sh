@@ -317,6 +317,21 @@ sed -i '/<course/{n;s/2/7/}' "$work/items.xml"
 ! "$program" "$work/last/courses.pdf" import "$work/items.xml" 2>"$work/err" || fail 'an unknown item is taken'
 grep -q 'another item may have been chosen.*: room (West)' "$work/err" || fail 'nobody hears of codes beside an item of another version'
 
+# So does the total of an XFA form.
+for year in last:2 this:3; do
+    echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
+        <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="seat" w="80pt" h="20pt"><ui><choiceList/></ui>
+        <items><text>Balcony</text></items><items save="1" presence="hidden"><text>1</text></items></field><field name="total" access="readOnly" w="80pt" h="20pt">
+        <calculate><script>seat * '${year#*:}'</script></calculate></field></subform></template></xfa>' >"$work/seats.xdp"
+    resources/test-forms/xfa/to_pdf.py "$work/seats.xdp" "$work/seats-${year%:*}.pdf" --written
+done
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='seat[0]'><value>1</value></field><field name='total[0]'><value>2</value></field></field></fields></xfdf>" \
+    >"$work/seats.xfdf"
+for year in last:0 this:1; do
+    expect 0 '' "$work/seats-${year%:*}.pdf" import "$work/seats.xfdf"
+    [ "$(grep -c 'another item may have been chosen.*seat.0. (Balcony)' "$work/err")" = "${year#*:}" ] || fail "XFDF for an XFA form, $year: $(cat "$work/err")"
+done
+
 [ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||
     fail 'a temporary file is left'
 

@@ -1,8 +1,10 @@
 #include "forms/document/formdata/import/misfits.h"
 
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
@@ -25,6 +27,7 @@
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
@@ -108,6 +111,15 @@ FormString valueOf(CPDField& field)
     const XFANode node = field.getXFANode(true);
     return node ? NewFormStringFromXQString(GetXFARawValueText(*node))
                 : ValueForScripts(field, field.getValueKey(FormString::utf16));
+}
+
+bool dependsOnXFAList(CPDField& total)
+{
+    const XFANode node = total.getXFANode(true);
+    const piDocumentContext* const context
+        = node ? FindDocumentContext(total.getDocument(), true) : nullptr;
+    XFAFormModelImpl* const form = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+    return form && DependOnXFALists(*form, {node.get()});
 }
 
 // People could fill it in, if a script showed it. The parts of XFA forms are shown where data fill
@@ -328,7 +340,7 @@ std::vector<XFAOwnValue> ImportMisfits::listUncertainChoices() const
     const bool haveOtherPrices = std::ranges::any_of(recalculated, [&](const GivenTotal& total) {
         CPDField* const field = FindFieldByName(GetAllFields(total.document, true), total.field);
         return field && !isSameAmount(amountOf(*field, total.value), total.before)
-            && asked_.haveAnyFor(std::u16string{total.field.units()});
+            && (asked_.haveAnyFor(std::u16string{total.field.units()}) || dependsOnXFAList(*field));
     });
     return haveOtherPrices ? choices : std::vector<XFAOwnValue>{};
 }

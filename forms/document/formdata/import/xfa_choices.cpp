@@ -19,7 +19,6 @@
 #include "forms/xfa/template/queries/known_name.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -75,6 +74,16 @@ CAS::Text textFromUnits(std::u16string_view units)
 
 }
 
+bool DependOnXFALists(XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& totals)
+{
+    return !totals.empty()
+        && std::ranges::any_of(XFAFormNodes{form}.getFields(), [&](const XFANode& list) {
+               return !ReadListItems(list).empty()
+                   && std::ranges::any_of(form.queues().getReaders(*list),
+                       [&](const XFANodeImpl* reader) { return totals.contains(reader); });
+           });
+}
+
 void ReadXFAChoices(
     PDDoc document, const CAS::Path& data, const XFAImportReport& report, ImportMisfits& misfits)
 {
@@ -92,14 +101,7 @@ void ReadXFAChoices(
     const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
     if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();
-    const auto hasOtherTotal = [&](const XFANode& list) {
-        return !ReadListItems(list).empty()
-            && std::ranges::any_of(form->queues().getReaders(*list),
-                [&](const XFANodeImpl* reader) { return otherTotals.contains(reader); });
-    };
-    const bool isUncertain = !isSure
-        && (isOtherVersion
-            || (!otherTotals.empty() && std::ranges::any_of(nodes.getFields(), hasOtherTotal)));
+    const bool isUncertain = !isSure && (isOtherVersion || DependOnXFALists(*form, otherTotals));
     const FormLists theirs
         = theirForm && (isSure || isOtherVersion) ? ReadFormLists(theirForm) : FormLists{};
     std::optional<bool> isTranslation; // which takes long to tell, and is seldom asked

@@ -2,8 +2,15 @@
 
 #include "forms/host/files/path.h"
 
+#include <unordered_set>
+
 class ImportMisfits;
+class XFAFormModelImpl;
 class XFAImportReport;
+class XFANodeImpl;
+
+// Whether the form calculates any of these totals from what is chosen in a list.
+bool DependOnXFALists(XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& totals);
 
 // Reads the codes that data have brought into the open XFA form, as the form means them in which
 // they were chosen. An XDP names that. What this form lacks is emptied, and named. The report tells
