@@ -24,7 +24,4 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document);
 // The certificate of who has made it; nothing where there is none.
 std::optional<Certificate> signerOf(CosObj signature);
 
-// Whether nobody has signed the document after that one. A time stamp is nobody's.
-bool isLastSignature(PDDoc document, CosObj signatureField);
-
 }

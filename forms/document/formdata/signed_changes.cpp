@@ -171,7 +171,7 @@ void WatchSignedForm(PDDoc document)
 
 void TellOfReplacedSignedEntries(PDDoc document)
 {
-    const DocScriptState* const state = GetDocScriptState(document, true);
+    DocScriptState* const state = GetDocScriptState(document, true);
     if (state->knowsKeptSignatures || !HasSignedField(document))
         return;
     if (state->signedEntries.empty() && IsSignedPlainForm(document))
@@ -195,11 +195,10 @@ void TellOfReplacedSignedEntries(PDDoc document)
             {CAS::Text::fromUTF8(name.substr(name.starts_with(formRoot) ? formRoot.size() : 0)),
                 value});
     TellOfReplacedSignedEntries(document, replaced);
+    state->knowsKeptSignatures |= !replaced.empty();
 }
 
 void TellOfReplacedSignedEntries(PDDoc document, const std::vector<XFAOwnValue>& replaced)
 {
-    if (!replaced.empty()
-        && !std::exchange(GetDocScriptState(document, true)->knowsKeptSignatures, true))
-        TellXFAValues(document, replaced, "$$$/Forms/Signed/Replaced");
+    TellXFAValues(document, replaced, "$$$/Forms/Signed/Replaced");
 }

@@ -30,7 +30,7 @@ private:
 // Before the document's own scripts run. Once they have, the person hears of what they change.
 void WatchSignedForm(PDDoc document);
 
-// Whoever puts something else in the place of what somebody has signed hears once that the
-// signature stays: of the entries of an open form when it is saved.
+// Whoever puts something else in the place of what somebody has signed hears that the signature
+// stays: once of the entries of an open form, when it is saved.
 void TellOfReplacedSignedEntries(PDDoc document);
 void TellOfReplacedSignedEntries(PDDoc document, const std::vector<XFAOwnValue>& replaced);

@@ -53,7 +53,10 @@ expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$
 grep -q '^1	.*	Jane	.*82' "$work/out" && grep -q '"82"' "$work/due.csv" && grep -q '^sum	text	82$' "$work/out" ||
     fail 'a signed answer has another total in the table, its export or when it is opened'
 # What is corrected changes the total in the answer itself, too.
-expect 0 '^sum	text	84$' "$work/due_responses.pdf" cell 1 n 42 open 1 fields
+expect 0 '^sum	text	84$' "$work/due_responses.pdf" cell 1 n 42 cell 1 country Japan open 1 fields
+for told in 'n (41)' 'country (Australia)'; do
+    grep -qF "when the form was signed: $told" "$work/err" || fail "nobody hears that he corrects $told"
+done
 
 # So it is where the signature locks the total. An old one is named.
 qpdf --qdf --object-streams=disable "$work/due_distributed.pdf" - |

@@ -284,7 +284,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
     CPDFieldTree *const fields = GetAllFields(document, true),
                         *const signedFields = GetAllFields(revision.get(), true);
     const XFAFormNodes asSigned{*signedForm}, present{form};
-    const bool isLast = SignedRevision::isLast(document, lock.getPDFField());
+    const bool isLast = DigSigPrivHFT.isLastSignature(document, lock.getPDFField());
     std::vector<Change> changes;
     std::optional<ScriptsSinceSigned> scripts; // once they are asked for
     for (const XFANode& before : asSigned.getFields()) {

@@ -68,19 +68,6 @@ bool SignedRevision::isWholeFile(PDDoc document)
     return end > 0 && end == sizeOfFile(document);
 }
 
-bool SignedRevision::isLast(PDDoc document, CosObj signatureField)
-{
-    const auto isTimeStamp = [](CosObj field) { // which is nobody's
-        const CosObj signature = GetSignature(field);
-        return IsDict(signature)
-            && Cos.getNameAtom(Cos.getDictEntry(signature, "Type"_atom)) == "DocTimeStamp"_atom;
-    };
-    const std::int64_t end = endOfSignature(signatureField);
-    return !isTimeStamp(signatureField)
-        && std::ranges::none_of(FindSignedFields(document),
-            [&](CosObj field) { return endOfSignature(field) > end && !isTimeStamp(field); });
-}
-
 bool IsSignedByOthers(PDDoc document)
 {
     int signatures = CoreTool.isDocCertified(document) ? -1 : 0;

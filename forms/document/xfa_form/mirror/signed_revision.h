@@ -19,7 +19,6 @@ public:
     PDDoc get() const { return isWhole_ ? present_ : former_ ? former_->get() : nullptr; }
 
     static bool isWholeFile(PDDoc document);
-    static bool isLast(PDDoc document, CosObj signatureField); // nobody has signed after that
 
 private:
     SignedRevision(PDDoc document, std::int64_t end);
