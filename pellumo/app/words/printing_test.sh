@@ -85,4 +85,10 @@ qpdf --qdf --object-streams=disable "$sample" - |
     LC_ALL=C sed 's,/Type /Catalog,& /AA << /DP << /S /JavaScript /JS (this.closeDoc\\(true\\)) >> >>,' >"$work/closing.pdf"
 expect 1 'the form has closed its document' "$work/closing.pdf" type name Jane print "$work/closed.pdf"
 
+# An item may print the form as it is chosen.
+expect 0 '' resources/letter.pdf draw ComboBox next 1 300,400 script "getField('next').setItems(['Stay', 'Print']);
+    getField('next').setAction('Keystroke', 'if (!event.willCommit) this.print()')" save "$work/asks.pdf"
+expect 0 '^next	dropdown	' "$work/asks.pdf" answer "$work/asked.pdf" key Tab write P key Return fields
+[ -s "$work/asked.pdf" ] || fail 'choosing "Print" prints nothing'
+
 finish

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/mirror/forbidden_changes.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
@@ -296,8 +297,14 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const bool isOwn = IsXFACalculated(*before) && !IsXFAResultOverridden(*before)
             && (!(now && IsXFAResultOverridden(*now))
                 || isSameValue(GetXFARawValueText(*before).view(), "0"));
-        if (!(isForbidden
-                || (!isOwn && isFilledIn(*before, !certification) && isVisibleField(*before)))
+        const FormString fieldName = NewFormStringFromXQString(name);
+        CPDField *const signedField = FindFieldByName(signedFields, fieldName),
+                        *const field = FindFieldByName(fields, fieldName);
+        // Only scripts show what some answers ask for, and none have run in the signed form.
+        const bool isVisible = isVisibleField(*before) || (now && isVisibleField(*now))
+            || (signedField && signedField->hasWidgets()
+                && FieldAdaptor{*signedField}.isVisible(revision.get()));
+        if (!(isForbidden || (!isOwn && isFilledIn(*before, !certification) && isVisible))
             || !GetXFABoundData(before.get()) || (now && !GetXFABoundData(now.get()))
             || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
             continue;
@@ -306,9 +313,6 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
                 changes.push_back({before, name, GetXFARawValueText(*before), {}, false});
             continue;
         }
-        const FormString fieldName = NewFormStringFromXQString(name);
-        CPDField *const signedField = FindFieldByName(signedFields, fieldName),
-                        *const field = FindFieldByName(fields, fieldName);
         const bool showsChange = signedField && field
             && signedField->getValueKey(FormString::utf16) != field->getValueKey(FormString::utf16);
         if (isForbidden && showsChange && isKnownToViewer(fieldName))

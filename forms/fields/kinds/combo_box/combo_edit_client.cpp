@@ -212,7 +212,8 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
     if (record.result)
         return false;
-    if (const ComboDropDownState* state = FindComboDropDownState(pageView_); mark && state)
+    if (const ComboDropDownState* state = FindComboDropDownState(pageView_);
+        mark && state && state->list) // the script may have ended the edit
         chosenOption_ = state->list->getChosenOption();
 
     text.replace(from, to - from, record.change.units());
