@@ -375,6 +375,13 @@ expect 0 '^3	.*	Golf	57$' "$work/trip2026_responses.pdf" rows
 grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
     fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
 
+# One mail may come in by hand and through the folder, and doesn't say whose it is: both rows stay, with a word.
+echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>1</value></field></fields></xfdf>" >"$work/course.xfdf"
+TMPDIR=$work pdftk "$work/trip2026_distributed.pdf" fill_form "$work/course.xfdf" output "$work/mail.pdf"
+cp "$work/mail.pdf" "$responses"
+expect 0 '' "$work/trip2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/mail.pdf" click addf click OK rows
+grep -q "'mail.pdf' says the same as 'mail" "$work/err" || fail 'nobody hears that a mail has come twice'
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

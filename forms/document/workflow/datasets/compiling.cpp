@@ -627,8 +627,12 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     answer.isExport = response.isExport;
     if (isFromFolder && !IsAsSent(form))
         answer.replaced = takenFiles_.responsesOf(response.file->name);
-    if (!isFromFolder && !hasOwnId(form))
-        answer.file = ToAnswerFile(GetPathOfDocument(form.getPDDoc()));
+    if (!hasOwnId(form)) {
+        if (!isFromFolder)
+            answer.file = ToAnswerFile(GetPathOfDocument(form.getPDDoc()));
+        if (!response.isExport)
+            answer.bytes = BytesToHexText(ComputeMD5(identify(form).utf8())).utf8();
+    }
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);

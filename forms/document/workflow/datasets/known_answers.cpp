@@ -23,7 +23,7 @@ namespace {
 constexpr std::string_view senderWord = "by:", nameWord = "named:", fileWord = "file:",
                            firstWord = "at:", lastWord = "again:", endWord = "until:",
                            idWord = "was:", exportWord = "exported:", sentWord = "sent:",
-                           tableWord = "table:";
+                           tableWord = "table:", bytesWord = "bytes:";
 
 std::int32_t answerTimeNow()
 {
@@ -53,7 +53,7 @@ bool sharesDigest(const std::vector<std::string>& some, const std::vector<std::s
 {
     return std::ranges::any_of(some, [&](const std::string& digest) {
         return !digest.starts_with(exportWord) && !digest.starts_with(sentWord)
-            && std::ranges::find(others, digest) != others.end();
+            && !digest.starts_with(bytesWord) && std::ranges::find(others, digest) != others.end();
     });
 }
 
@@ -204,6 +204,16 @@ PDFileSpec KnownAnswers::findTwin(const Answer& answer) const
         for (const std::size_t i : twins->second)
             if (entries_[i].row)
                 return entries_[i].row;
+    // In a poll, many put equal files into the folder. By hand, the person has been asked.
+    const auto equal
+        = answer.bytes.empty() ? index_.end() : index_.find(std::string{bytesWord} + answer.bytes);
+    if (equal != index_.end())
+        for (const std::size_t i : equal->second)
+            if (entries_[i].row
+                && answer.file.empty()
+                    == std::ranges::any_of(entries_[i].digests,
+                        [](const std::string& word) { return word.starts_with(fileWord); }))
+                return entries_[i].row;
     return nullptr;
 }
 
@@ -224,6 +234,8 @@ void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t
         entry.digests.push_back(answer.file);
     if (std::string word = wordOfValues(answer); !word.empty())
         entry.digests.push_back(std::move(word));
+    if (!answer.bytes.empty())
+        entry.digests.push_back(std::string{bytesWord} + answer.bytes);
     SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));
     addEntry(std::move(entry));
 }

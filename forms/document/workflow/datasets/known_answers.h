@@ -45,6 +45,7 @@ struct Answer {
     CAS::Text name, email; // of him, as he writes them
     std::optional<std::int32_t> time; // of the sending, as ToAnswerTime has it; not for saved files
     std::string file; // tells it from others of the same bytes, where nothing else may do so
+    std::string bytes; // of a file that doesn't say whose it is
     std::string values; // alone, whoever says them
     bool isExport = false; // data that somebody has put there: they don't say whose they are
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
