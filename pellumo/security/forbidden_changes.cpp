@@ -11,6 +11,7 @@
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/model/signed_saving.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
@@ -584,7 +585,8 @@ ShownLooks::Fonts fontsOf(CosDoc document)
 }
 
 struct Search {
-    const std::string file;
+    const std::string& file;
+    const CosDoc saved; // all of the file
     RevisionForm present;
     ChangesSinceSigned found;
     CosObj firstSigned = nullptr; // a field, the one whose signature covers least of the file
@@ -612,7 +614,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
     if (!revision)
         return "";
-    RevisionForm signedForm{revision.get(), fontsOf(getCosDoc(document))};
+    RevisionForm signedForm{revision.get(), fontsOf(search.saved)};
 
     // What it forbids stands in what was signed: later it may say something else.
     const std::string name = fullNameOf(signatureField);
@@ -657,7 +659,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     if (signedForm.bookmarks() != search.present.bookmarks())
         changes += "the bookmarks are others now\n";
     if (!search.spoken)
-        search.spoken.emplace(getCosDoc(document));
+        search.spoken.emplace(search.saved);
     if (SpokenTexts{revision.get()}.areChangedIn(*search.spoken, signedForm.pages))
         changes += "screen readers tell something else of the pages now\n";
     if (!search.firstSigned || signedEnd < endOfSigned(signatureOf(search.firstSigned)))
@@ -665,12 +667,13 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     return linesSince(name, changes);
 }
 
-std::string describeCommentsSince(PDDoc document, CosObj signatureField, Search& search)
+std::string describeCommentsSince(PDDoc document, CosObj signatureField, const Search& search)
 {
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
-    RevisionForm signedForm{revision.get(), fontsOf(getCosDoc(document))};
-    const std::string comments
-        = describeOtherComments(signedForm, search.present, getCosDoc(document));
+    const CosDoc objects = getCosDoc(document); // whose pages can be painted
+    RevisionForm signedForm{revision.get(), fontsOf(objects)},
+        presentForm{objects, fontsOf(objects)};
+    const std::string comments = describeOtherComments(signedForm, presentForm, objects);
     return linesSince(fullNameOf(signatureField), comments);
 }
 
@@ -689,8 +692,11 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
     const HostFile file = getDocFile(document);
     if (!file || !isSignedAnywhere(document))
         return {};
-    const CosDoc objects = getCosDoc(document);
-    Search search{readWholeFile(file), RevisionForm{objects, fontsOf(objects)}};
+    // Not the document itself: without a window, a live form has laid out its pages anew by now.
+    const std::string bytes = readWholeFile(file);
+    const Revision whole{openRevision(document, bytes)};
+    const CosDoc saved = whole ? whole.get() : getCosDoc(document);
+    Search search{bytes, saved, RevisionForm{saved, fontsOf(saved)}};
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {

@@ -37,6 +37,12 @@ for kind in plain --dynamic; do
     valid "$work/returned.pdf"
 done
 
+# Others may go on filling it in, whatever a live form makes of its pages then.
+expect 0 '' "$work/received.pdf" type "$name" 'Jane Poe' save "$work/continued.pdf"
+XDG_DATA_HOME=$work/author expect 0 '^2	.*Jane Poe' "$work/${form}_responses.pdf" menu 'Compile Returned Forms...' \
+    answer "$work/continued.pdf" click addf answer Yes click OK rows
+! grep -q 'signatures forbid' "$work/err" || fail 'what others may fill in is said to be forbidden as the answer is collected'
+
 # The file of a signed form keeps an empty total, as its viewer ran no scripts. Who reads the answer has it all the same.
 expect 0 '' "$sample" script 'addField("n", "text", 0, [20, 90, 200, 70]);
     addField("sum", "text", 0, [20, 120, 200, 100]).setAction("Calculate", "event.value = 2 * getField(\"n\").value");
