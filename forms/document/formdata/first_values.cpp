@@ -10,15 +10,21 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/values/host_time.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
+#include <charconv>
 #include <map>
 #include <string>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -31,6 +37,7 @@ using Entries = std::map<std::string, Entry>; // by the names of their fields
 struct WatchedForm {
     Entries entries;
     bool isSent = false;
+    HostTimeRec saved;
 };
 
 std::map<PDDoc, WatchedForm>& watchedForms()
@@ -69,8 +76,32 @@ Entries readEntries(PDDoc document, bool keepsValues)
     return entries;
 }
 
-// As "31.12.2026" is to "30.12.2026": many forms write the date or the time each time.
-bool isLaterDate(std::string_view before, std::string_view now)
+HostTimeRec whenSaved(PDDoc document)
+{
+    FileInfo file;
+    tryHost([&] { GetPathOfDocument(document).getItemInfo(file); });
+    return file.modificationTime;
+}
+
+HostTimeRec today()
+{
+    CAS::Time time;
+    time.setToNow();
+    return time.getRecord();
+}
+
+std::vector<int> numbersIn(std::string_view text)
+{
+    std::vector<int> numbers;
+    const char* const end = text.data() + text.size();
+    for (const char* at = text.data(); (at = std::find_if(at, end, isASCIIDigit)) != end;)
+        at = std::from_chars(at, end, numbers.emplace_back()).ptr;
+    return numbers;
+}
+
+// Many forms write the date each time, with or without the time. What they have written themselves
+// is that of the day on which the file was saved, and any other one somebody has typed.
+bool isOwnDate(std::string_view before, const HostTimeRec& saved, std::string_view now)
 {
     const auto withoutDigits = [](std::string_view text) {
         std::string rest{text};
@@ -78,10 +109,19 @@ bool isLaterDate(std::string_view before, std::string_view now)
         return rest;
     };
     const std::string rest = withoutDigits(before);
-    const auto isSeparator
-        = [](char c) { return std::string_view{"./-"}.find(c) != std::string_view::npos; };
-    return rest == withoutDigits(now)
-        && (rest.find(':') != rest.npos || std::ranges::count_if(rest, isSeparator) > 1);
+    const std::vector<int> were = numbersIn(before), are = numbersIn(now);
+    constexpr std::size_t ofDate = 3;
+    if (rest != withoutDigits(now) || were.size() != are.size() || were.size() < ofDate
+        || (were.size() > ofDate && rest.find(':') == rest.npos))
+        return false;
+    const HostTimeRec present = today();
+    for (std::size_t i = 0; i < ofDate; ++i) {
+        const auto isPart = [&](int then, int today) { return were[i] == then && are[i] == today; };
+        if (!isPart(saved.day, present.day) && !isPart(saved.month, present.month)
+            && !isPart(saved.year, present.year) && !isPart(saved.year % 100, present.year % 100))
+            return false;
+    }
+    return true;
 }
 
 void bringBack(PDDoc document, const Entries& entries)
@@ -98,26 +138,29 @@ void tellOfReplaced(void* watched)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfReplaced>(), watched);
     const PDDoc document = static_cast<PDDoc>(watched);
-    const auto [before, isSent] = std::move(watchedForms()[document]);
+    const auto [before, isSent, saved] = std::move(watchedForms()[document]);
     watchedForms().erase(document);
     if (!PeluView.findViewDoc(document)) // it was closed
         return;
     if (isSent)
         bringBack(document, before);
-    std::vector<XFAOwnValue> replaced;
+    std::vector<XFAOwnValue> replaced, hidden;
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         XFAOwnValue entry = ReadEntry(field);
         const auto known = before.find(entry.field.utf8());
         if (known == before.end())
             return true;
         const std::string &was = known->second.text, now = entry.value.utf8();
-        if (IsSameFieldText(was, now) || (!isSent && isLaterDate(was, now)))
+        if (!now.empty() && !field.isVisible(document))
+            hidden.push_back(entry);
+        if (IsSameFieldText(was, now) || (!isSent && isOwnDate(was, saved, now)))
             return true;
         entry.value = CAS::Text::fromUTF8(was + ", now " + (now.empty() ? "empty" : now));
         replaced.push_back(std::move(entry));
         return true;
     });
     TellOfReplacedXFAEntries(replaced);
+    TellXFAValues(document, hidden, "$$$/Dialogs/ImportData/Hidden");
 }
 
 }
@@ -127,7 +170,7 @@ void WatchEntriesWhileOpening(PDDoc document, bool isSent)
     if (HasXFAForm(document) || HasSignedField(document) || !hasOpeningScripts(document))
         return;
     if (Entries entries = readEntries(document, isSent); !entries.empty()) {
-        watchedForms()[document] = {std::move(entries), isSent};
+        watchedForms()[document] = {std::move(entries), isSent, whenSaved(document)};
         PeluView.registerIdleProc(hostCallback<tellOfReplaced>(), document, 0);
     }
 }

@@ -121,6 +121,15 @@ expect 0 '' "$sample" script 'addScript("first", "getField(\"name\").value = \"B
     type name Ann save "$work/first.pdf"
 holds "$work/first.pdf" 'name	text	Bob'
 grep -q 'have replaced what was entered: name (Ann, now Bob)\.' "$work/err" || fail 'nobody hears that a form has replaced what was entered'
+# So it is with a date that somebody has typed, and not the form on the day of saving, and with what it hides.
+expect 0 '' "$sample" script '["typed", "own", "note"].forEach(function (name, i) { addField(name, "text", 0, [20, 60 + 30 * i, 200, 40 + 30 * i]); });
+    addScript("dates", "getField(\"typed\").value = getField(\"own\").value = util.printd(\"dd/mm/yyyy\", new Date()); getField(\"note\").display = display.hidden");
+    getField("note").display = display.visible; 1' \
+    type typed 03/05/2020 type own "$(date -d yesterday +%d/%m/%Y)" type note kept save "$work/dated.pdf"
+touch -d yesterday "$work/dated.pdf"
+expect 0 '' "$work/dated.pdf" fields
+grep -q 'have replaced what was entered: typed (03/05/2020, now [0-9/]*)\.' "$work/err" && grep -q "pages don't show: note (kept)\." "$work/err" ||
+    fail 'a typed date is replaced, or an entry hidden, without a word, or the date of the day of saving is named'
 
 # A service has no standard streams, whose numbers the file must not get.
 "$program" "$sample" save "$work/closed.pdf" script "app.alert('told nobody')" <&- >&- 2>&-
