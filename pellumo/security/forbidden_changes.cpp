@@ -77,6 +77,14 @@ std::int32_t layerOf(CosObj annotation)
     return cos::getObjectNumber(entryOf(annotation, internAtom("OC")));
 }
 
+// Some programs take the place on the page from a signature that nobody shall see there.
+bool isInvisibleSignature(CosObj field, CosObj widget)
+{
+    const FixedRect place = rectOr(entryOf(widget, "Rect"_atom), {});
+    return isDictionary(signatureOf(field))
+        && (place.left == place.right || place.bottom == place.top);
+}
+
 bool saysSomething(CosObj widget)
 {
     return visibilityOf(widget) && !DrawnWords{widget}.isEmpty();
@@ -157,7 +165,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         if (!is)
             continue;
         if (!areInOnePlace(were[i], are[i])) {
-            if (isLocked || !signedForm.may(Effect::moves, name))
+            if (isLocked
+                || !(isInvisibleSignature(now, are[i]) || signedForm.may(Effect::moves, name)))
                 return " is in another place now";
             continue;
         }

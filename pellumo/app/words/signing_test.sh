@@ -204,6 +204,8 @@ expect 0 '' "$work/agreed.pdf" type name Bob type member 12345678 save "$work/ag
 grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'nobody hears that he replaces a certified entry'
 expect 0 '' "$work/agreed.pdf" fields
 grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'nobody hears of a replaced entry'
+# Some programs take the place on the page from a field that they sign invisibly.
+overwrite "$work/agreed.pdf" $'220.0\n    20.0\n    400.0' '220 20 220'
 sign "$work/agreed.pdf" second ''
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'who has signed again hears what was there before'
