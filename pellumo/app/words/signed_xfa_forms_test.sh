@@ -198,6 +198,9 @@ expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 expect 0 '' "$work/theirs.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/theirs.pdf" click btn1 \
     answer "$work/all.csv" click OK click btn2
 grep -q Jill "$work/all.csv" || fail 'the spreadsheet has others than were signed'
+expect 0 '' "$work/theirs.pdf" type 'f[0].free[0]' Eve save "$work/after.pdf"
+expect 0 '' "$work/after.pdf" fields
+grep -q '"f\[0].free\[0]" was "Jill" and is "Eve"' "$work/err" || fail 'who opens a changed form does not hear what its page showed when it was signed'
 overwrite "$work/theirs.pdf" '/V (Jill)' '/V (Jim)'
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 grep -q 'type it again: f\[0\].free\[0\] (Jim)' "$work/err" || fail 'nobody hears of what was changed behind a signature'

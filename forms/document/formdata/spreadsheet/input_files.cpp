@@ -25,7 +25,6 @@
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
-#include "forms/engine/markup/markup_attr.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/above/responses.h"
@@ -39,7 +38,6 @@
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
-#include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -192,22 +190,6 @@ std::vector<XFAOwnValue> readShownCells(PDDoc document, XFAFormModelImpl& form, 
     return values.listUncertain();
 }
 
-void setOwnValue(XFANodeImpl& node, const xqString& value)
-{
-    auto* const field = dynamic_cast<XFAFieldImpl*>(&node);
-    const XFATag widget = field ? GetXFATag(PeekXFAWidget(*field)) : XFATag::exclGroup;
-    if (widget == XFATag::exclGroup)
-        SetXFARawValue(node, value);
-    else if (widget == XFATag::checkButton)
-        SetXFARawValue(node, field->getOnValue().value_or(value));
-    else if (widget == XFATag::choiceList && !field->lookupDisplayText(value).isEmpty())
-        SetXFARawValue(node, value);
-    else if (const xqString item = field->getBoundItem(value); !item.isEmpty())
-        SetXFARawValue(node, item);
-    else
-        SetXFATypedValue(*field, value);
-}
-
 // That of a field, or of each item that is chosen in a list which takes several.
 template <class Put> void forEachCell(XFANodeImpl& field, const Put& put)
 {
@@ -231,11 +213,7 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
         const XFANode node = own.fillsGap ? nodes.find(own.field.utf8()) : nullptr;
         if (!node || !GetXFABoundData(node.get()))
             return false;
-        xqString value{own.value.utf8()};
-        if (GetXHTMLMarkupAttr().recognise(value)) // cells have no formatting
-            value = XQStringFromFormString(
-                PlainTextFromRichText(FormString::fromText(own.value.handle())));
-        if (!SetXFAAnswer(node, value))
+        if (!SetXFAAnswer(*node, xqString{own.value.utf8()}))
             return false;
         forEachCell(*node, [&](const CAS::Text& column, CAS::Text cell) {
             collected.columns.add(column);
@@ -493,12 +471,6 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     }
 }
 
-}
-
-bool SetXFAAnswer(const XFANode& node, const xqString& answer)
-{
-    setOwnValue(*node, answer);
-    return !TakeXFARefusal(node) || KeepXFAWords(*node, answer);
 }
 
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)

@@ -173,10 +173,6 @@ struct Misfits {
 // The form has these answers.
 Misfits FindXFAMisfits(PDDoc form, const ExportRow& row, const ExportRow& constants);
 
-// As the form reads what somebody has typed or chosen in another viewer. False for words that it
-// can't keep.
-bool SetXFAAnswer(const XFANode& field, const xqString& answer);
-
 // For data whose form is in no file of the export: one on the screen, or where the data name it,
 // tells what it would have told.
 void ReadDataByOtherForms(CollectedFiles& collected);

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/xml/xml_name.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -503,14 +504,9 @@ void setAnswer(const XFANode& node, const CAS::Text& answer)
 {
     XFAFieldImpl* const field = AsXFAField(node);
     XFANodeImpl* const widget = field ? PeekXFAWidget(*field) : nullptr;
-    const bool isBox = GetXFATag(widget) == XFATag::checkButton;
-    const std::optional<xqString> off = isBox ? field->getOffValue() : std::nullopt;
-    if ((isBox && off == xqString{answer.utf8()})
-        || ((isBox || !field) && answer.compare(CAS::Text::fromBytes("Off")) == 0))
-        return SetXFARawValue(*node, off.value_or(xqString{}));
     if (GetXFATag(widget) != XFATag::choiceList
         || widget->getEnum<XFAOpen>(XFATag::open) != XFAOpen::multiSelect) {
-        SetXFAAnswer(node, xqString{answer.utf8()});
+        SetXFAAnswer(*node, xqString{answer.utf8()});
         return;
     }
     std::vector<std::u16string> items;

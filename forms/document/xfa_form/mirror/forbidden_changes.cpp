@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/typed_elsewhere.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
@@ -39,6 +40,7 @@
 #include <iterator>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -260,6 +262,18 @@ std::string describeLateEntriesSince(
     return describeLateEntries(entries);
 }
 
+using ValuesByField = std::unordered_map<std::string, xqString>;
+
+// What another program has filled in without the data, and counts all the same.
+ValuesByField listFilledAlone(PDDoc document, XFAFormModelImpl& form)
+{
+    ValuesByField values;
+    for (const XFAOwnValue& own : FindXFAOwnValues(document, form))
+        if (own.fillsGap && !own.corrects)
+            values.emplace(own.field.utf8(), xqString(own.value.utf8()));
+    return values;
+}
+
 XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
     PDDoc document, XFAFormModelImpl& form)
 {
@@ -275,6 +289,15 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
     XFAFormModelImpl* const signedForm = stored.merge();
     if (!signedForm)
         return {};
+    ValuesByField filledSince;
+    if (const ValuesByField signedAlone = listFilledAlone(revision.get(), *signedForm);
+        !signedAlone.empty()) {
+        const XFAFormNodes nodes{*signedForm};
+        for (const auto& [name, value] : signedAlone)
+            if (const XFANode node = nodes.find(name))
+                SetXFAAnswer(*node, value);
+        filledSince = listFilledAlone(document, form); // the form takes these only later
+    }
     // Of what the PDF itself locks the viewer tells, which knows nothing of the form's own locks.
     const std::vector<SignatureLock> knownLocks = ReadSignatureLocks(lock.getPDFField());
     const auto isKnownToViewer = [&](const FormString& name) {
@@ -318,10 +341,17 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         if (isForbidden && showsChange && isKnownToViewer(fieldName))
             continue;
         xqString was = GetXFARawValueText(*before), is = GetXFARawValueText(*now);
+        const auto filled = filledSince.find(std::string{name.view()});
+        const bool isFilledSince = filled != filledSince.end();
+        if (isFilledSince) {
+            if (!showsChange || SaysXFAText(*before, filled->second))
+                continue;
+            is = filled->second;
+        }
         // Who fills in the fields alone has the data follow once the form is opened here.
         const bool wasShown = signedField && !signedField->getValueKey(FormString::utf16).isEmpty()
             && SaysXFAValue(*signedField, *now);
-        if (wasShown || isSameValue(was.view(), is.view())) {
+        if (!isFilledSince && (wasShown || isSameValue(was.view(), is.view()))) {
             // What nobody has signed gives way to the form's data, which is told.
             if (!showsChange || SaysXFAValue(*field, *now) || (!isForbidden && isLast))
                 continue;

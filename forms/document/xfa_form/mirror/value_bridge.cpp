@@ -11,6 +11,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/push_button/button_field.h"
+#include "forms/fields/kinds/text/rich_text.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/pdf/replace_entry.h"
@@ -250,6 +251,31 @@ xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text)
     if (!number || number->isEmpty())
         number = readAsInPlainForms(field, text);
     return LosesXFADecimals(field, *number) ? xqString() : *number;
+}
+
+bool SetXFAAnswer(XFANodeImpl& node, const xqString& answer)
+{
+    refusingField = nullptr;
+    const xqString value = GetXHTMLMarkupAttr().recognise(answer)
+        ? XQStringFromFormString(PlainTextFromRichText(NewFormStringFromXQString(answer)))
+        : answer;
+    XFAFieldImpl* const field = AsXFAField(&node);
+    const XFATag widget = field ? GetXFATag(PeekXFAWidget(*field)) : XFATag::exclGroup;
+    const bool isBox = widget == XFATag::checkButton;
+    const std::optional<xqString> off = isBox ? field->getOffValue() : std::nullopt;
+    if ((isBox && off == value) || ((isBox || !field) && value == "Off"))
+        SetXFARawValue(node, off.value_or(xqString()));
+    else if (!field)
+        SetXFARawValue(node, value);
+    else if (isBox)
+        SetXFARawValue(node, field->getOnValue().value_or(value));
+    else if (widget == XFATag::choiceList && !field->lookupDisplayText(value).isEmpty())
+        SetXFARawValue(node, value);
+    else if (const xqString item = field->getBoundItem(value); !item.isEmpty())
+        SetXFARawValue(node, item);
+    else
+        SetXFATypedValue(*field, value);
+    return !TakeXFARefusal(&node) || KeepXFAWords(node, value);
 }
 
 bool IsXFARoundedTo(XFAFieldImpl& field, const xqString& text)

@@ -62,3 +62,6 @@ void DropXFARefusalError(const XFANode& field);
 // imported: what somebody has written for a number or date in another program is his answer. False
 // without data.
 bool KeepXFAWords(XFANodeImpl& field, const xqString& text);
+// As the form reads what somebody has typed or chosen in another viewer, without its formatting.
+// False for words that it can't keep.
+bool SetXFAAnswer(XFANodeImpl& field, const xqString& answer);
