@@ -418,6 +418,12 @@ expect 0 '' --no-scripts "$work/order.pdf" type 'f[0].count[0]' 7 save "$work/ba
 expect 0 'total.0.	text	21$' "$work/back.pdf" fields save "$work/kept.pdf"
 grep -q 'calculates other values.*total (6), deal (small)' "$work/err" || fail 'nobody hears of the total that stood in the signed file'
 pdftotext "$work/kept.pdf" - | grep -qx 21 || fail 'the copy of a signed form has an old total'
+# Who has approved a total hears of another one.
+"$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/approved.pdf"
+sign "$work/approved.pdf" 'f[0].seal[0]' '' type 'f[0].count[0]' 2
+expect 0 '' "$work/approved.pdf" type 'f[0].count[0]' 4 save "$work/approved.pdf"
+expect 0 '' "$work/approved.pdf" fields
+grep -q '"f\[0].total\[0]" was "6" and is "12"' "$work/err" || fail 'an approved total changes without a word'
 # Or puts back what stood there before.
 expect 0 '' "$work/order.pdf" type 'f[0].count[0]' 4 save "$work/back.pdf"
 expect 0 '' "$work/back.pdf" fields

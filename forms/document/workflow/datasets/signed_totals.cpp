@@ -197,20 +197,28 @@ void keepCorrected(PDDoc document, std::vector<SignedTotal>& totals, bool asSign
     });
 }
 
+// Who has only certified a form wants others to complete it, and its totals with that.
+bool isApprovedAmount(const SignedTotal& total, PDDoc asSigned)
+{
+    return total.isChanged() && IsSignedByOthers(asSigned)
+        && readNumericText(total.was.utf8()).value_or(0) != 0
+        && FieldAdaptor{*total.field}.isVisible(total.field->getDocument());
+}
+
 void tellOfChangedTotals(void* opened)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfChangedTotals>(), opened);
     const PDDoc document = static_cast<PDDoc>(opened);
     if (!PeluView.findViewDoc(document) || !PDModel.getDocFile(document)) // it was closed
         return;
-    std::vector<XFAOwnValue> others, replaced;
+    std::vector<XFAOwnValue> others, replaced, recalculated;
     tryHost([&] {
         const std::vector<CPDField*> totals = findTotals(document);
         if (totals.empty())
             return;
         Copy copy;
         std::vector<XFAOwnValue> misfits;
-        std::vector<SignedTotal> doubtful, corrected;
+        std::vector<SignedTotal> doubtful, corrected, approved;
         for (const CosObj signatureField : FindSignedFields(document)) {
             const SignedRevision revision{document, signatureField};
             if (!revision.get() || revision.get() == document
@@ -225,6 +233,8 @@ void tellOfChangedTotals(void* opened)
             }
             std::vector<SignedTotal> ofSigner = findDoubtfulTotals(totals, revision.get(), misfits);
             std::ranges::copy(ofSigner, std::back_inserter(doubtful));
+            std::ranges::copy_if(ofSigner, std::back_inserter(approved),
+                [&](const SignedTotal& total) { return isApprovedAmount(total, revision.get()); });
             std::erase_if(ofSigner, [](const SignedTotal& total) { return !total.isChanged(); });
             keepCorrected(revision.get(), ofSigner, true);
             std::ranges::move(ofSigner, std::back_inserter(corrected));
@@ -239,9 +249,14 @@ void tellOfChangedTotals(void* opened)
         for (const SignedTotal& total : corrected)
             if (!isAmong(others, total) && !isAmong(replaced, total))
                 replaced.push_back({total.field->getFullName().toText(), total.was});
+        for (const SignedTotal& total : approved)
+            if (!isAmong(others, total) && !isAmong(replaced, total)
+                && !isAmong(recalculated, total))
+                recalculated.push_back({total.field->getFullName().toText(), total.was});
     });
     TellXFAValues(document, others, "$$$/Forms/Signed/OtherTotals");
     TellXFAValues(document, replaced, "$$$/Forms/Signed/Corrected");
+    TellXFAValues(document, recalculated, "$$$/Forms/Signed/Recalculated");
 }
 
 void onSigning(const SignatureEvent* event, void*)

@@ -315,9 +315,12 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
         const bool isForbidden = isClosed || (now && locked.contains(now.get()));
-        // What the form calculates is its own, until somebody corrects it; its 0 of empty fields is
-        // no amount.
-        const bool isOwn = IsXFACalculated(*before) && !IsXFAResultOverridden(*before)
+        // What the form calculates is its own, until somebody approves or corrects it; its 0 of
+        // empty fields is no amount.
+        const bool isApprovedAmount = !certification && IsXFACalculated(*before)
+            && readNumericText(GetXFARawValueText(*before).view()).value_or(0) != 0;
+        const bool isOwn = !isApprovedAmount && IsXFACalculated(*before)
+            && !IsXFAResultOverridden(*before)
             && (!(now && IsXFAResultOverridden(*now))
                 || isSameValue(GetXFARawValueText(*before).view(), "0"));
         const FormString fieldName = NewFormStringFromXQString(name);
@@ -358,7 +361,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             was = XQStringFromFormString(signedField->getValueKey(FormString::utf16));
             is = XQStringFromFormString(field->getValueKey(FormString::utf16));
         }
-        if (!isForbidden && !isOwn && !isOpen(*before)) {
+        if (!isForbidden && !isOwn && !isApprovedAmount && !isOpen(*before)) {
             if (!scripts)
                 scripts.emplace(*signedForm, present);
             if (scripts->maySet(*now))
