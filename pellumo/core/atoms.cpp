@@ -33,11 +33,16 @@ Atom internAtom(std::string_view name)
     if (const Atom known = findAtom(name); known != Atom::none)
         return known;
     auto& [names, byName] = atoms();
-    if (names.size() >= static_cast<std::size_t>(Atom::none))
+    if (countFreeAtoms() == 0)
         raiseError(errOutOfMemory, "no atoms are left");
     const auto atom = static_cast<Atom>(names.size());
     byName.emplace(names.emplace_back(name), atom);
     return atom;
+}
+
+std::size_t countFreeAtoms()
+{
+    return static_cast<std::size_t>(Atom::none) - atoms().names.size();
 }
 
 const char* atomName(Atom atom)

@@ -11,6 +11,8 @@ namespace pellumo {
 // The atom of a name, made when there is none yet. Raises out of memory when all 65,535 are taken.
 Atom internAtom(std::string_view name);
 
+std::size_t countFreeAtoms();
+
 // Atom::none when nobody has interned the name.
 Atom findAtom(std::string_view name);
 

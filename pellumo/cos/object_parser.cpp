@@ -10,8 +10,9 @@
 namespace pellumo::cos {
 namespace {
 
-// That no other file has brought. There are 65,000 for all files that are read.
-constexpr std::size_t maxNewNames = 30'000;
+// That no other file has brought. There are 65,000 for all files that are read, and none is given
+// back, so a file with more may take a third of those that are left.
+constexpr std::size_t usualNewNames = 1000;
 constexpr int maxDepth = 500; // far above what files hold, far below what the stack does
 
 bool endsObject(const Token& token)
@@ -47,7 +48,7 @@ Atom ObjectParser::name(std::string_view text)
 {
     if (const Atom known = findAtom(text); known != Atom::none)
         return known;
-    if (++document_.newNames > maxNewNames)
+    if (++document_.newNames > usualNewNames && document_.newNames > countFreeAtoms() / 2)
         raiseError(errDecodesTooLarge);
     return internAtom(text);
 }
