@@ -66,7 +66,8 @@ TEST_F(PropertiesTest, ADefaultIsCheckedAndFollowedWhereNobodyHasAnswered)
         textField("n",
             actions({{"K", "AFNumber_Keystroke(0, 0, 0, 0, '', true)"},
                 {"V", "AFRange_Validate(true, 0, true, 9)"}})),
-        textField("gone", actions({{"K", "removeField('gone')"}}))});
+        textField("gone", actions({{"K", "removeField('gone')"}})),
+        widget("preselected", "/FT /Btn /V /Yes /AS /Yes /AP <</N <</Yes <<>> >> >>")});
     openTab("Options", {"a", "own", "n"});
     set({{"dflt", "x"}, {"dflt", "10"}});
     EXPECT_THAT(alerts, ElementsAre(HasSubstr("\"Number\""), HasSubstr("validation")));
