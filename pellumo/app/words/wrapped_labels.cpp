@@ -174,9 +174,16 @@ private:
             const bool isInMiddle
                 = first < own && own < rows.size() && std::abs(missOfMiddle(last)) <= height / 4;
             const TabStop* const behind = findStopBehind(head);
+            const auto isInColumn = [&](const Row& row) { // as the field behind it
+                return std::ranges::any_of(row.items, [&](const Item& item) {
+                    return item.stop
+                        && std::abs(double(item.place.left) - behind->place.left) < height / 2;
+                });
+            };
             if (own < rows.size() && std::abs(rows[own].middle - middle) < height / 2 && behind
                 && behind->kind == TabStop::Kind::field
-                && !(isInMiddle && areCloser(rows, first, last))) {
+                && !(isInMiddle && areCloser(rows, first, last)
+                    && std::all_of(&rows[first], &rows[last] + 1, isInColumn))) {
                 taken = own + 1;
                 continue;
             }
