@@ -80,9 +80,10 @@ done
 form odd "<field name='a'><value><decimal fracDigits='x'>1</decimal></value></field>" '' --dynamic
 expect 0 '^f\[0\].a\[0\]	text	1' "$work/odd.pdf" fields
 [ "$(grep -c 'not a valid integer' "$work/err")" = 1 ] || fail 'the wrong number is not told once'
-form signs "<field name='a'><value><decimal>1</decimal></value><format><picture>num{£9.99}</picture></format></field>" '' --dynamic
+form signs "<field name='a'><keep next='pageArea'/><value><decimal>1</decimal></value><format><picture>num{£9.99}</picture></format></field>" '' --dynamic
 expect 0 '' "$work/signs.pdf" fields
 [ "$(grep -c 'num{£9.99} cannot be used with f.*stand in quotes' "$work/err")" = 1 ] || fail 'the wrong picture is not told once'
+grep -q 'keep.next" does not support the value "pageArea"' "$work/err" || fail 'a keep that does nothing is not told'
 sed -i 's|<template|<config xmlns="http://www.xfa.org/schema/xci/3.1/"><pellumo><common><data><startNode>xfasom(f.b)</startNode>\
 </data></common></pellumo></config><template|' "$work/odd.xdp"
 python3 "$xfa/to_pdf.py" "$work/odd.xdp" "$work/odd.pdf"

@@ -100,6 +100,7 @@ enum Id : std::uint16_t {
     cannotShowRichText = 29443,
     evenPageOfOneSided = 29444,
     pageOfOtherSide = 29446,
+    unsupportedValue = 29448,
     eventTargetMissing = 29451,
     scriptError = 29459,
     unknownCharacterSet = 29460,

@@ -48,18 +48,27 @@ bool isPicture(const xqString& text)
     });
 }
 
-// Else the author sees a value without its format, and not why.
-void warnOfPictures(XFAFormModelImpl& form, XFANodeImpl& field, XFANodeImpl& node)
+// Else the author sees a value without its format, or a break between what he keeps together, and
+// not why.
+void warnOfDesign(XFAFormModelImpl& form, XFANodeImpl& container, XFANodeImpl& node)
 {
     for (XFANodeImpl* child : node.children()) {
-        if (child->getTag() != XFATag::picture) {
-            warnOfPictures(form, child->isContainer() ? *child : field, *child);
-        } else if (const xqString text = GetXFANodeText(*child); !isPicture(text)) {
+        if (child->getTag() == XFATag::keep)
+            for (const XFATag side : {XFATag::intact, XFATag::next, XFATag::previous})
+                if (child->getText(side) == "pageArea"_xq)
+                    form.addError(MakeXFAError(XFAError::unsupportedValue,
+                        {container.getSOMExpression(container.getModel())
+                                .append(".keep.")
+                                .append(GetXFATagString(side)),
+                            "pageArea"},
+                        xfaWarning));
+        if (child->getTag() != XFATag::picture)
+            warnOfDesign(form, child->isContainer() ? *child : container, *child);
+        else if (const xqString text = GetXFANodeText(*child); !isPicture(text))
             form.addError(MakeXFAError(XFAError::notApplicable,
-                {text, field.getSOMExpression(field.getModel()),
+                {text, container.getSOMExpression(container.getModel()),
                     "Words and signs in a picture stand in quotes."},
                 xfaWarning));
-        }
     }
 }
 
@@ -227,7 +236,7 @@ XFANodeImpl& XFAFormMerge::mergeForm()
             if (XFADataNodeImpl* data = XFADataNodeImpl::of(child))
                 number = data->assignDocumentOrder(number);
 
-    warnOfPictures(form_, *rootDesign_, *rootDesign_);
+    warnOfDesign(form_, *rootDesign_, *rootDesign_);
     XFANodeImpl& root = *createFormNode(*rootDesign_, {&form_});
     bindFormNode(root, *record_, Takes::dataValue);
     if (isEmptyMerge_ && consumesData_)
