@@ -1,3 +1,4 @@
+#include "pellumo/core/atoms.h"
 #include "pellumo/testing/host_test.h"
 #include "pellumo/ui/text_style.h"
 #include "pellumo/ui/ui.h"
@@ -97,6 +98,16 @@ TEST_F(RichTextTest, EachParagraphHasItsOwnAlignment)
     HostCab spans = keep(richTextToSpans(newText("<body>" + paragraphs + "</body>"), nullptr));
     const std::string written = toUTF8(keep(spansToRichText(spans, nullptr, 1)));
     EXPECT_NE(written.find(paragraphs), std::string::npos) << written;
+}
+
+TEST_F(RichTextTest, FontsWithoutEndLeaveNamesForOtherDocuments)
+{
+    std::string body = "<body><p>";
+    for (int i = 0; i < 70'000; ++i)
+        body += "<span style=\"font-family:Unheard" + std::to_string(i) + "\">a</span>";
+    HostCab spans = keep(richTextToSpans(newText(body + "</p></body>"), nullptr));
+    EXPECT_EQ(toUTF8(keep(spansToPlainText(spans))).size(), 70'000u);
+    EXPECT_GT(countFreeAtoms(), 30'000u);
 }
 
 }

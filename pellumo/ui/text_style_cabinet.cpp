@@ -58,13 +58,22 @@ std::optional<std::array<double, 3>> colorFromCab(HostCab cabinet)
     return std::nullopt;
 }
 
+// Atoms are never given back, and a text can name fonts without end: once they are half used up,
+// it goes without those that nobody else has named.
+void putWord(HostCab cabinet, const char* key, const std::string& word)
+{
+    constexpr std::size_t half = static_cast<std::size_t>(Atom::none) / 2;
+    if (findAtom(word) != Atom::none || countFreeAtoms() > half)
+        text::putCabAtom(cabinet, key, internAtom(word));
+}
+
 }
 
 void putIntoCab(HostCab cabinet, const TextStyle& style)
 {
     const auto putAtom = [&](const char* key, const std::optional<std::string>& value) {
         if (value)
-            text::putCabAtom(cabinet, key, internAtom(*value));
+            putWord(cabinet, key, *value);
     };
     const auto putBool = [&](const char* key, std::optional<bool> value) {
         if (value)
@@ -74,7 +83,7 @@ void putIntoCab(HostCab cabinet, const TextStyle& style)
     if (!style.families.empty()) {
         HostCab families = text::newCab();
         for (std::size_t i = 0; i < style.families.size(); ++i)
-            text::putCabAtom(families, std::to_string(i).c_str(), internAtom(style.families[i]));
+            putWord(families, std::to_string(i).c_str(), style.families[i]);
         text::putCabCab(cabinet, "fontFamily", families);
     }
     if (style.size)
