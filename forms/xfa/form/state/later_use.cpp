@@ -96,14 +96,12 @@ void XFAFormState::noteLaterUse()
 
 void XFAFormState::writeLaterUse()
 {
-    const DocumentChangeGuard unchanged(form_);
     for (const xqString& line : laterUse_ ? *std::exchange(laterUse_, {}) : findLaterUse())
         form_.addPI(instruction(), line);
 }
 
 void XFAFormState::removeLaterUse()
 {
-    const DocumentChangeGuard unchanged(form_);
     form_.removePI(instruction());
 }
 

@@ -100,9 +100,11 @@ xqString XFAFormState::computeChecksum(const Variant& variant) const
         stream.getData(), GetDigestURI(DigestCode::sha1)));
 }
 
+// Writing the form changes nothing in it: its next change is told, and saved.
 void XFAFormState::prepareSave()
 {
     const PeerNotificationMute mute(form_);
+    const DocumentChangeGuard unchanged(form_);
     endSave();
     if (const xqString checksum = computeChecksum({}); !checksum.isEmpty())
         form_.setText(checksum, XFATag::checksum);
@@ -117,7 +119,6 @@ void XFAFormState::prepareSave()
 void XFAFormState::addLostPages(XFANodeImpl& root)
 {
     const XFAModelImpl::Loading quiet(form_);
-    const DocumentChangeGuard unchanged(form_);
     for (const auto& [path, kept] : pageValues_) {
         if (kept.isSecret || !kept.value->getFlag(XFATag::override))
             continue;
@@ -144,10 +145,10 @@ void XFAFormState::addLostPages(XFANodeImpl& root)
 
 void XFAFormState::endSave()
 {
+    const DocumentChangeGuard unchanged(form_);
     removeLaterUse();
     {
         const XFAModelImpl::Loading quiet(form_);
-        const DocumentChangeGuard unchanged(form_);
         for (; !addedForSave_.empty(); addedForSave_.pop_back())
             addedForSave_.back()->remove();
     }
