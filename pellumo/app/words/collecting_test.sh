@@ -328,8 +328,9 @@ echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field 
 echo '<f><count>6</count><seat>1</seat><total>99</total></f>' >"$responses/d.xml"
 echo '<f><count>7</count><seat>9</seat></f>' >"$responses/e.xml"
 "$program" "$work/ticket_responses.pdf" rows >"$work/out" 2>"$work/err"
-[ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3		21 4		28 5		35 6	Balcony	43 7	9	58' ] || fail 'a hidden price does not count in answers'
+[ "$(tail -n +2 "$work/out" | cut -f 4- | sort | paste -sd ' ')" = '3		21 4		28 5		35 6	Balcony	99 7	9	58' ] || fail 'a hidden price does not count in answers'
 grep -q 'b.xml: .*phone (1)' "$work/err" && grep -q "'b.xml' lacks its totals.*total.0. (28)" "$work/err" &&
+    grep -q "'d.xml' has, which may .* stay as they were sent: .*total.0. (99)" "$work/err" &&
     grep -q 'd.xml: .*another item may have been chosen.*: seat (Balcony)' "$work/err" &&
     grep -q 'e.xml: .*: seat (9)' "$work/err" &&
     ! grep -q 'a.xml\|c.xfdf' "$work/err" || fail 'data of another version are not told of'
@@ -371,7 +372,8 @@ expect 0 '' "$work/trip2026.pdf" choose course Golf export "$responses/d.xfdf" e
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>2</value></field><field name='fee'><value>5</value></field></fields></xfdf>" \
     >"$responses/f.xfdf"
 rm "$work"/trip202?.pdf
-expect 0 '^3	.*	Golf	57$' "$work/trip2026_responses.pdf" rows
+expect 0 '^3	.*	Golf	55$' "$work/trip2026_responses.pdf" rows
+[ "$(grep -c '^[5-7]	.*	Golf	57$' "$work/out")" -eq 3 ] || fail "last year's totals do not stay, or this year's are not calculated"
 grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
     fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
 

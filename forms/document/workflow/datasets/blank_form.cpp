@@ -220,8 +220,9 @@ const std::map<CAS::Text, CAS::Text, TextOrder>& BlankForm::getEmptyTotals()
     const EmptyTrial trial;
     CalculateReturnedTotals(get());
     emptyTotals_.emplace();
-    for (const XFAOwnValue& total : ListSentTotals(get(), get()))
-        emptyTotals_->emplace(total.field, total.value);
+    for (const FieldAdaptor& total : CollectDataObjects(get()))
+        if (total.isCalculated())
+            emptyTotals_->emplace(GetDataName(total), GetDataText(total).value_or(CAS::Text{}));
     return *emptyTotals_;
 }
 

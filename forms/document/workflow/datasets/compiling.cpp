@@ -247,8 +247,10 @@ bool lacksTotals(PDDoc copy, PDDoc whole)
 
 // Of a copy that was opened without coming to life.
 ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bool isOfOtherForm,
-    const std::vector<XFAOwnValue>& uncertain, WholeForms& wholeForms)
+    bool lacksItsForm, const std::vector<XFAOwnValue>& uncertain, WholeForms& wholeForms)
 {
+    if (lacksItsForm && !HasXFAForm(dataSet))
+        return CalculateTotalsIn(wholeForms.getOwn(), copy, TotalsAre::doubted);
     if (!isOfOtherForm && CalculatesByItself(dataSet, copy))
         return CalculateByOwnScripts(wholeForms.getOwn(), copy,
             IsCalculatedAsSent(form) ? SentTotals::areCalculated : SentTotals::mayBeOld);
@@ -299,15 +301,21 @@ bool hasOtherPrices(PDDoc dataSet, PDDoc answer)
 
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 // What a signed form calculates is in the table alone.
-ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name,
+ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse& response,
     bool isOfOtherForm, WholeForms& wholeForms)
 {
+    const CAS::Text& name = response.name;
     const PDDoc sent = form.getPDDoc();
     const bool isSigned = HasSignedField(sent);
     TempFilePath copy;
     ReturnedTotals byTemplate;
     if (!isOfOtherForm && HasXFAForm(dataSet) && HasXFAForm(sent))
         copy = CalculateByOwnTemplate(dataSet, sent, byTemplate);
+    if (response.lacksItsForm && !byTemplate.replaced.empty())
+        if (auto others = ListOtherAmounts(byTemplate, wholeForms.getOwn()); !others.empty()) {
+            copy = {};
+            byTemplate = {.others = std::move(others)};
+        }
     if (!copy.path().hasPath() || isSigned)
         if (const std::int32_t error = copy.saveDoc(sent, GetFileName(GetPathOfDocument(sent))))
             raiseHostError(error);
@@ -327,7 +335,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     std::vector<XFAOwnValue> uncertain = FindUncertainValues(stored.get(), dataSet);
     ReturnedTotals totals;
     const auto calculate = [&] {
-        totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, uncertain, wholeForms);
+        totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, response.lacksItsForm,
+            uncertain, wholeForms);
         if (!isOfOtherForm && totals.ofOtherVersion.empty() && totals.ofThisForm.empty()
             && totals.ofOtherForm.empty() && totals.others.empty()
             && hasOtherPrices(dataSet, stored.get()))
@@ -349,6 +358,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
         calculate();
     }
     totals.uncertain = std::move(uncertain);
+    if (!byTemplate.others.empty())
+        totals.others = std::move(byTemplate.others);
     if (!byTemplate.ofOtherVersion.empty())
         totals.ofOtherVersion = std::move(byTemplate.ofOtherVersion);
     if (!byTemplate.values.empty()) {
@@ -697,7 +708,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             wereLocked = ListChangedLockedValues(form.getPDDoc());
             // Before it is saved, and gets the looks that it lacks.
             reports.addValues("ImportData/SharedCodes", file, FindSharedChoices(form.getPDDoc()));
-            totals = storeForm(form, document_, response.name,
+            totals = storeForm(form, document_, response,
                 hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), wholeForms_);
         })) {
         reports.addFailure(file, error);
@@ -733,6 +744,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     knownAnswers_->add(response.name, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
+    for (const XFAOwnValue& total : totals.ofThisVersion)
+        response.ownTotals.erase(total.field); // which is named already
     const DataValues values = CollectDataValues(form.getPDDoc());
     NoteValuesLeftOut(document_, row, values, columns_);
     for (const auto& [field, sent] : values) {

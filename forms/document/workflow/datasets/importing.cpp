@@ -261,7 +261,7 @@ private:
         const FormOfData theirs = findFormOf(path, sentFor);
         BlankForm& blank = theirs.form;
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
-        const FilledInData data = blank.fillIn(path, lacksScripts);
+        const FilledInData data = blank.fillIn(path, lacksScripts && !theirs.missing);
         if (!data.leftOut.isEmpty()) {
             CAS::Text message = NameInMessage(name);
             message.append(CAS::Text::fromBytes(": "));
@@ -283,8 +283,8 @@ private:
         if (const std::int32_t error
             = filled.saveDoc(blank.get(), nameArrivedFile(name, respondent)))
             raiseHostError(error);
-        const bool isThere
-            = compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data);
+        const bool isThere = compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data,
+            theirs.missing != nullptr);
         if (isThere && theirs.missing)
             tryHost([&] { // it is there all the same
                 const UncertainAnswers uncertain
@@ -338,7 +338,7 @@ private:
 
     // The name of a file that its sender has chosen tells more than ours.
     bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName,
-        const FilledInData* data = nullptr)
+        const FilledInData* data = nullptr, bool lacksItsForm = false)
     {
         const FormFile form{file.path()};
         const DayOfAnswer day{form.get(), received_};
@@ -348,6 +348,7 @@ private:
             .file = file_,
             .shownName = shownName,
             .isExport = data && stateOf(form.get())->getWorkflowText("submissionId").isEmpty(),
+            .lacksItsForm = lacksItsForm,
             .ownTotals = data ? data->ownTotals : std::set<CAS::Text, TextOrder>{},
             .size = size_};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);

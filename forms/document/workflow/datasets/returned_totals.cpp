@@ -287,10 +287,14 @@ std::vector<XFAOwnValue> listMissing(PDDoc whole, PDDoc answer, const Totals& ca
     return missing;
 }
 
-// Amounts that the answer has, and not from the blank form, where the form calculates others.
-std::vector<XFAOwnValue> listOtherAmounts(const ReturnedTotals& totals, const Totals& ofBlank)
+}
+
+std::vector<XFAOwnValue> ListOtherAmounts(const ReturnedTotals& totals, BlankForm& whole)
 {
     std::vector<XFAOwnValue> others = totals.replaced;
+    if (others.empty())
+        return others;
+    const Totals& ofBlank = whole.getEmptyTotals();
     std::erase_if(others, [&](const XFAOwnValue& sent) {
         const CAS::Text& now = totals.values.at(sent.field);
         const auto blank = ofBlank.find(sent.field);
@@ -304,11 +308,10 @@ std::vector<XFAOwnValue> listOtherAmounts(const ReturnedTotals& totals, const To
     return others;
 }
 
-}
-
 ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre totalsAre)
 {
-    const bool mayBeOfOther = totalsAre == TotalsAre::put && !IsSentOutFor(whole.get(), answer);
+    const bool mayBeOfOther = totalsAre == TotalsAre::doubted
+        || (totalsAre == TotalsAre::put && !IsSentOutFor(whole.get(), answer));
     if (mayBeOfOther)
         whole.getEmptyTotals(); // while nobody's answers are in it
     std::vector<XFAOwnValue> ofAddedRows = whole.fillInAs(answer);
@@ -320,7 +323,7 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre total
     if (mayBeOfOther) {
         ReturnedTotals ofThis;
         TakeTotals(whole.get(), answer, ofThis, TotalsAre::told);
-        std::vector<XFAOwnValue> others = listOtherAmounts(ofThis, whole.getEmptyTotals()),
+        std::vector<XFAOwnValue> others = ListOtherAmounts(ofThis, whole),
                                  missing = listMissing(whole.get(), answer, ofThis.values);
         for (const XFAOwnValue& total : missing)
             totals.ofThisVersion.push_back({total.field, ofThis.values.at(total.field)});

@@ -46,9 +46,14 @@ bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
 std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer);
 // Where the whole form isn't there: what is locked in fields that an XFA form has left behind.
 std::vector<XFAOwnValue> ListTotalsOfLostXFA(PDDoc answer);
-// What the whole form has calculated goes into the answer, but for what a signature locks.
-enum class TotalsAre { put, told };
+// What the whole form has calculated goes into the answer, but for what a signature locks. An
+// answer that is `doubted` may be of another version, though it says that it was sent for this
+// form.
+enum class TotalsAre { put, told, doubted };
 void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre);
+// Amounts that an answer has, and not from the empty form, where the form calculates others. Its
+// person has seen them: it may be of another version, with other prices.
+std::vector<XFAOwnValue> ListOtherAmounts(const ReturnedTotals& totals, BlankForm& whole);
 // Calculates there what such a form lacks, and puts it into the answer unless that is signed. An
 // amount that its sender has seen gives way only where the form was sent out for the answer: else
 // it may be one of another version, with other prices, and all stay.
