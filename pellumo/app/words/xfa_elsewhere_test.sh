@@ -10,7 +10,7 @@ edit()
 }
 
 # browse FILE NEW SCRIPT [stream]: what a browser appends in which somebody has filled in a form that it draws itself:
-# the data alone, changed by sed, and a table or stream that says where they are.
+# the data alone, changed by sed, and a table or stream that says where they are. Old browsers break another line.
 browse()
 {
     python3 - "$@" <<'END'
@@ -21,7 +21,8 @@ packet = rb"(\d+) 0 obj\n<<[^>]*>>\s*stream\n(<xfa:datasets.*?)\nendstream"
 number, data = re.findall(packet, file, re.S)[-1]
 data = subprocess.run(["sed", sys.argv[3]], input=data, capture_output=True, check=True).stdout
 last = int(re.findall(rb"startxref\n(\d+)", file)[-1])
-new = file + b"%s 0 obj\n<< /Type /EmbeddedFile /Length %d>> stream\n%s\nendstream\nendobj\n" % (number, len(data), data)
+blank = b"\n" if sys.argv[4:] else b" "
+new = file + b"%s 0 obj\n<< /Type /EmbeddedFile /Length %d>>%sstream\n%s\nendstream\nendobj\n" % (number, len(data), blank, data)
 start = len(new)
 if sys.argv[4:]:
     rows = zlib.compress(struct.pack(">BIBBIB", 1, len(file), 0, 1, start, 0))

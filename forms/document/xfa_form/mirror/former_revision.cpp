@@ -122,11 +122,15 @@ std::string_view findStreamHead(std::string_view bytes, std::int32_t object)
 }
 
 // Others that change the data leave what their stream was called, and break the lines or leave out
-// the blanks.
+// the blanks. Browsers of some years ago broke the line behind all that.
 bool isHeadOfBrowser(std::string_view head)
 {
-    return head.starts_with("\n<< /") && head.ends_with(">> ") && head.rfind('\n') == 0
-        && head.find("/Type /EmbeddedFile") != head.npos && head.find("/Subtype") == head.npos;
+    const bool isOfFormerBrowser = head.ends_with(">>\n") && !head.ends_with(" >>\n");
+    if (isOfFormerBrowser)
+        head.remove_suffix(1);
+    return head.starts_with("\n<< /") && (isOfFormerBrowser || head.ends_with(">> "))
+        && head.rfind('\n') == 0 && head.find("/Type /EmbeddedFile") != head.npos
+        && head.find("/Subtype") == head.npos;
 }
 
 // Browsers call the data that they write an embedded file. Some makers of forms call each packet
