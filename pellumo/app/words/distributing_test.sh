@@ -378,6 +378,7 @@ cat >"$work/opened.xdp" <<'XDP'
 <field name="pay" w="99pt" h="20pt"><ui><textEdit/></ui><event activity="exit"><script contentType="application/x-javascript">
 iban.presence = "visible"</script></event></field>
 <field name="iban" presence="hidden" w="99pt" h="20pt"><ui><textEdit/></ui></field><field name="fee" presence="hidden"/>
+<field name="day" w="99pt" h="20pt"><ui><textEdit/></ui><event activity="initialize"><script>if (not HasValue($)) then $ = "today" endif</script></event></field>
 <field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xdp:xdp>
 XDP
 python3 "$forms/xfa/to_pdf.py" "$work/opened.xdp" "$work/opened.pdf" --dynamic
@@ -385,14 +386,15 @@ echo '<f><pay>last year</pay><iban>DE1</iban><fee>7</fee><other>x</other></f>' >
 expect 0 '' "$work/opened.pdf" import "$work/last.xml" save "$work/last.pdf"
 expect 0 '' "$work/last.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes click Distribute
 grep -q 'no field: other (x)' "$work/err" || fail 'nobody hears that a cleared form goes out with data'
-expect 0 'pay\[0\]	text	$' "$work/last_distributed.pdf" export "$work/last.xml" fields
-[ "$(xmllint --xpath 'concat(//iban, //fee)' "$work/last.xml")" = 7 ] || fail 'a cleared form has an answer, or lacks its hidden price'
+expect 0 'pay\[0\]	text	$' --no-scripts "$work/last_distributed.pdf" export "$work/last.xml" fields
+[ "$(xmllint --xpath 'concat(//iban, //fee, //day)' "$work/last.xml")" = 7 ] ||
+    fail 'a cleared form has an answer, or the date on which it was sent, or lacks its hidden price'
 expect 0 '' "$sample" script 'var fee = addField("fee", "text", 0, [20, 60, 200, 20]); fee.value = "7"; fee.readonly = true' \
     type name Probe save "$work/fee.pdf"
 expect 0 '' "$work/fee.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes click Distribute
 holds "$work/fee_distributed.pdf" 'fee	text	7' 'name	text	'
-expect 0 true "$work/opened.pdf" answer Sign answer secret script "${sign/seal/f[0].seal[0]}"
-expect 0 '' "$work/opened.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Sign answer secret click Distribute
+expect 0 true "$work/opened.pdf" answer Sign answer secret answer Sign script "${sign/seal/f[0].seal[0]}"
+expect 0 '' "$work/opened.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Yes answer Sign answer secret click Distribute
 expect 0 '' "$work/opened_distributed.pdf" type 'f[0].pay[0]' bank type 'f[0].iban[0]' DE99 save "$work/opened.pdf"
 expect 0 DE99 "$work/opened.pdf" fields
 

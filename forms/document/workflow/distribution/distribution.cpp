@@ -5,6 +5,7 @@
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/removing_answers.h"
 #include "forms/document/workflow/distribution/certifying.h"
 #include "forms/document/workflow/distribution/submit_script.h"
 #include "forms/document/workflow/manager/dialogs/distribution_start.h"
@@ -190,6 +191,8 @@ bool Distribution::makeCopy()
             PDModel.saveDocWithParams(form_, &params);
             copy_ = PDModel.openDoc(copyPath_.handle(), copyPath_.fileSystem(), nullptr, false);
             LoadFormWithoutWindow(copy_);
+            if (IsPendingCopyCleared()) // as it opened, it has filled in the date of today
+                RemoveAnswers(copy_);
         }))
         return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM, error);
 

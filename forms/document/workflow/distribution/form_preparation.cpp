@@ -181,7 +181,7 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
                 WithReason(MakeUIStringText(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM), error), true);
         return refused;
     }
-    SetPendingWorkflowDocs(form.release(), copy);
+    SetPendingWorkflowDocs(form.release(), copy, clears == yes);
     // The form's owner may do more than those who get it, and who open it as this copy.
     if (forbidsFillingIn(copy)) {
         refuse(form.view(), IDS_DIST_NO_DIST_SECURITY_SETTINGS);

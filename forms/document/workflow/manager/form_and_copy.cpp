@@ -14,6 +14,7 @@ struct PendingDocs {
     PDDoc copy = nullptr;
     // Remembered from the start: the person may save the copy elsewhere.
     CAS::Path folder;
+    bool isCleared = false;
 } pendingDocs;
 
 void closeDocument(PDDoc document)
@@ -36,12 +37,12 @@ void releaseCopy()
 
 }
 
-void SetPendingWorkflowDocs(PDDoc form, PDDoc copy)
+void SetPendingWorkflowDocs(PDDoc form, PDDoc copy, bool isCleared)
 {
     releaseCopy();
     CAS::Path file;
     file.fromFile(PDModel.getDocFile(copy));
-    pendingDocs = {form, copy, file.parent()};
+    pendingDocs = {form, copy, file.parent(), isCleared};
 }
 
 PDDoc GetPendingForm()
@@ -52,6 +53,11 @@ PDDoc GetPendingForm()
 PDDoc GetPendingCopy()
 {
     return pendingDocs.copy;
+}
+
+bool IsPendingCopyCleared()
+{
+    return pendingDocs.isCleared;
 }
 
 void ReleasePendingWorkflowDocs(bool closeForm)
