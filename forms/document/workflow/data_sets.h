@@ -13,8 +13,8 @@ class DocFormState;
 // The caller closes it. Raises what keeps it from being made, and then there is no file.
 PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
 
-// Whether people have entered anything. What the form has that was sent out, which may be null, is
-// no entry, nor are the choices with which a form was made.
+// Whether people have entered anything. What the form has that was sent out is no entry. Where that
+// is null, choices alone are none if there are texts to write as well: many forms begin with some.
 bool HasFilledFields(DocFormState& form, PDDoc sent = nullptr);
 // Some forms lock all of their fields once they are filled in.
 bool IsLockedAnswer(DocFormState& form);

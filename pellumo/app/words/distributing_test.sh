@@ -48,12 +48,13 @@ qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/two.pdf"
 "$program" "$work/two.pdf" fields menu 'Distribute Form...' click Continue set mail jane@example.org \
     set to ann@example.org click Distribute >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q 'to different places' "$work/err" || fail 'a form that submits to two places goes out'
-# A box that was ticked when the form was made is no answer. Without a text that is left empty, it may be one.
+# A box that was ticked when the form was made is no answer, also once somebody has saved it. Without a text that is left empty, it may be one.
 sed "s|^4 .*|4 0 obj <<$widget/FT/Btn/T(news)/V/Yes/AS/Yes/AP<</N<</Yes<<>>>>>>>> endobj|; /^5 /d; s|5 0 R||" "$work/raw.pdf" >"$work/Tx.pdf"
 sed 's|FT/Tx|FT/Btn/Ff 65536|' "$work/Tx.pdf" >"$work/Btn.pdf"
 as eve
 for form in Tx:0 Btn:1; do
-    qpdf --no-warn --warning-exit-0 "$work/${form%:*}.pdf" "$work/ticked.pdf"
+    qpdf --no-warn --warning-exit-0 "$work/${form%:*}.pdf" "$work/made.pdf"
+    expect 0 '' "$work/made.pdf" save "$work/ticked.pdf"
     "$program" "$work/ticked.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute 2>"$work/err"
     [ "$(grep -c 'has data in some' "$work/err")" = "${form#*:}" ] || fail "$form: $(cat "$work/err")"
 done

@@ -10,7 +10,6 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
-#include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -103,13 +102,6 @@ bool isChoiceWithoutDefault(const FieldAdaptor& field)
             || kind == Kind::comboBox);
 }
 
-// Nobody has saved it since, but for a few programs that leave the identifier alone.
-bool isAsMade(PDDoc document)
-{
-    return GetDocIdBytes(document, DocIdPart::permanent)
-        == GetDocIdBytes(document, DocIdPart::changing);
-}
-
 }
 
 bool IsForPeople(PDDoc document, const FieldAdaptor& field)
@@ -175,7 +167,8 @@ bool HasFilledFields(DocFormState& form, PDDoc sent)
         hasChoices = hasChoices || isChoice;
         return isChoice;
     });
-    return hasEntries || (hasChoices && !(hasTextFields && isAsMade(document)));
+    // Who answers mostly writes something, too.
+    return hasEntries || (hasChoices && (sent || !hasTextFields));
 }
 
 bool IsLockedAnswer(DocFormState& form)
