@@ -636,6 +636,14 @@ merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee41.pdf}
 tells 'name another form.*codes may stand for other items: day\.'
 expect 0 '' "$work/fee41.pdf" import "$work/fees.xfdf"
 tells 'another item may have been chosen.*: day (Ludo)'
+# Data of both years tell that they differ, also where neither form is there.
+for form in gone fee41; do
+    cp "$work/$form.pdf" "$work/away.pdf"
+    expect 0 '' "$work/away.pdf" export "$work/$form.fdf"
+done
+rm "$work/away.pdf"
+merge 0 "$work/days.csv" "$work"/{gone,fee41}.fdf
+tells "fee41.fdf' .*come from two versions of a form"
 # An answer tells items with one code apart, and data don't.
 answer sport '["Yoga", "48"], ["Pilates", "48"], ["Judo", "52"]' Pilates
 tells 'an earlier item has the code.*: day\.'

@@ -4,11 +4,15 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/tree/asked_lists.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <string>
+#include <utility>
 
 namespace {
 
@@ -138,6 +142,40 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
     tellTotals("OtherForm", row, undecided, collected);
 }
 
+// Rows whose form isn't here. One code may stand for two items in them if they come from several
+// versions of it, which share their identifier or their fields, and say other things of their
+// lists.
+class RowsWithoutForm {
+public:
+    void add(const DataRow& row)
+    {
+        if (areMixed() || row.form.lists.empty())
+            return;
+        std::string fields;
+        for (const auto& [column, cell] : row.asWritten)
+            fields += column.utf8() + '\n';
+        for (const std::string& shared : {row.form.id, fields})
+            if (const DataRow* const first = first_.try_emplace(shared, &row).first->second;
+                !shared.empty() && first->form.lists != row.form.lists)
+                mixed_ = {first, &row};
+    }
+    void tell(InputReports& reports) const
+    {
+        if (!areMixed())
+            return;
+        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/MissingForms");
+        note.replaceCString("%1", NameInMessage(GetRowName(mixed_.first->key)));
+        note.replaceCString("%2", NameInMessage(GetRowName(mixed_.second->key)));
+        reports.addNote(note);
+    }
+
+private:
+    bool areMixed() const { return mixed_.first; }
+
+    std::map<std::string, const DataRow*> first_; // by what they share
+    std::pair<const DataRow*, const DataRow*> mixed_{};
+};
+
 }
 
 void CompleteDataRows(CollectedFiles& collected)
@@ -162,6 +200,7 @@ void CompleteDataRows(CollectedFiles& collected)
                         (*same)->files.end(), form.files.begin(), form.files.end());
             });
     std::vector<DataRow>& rows = collected.dataRows;
+    RowsWithoutForm withoutForm;
     for (auto start = rows.begin(), end = start; start != rows.end(); start = end) {
         const std::string_view file = GetRowPlace(start->key).file;
         end = std::find_if(start, rows.end(),
@@ -185,8 +224,12 @@ void CompleteDataRows(CollectedFiles& collected)
                 continue;
         }
         for (DataRow& row : std::span{start, end}) {
+            if (std::ranges::none_of(readers,
+                    [&](const DataForm* form) { return form->columns.haveAllOf(row.asWritten); }))
+                withoutForm.add(row);
             tryHost([&] { ReadDataRow(row, readers, collected); });
             tryHost([&] { completeRow(row, readers, own, forms, collected); });
         }
     }
+    withoutForm.tell(collected.reports);
 }
