@@ -1,11 +1,10 @@
 #include "pellumo/security/signature_check.h"
 
-#include "pellumo/api/form_flags.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
-#include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/imitated_signatures.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
@@ -166,31 +165,11 @@ bool isTimeStamp(CosObj signature)
     return nameOf(entryOf(signature, "Type"_atom)) == internAtom("DocTimeStamp");
 }
 
-// Many forms say there what to do, but no date.
-bool looksSigned(CosObj field)
-{
-    constexpr std::ptrdiff_t digitsOfDate = 6;
-    return std::ranges::any_of(widgetsOf(field), [](CosObj widget) {
-        return !(integerOr(entryOf(widget, "F"_atom), 0) & annotHidden)
-            && std::ranges::count_if(DrawnWords{widget}.text,
-                   [](char letter) { return letter >= '0' && letter <= '9'; })
-            >= digitsOfDate;
-    });
-}
-
 }
 
 DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
 {
-    DoubtfulSignatures doubtful;
-    enumSigFields(
-        document,
-        [](PDDoc owner, CosObj field, void* data) {
-            if (!isSigFieldSigned(owner, field, nullptr) && looksSigned(field))
-                static_cast<DoubtfulSignatures*>(data)->imitated.push_back(fullNameOf(field));
-            return true;
-        },
-        &doubtful);
+    DoubtfulSignatures doubtful{.imitated = findImitatedSignatures(document)};
     const HostFile file = getDocFile(document);
     const bool isSigned = isSignedAnywhere(document);
     const CosObj permissions = entryOf(cos::getDocRoot(getCosDoc(document)), "Perms"_atom);

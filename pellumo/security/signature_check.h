@@ -12,7 +12,7 @@ namespace pellumo::security {
 // Full names of fields.
 struct DoubtfulSignatures {
     std::vector<std::string> broken, unknown;
-    std::vector<std::string> imitated; // nobody has signed there, and the page says who and when
+    std::vector<std::string> imitated; // nobody has signed there, whatever the page shows
     bool isCertificationGone = false; // the file still says that it has one, and has no signature
 };
 

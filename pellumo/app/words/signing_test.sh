@@ -285,6 +285,19 @@ sign "$work/noted.pdf" seal default
 overwrite "$work/noted.pdf" "$(grep -aoE '/V [0-9]+ 0 R' "$work/noted.pdf" | tail -1)" ''
 expect 0 '' "$work/noted.pdf" fields
 grep -q 'file was certified' "$work/err" || fail 'nobody hears that a certification was taken out'
+# Browsers offer people to draw their names, each stroke of which may be a comment. They draw other things, too.
+while IFS=: read -r drawn told; do
+    cp "$work/named.pdf" "$work/drawn.pdf"
+    overwrite "$work/drawn.pdf" '/Annots [' "/Annots [ ${drawn//INK/<< /Subtype /Ink /F 4 /Rect} "
+    expect 0 '' "$work/drawn.pdf" fields
+    [ "$(grep -c 'Nobody has signed here.*"seal"' "$work/err")" = "$told" ] || fail "$drawn: who opens it hears: $(cat "$work/err")"
+done <<'END'
+INK [30 25 60 55] >> INK [55 30 90 50] >>:1
+INK [30 25 40 35] >>:0
+INK [30 80 180 120] >>:0
+INK [0 0 600 800] >>:0
+<< /Subtype /Stamp /Name /SignHere /F 4 /Rect [30 25 90 55] >>:0
+END
 # Who comes to a changed file by its data, which open it all the same, hears of that, too.
 expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
 expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields
