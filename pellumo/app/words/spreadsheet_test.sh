@@ -628,6 +628,9 @@ sed 's/41,00/41/' "$work/fees.xfdf" >"$work/rate.xfdf"
 merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
 tells 'other prices.*codes may stand for other items: day\.'
 ! grep -q 'Calculate: ' "$work/err" || fail 'somebody hears of an error in a form that nobody has filled in'
+sed 's/41,00/0/' "$work/fees.xfdf" >"$work/rate.xfdf" # of a viewer without scripts
+merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
+grep -q 'rate.xfdf,.*"40"' "$work/days.csv" || fail "a total of 0 is taken for last year's: $(tr '\r' ' ' <"$work/days.csv")"
 sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, the name does
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 grep -q 'fees.xfdf,"Judo"' "$work/days.csv" || fail "data aren't read by the form that they name: $(tr '\r' ' ' <"$work/days.csv")"

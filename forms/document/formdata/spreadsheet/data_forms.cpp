@@ -321,9 +321,18 @@ CompletedTotals DataForm::calculate(const DataRow& row) const
 
 bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const
 {
-    if (totals.old.empty() || Likeness{row.form, files, true}.isSameCopy)
-        return false;
     const ExportRow sent = emptyTotals.without(row.asWritten);
+    // Where it is nothing or 0, no script has calculated it.
+    const auto wasCalculated = [&](const std::u16string& total) {
+        CAS::Text column;
+        column.setFromUnicode(total);
+        const auto cell = sent.find(column);
+        return cell != sent.end() && !textOf(cell->second).isEmpty()
+            && !MaySayTheSame(cell->second, CAS::Text::fromBytes("\"0\""));
+    };
+    if (std::ranges::none_of(totals.old, wasCalculated)
+        || Likeness{row.form, files, true}.isSameCopy)
+        return false;
     return std::ranges::none_of(totals.values, [&](const auto& total) {
         const auto cell = sent.find(total.first);
         const bool isLeftOut = row.asWritten.contains(total.first)
