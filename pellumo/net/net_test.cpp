@@ -202,6 +202,20 @@ TEST_F(Net, AServerThatSaysNothingTimesOut)
         sender.join();
     }
 
+    // Nor does what stands behind an answer go on for ever.
+    const auto trailed = std::make_shared<Transfer>(request);
+    std::thread trailing{[&] {
+        const int client = accept(listener, nullptr, nullptr);
+        std::string lines = "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n1\r\na\r\n0\r\n";
+        for (int i = 0; i < 1000 && send(client, lines.data(), lines.size(), MSG_NOSIGNAL) > 0; ++i)
+            lines = "X: " + std::string(9000, 'a') + "\r\n";
+        close(client);
+    }};
+    trailed->waitFor(10);
+    EXPECT_EQ(trailed->error(), networkAborted);
+    trailed->abort();
+    trailing.join();
+
     // Or leads on and on.
     const auto led = std::make_shared<Transfer>(request);
     std::thread leading{[&] {

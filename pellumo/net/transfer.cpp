@@ -111,15 +111,22 @@ try {
     return 0;
 }
 
-std::size_t keepStatusText(char* bytes, std::size_t, std::size_t count, void* target) noexcept
+std::size_t readHeadLine(char* bytes, std::size_t, std::size_t count, void* target) noexcept
 {
+    // As long as curl lets the lines before an answer be. It keeps those behind one without end.
+    constexpr std::size_t longestHead = 300 * 1024;
+    auto& head = *static_cast<AnswerHead*>(target);
+    head.size += count;
+    if (head.size > longestHead)
+        return 0;
     std::string_view line{bytes, count};
     if (!line.starts_with("HTTP/"))
         return count;
     line = line.substr(0, line.find_first_of("\r\n"));
     line.remove_prefix(std::min(line.size(), line.find(' ') + std::size("200 ")));
-    static_cast<std::string*>(target)->clear();
-    return appendBytes(const_cast<char*>(line.data()), 1, line.size(), target) == line.size()
+    head.statusText.clear();
+    return appendBytes(const_cast<char*>(line.data()), 1, line.size(), &head.statusText)
+            == line.size()
         ? count
         : 0;
 }
@@ -184,6 +191,7 @@ void Transfer::start()
     curl().multi_remove_handle(multi_, easy_);
     curl().easy_reset(easy_);
     arrived_.clear();
+    head_.size = 0;
     movedBefore_ = 0;
     hasEnded_ = false;
     error_ = 0;
@@ -208,8 +216,8 @@ void Transfer::start()
         set(CURLOPT_CAINFO, authorities);
     set(CURLOPT_WRITEFUNCTION, appendBytes);
     set(CURLOPT_WRITEDATA, &arrived_);
-    set(CURLOPT_HEADERFUNCTION, keepStatusText);
-    set(CURLOPT_HEADERDATA, &statusText_);
+    set(CURLOPT_HEADERFUNCTION, readHeadLine);
+    set(CURLOPT_HEADERDATA, &head_);
     if (request_.body) {
         set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body->size()));
         set(CURLOPT_POSTFIELDS, request_.body->data());

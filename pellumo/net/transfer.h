@@ -40,6 +40,11 @@ struct HTTPRequest {
     std::function<void(std::uint32_t sent, std::uint32_t total)> showProgress;
 };
 
+struct AnswerHead {
+    std::string statusText;
+    std::size_t size = 0; // with the lines that may come behind the answer
+};
+
 // One request over http or https, with its redirections and logins, and the answer in which they
 // end. It moves only while somebody waits for it, so little of the answer is ever held.
 class Transfer : public std::enable_shared_from_this<Transfer> {
@@ -61,7 +66,7 @@ public:
 
     std::int32_t status() const { return status_; } // 0 while there is no answer
     bool wasRepeated() const { return wasRepeated_; } // the server may have heeded it before
-    const std::string& statusText() const { return statusText_; }
+    const std::string& statusText() const { return head_.statusText; }
     const std::string& contentType() const { return contentType_; }
     std::optional<std::int64_t> length() const; // as announced, or as it has turned out
     const char* const* addressChain(); // lent; ends with a null
@@ -108,7 +113,7 @@ private:
     bool hasEnded_ = false;
     std::int32_t error_ = 0;
     std::int32_t status_ = 0;
-    std::string statusText_;
+    AnswerHead head_;
     std::string contentType_;
     std::int64_t announcedLength_ = -1;
     std::int64_t sent_ = -1;
