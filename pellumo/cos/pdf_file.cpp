@@ -1,6 +1,7 @@
 #include "pellumo/cos/pdf_file.h"
 
 #include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/given_password.h"

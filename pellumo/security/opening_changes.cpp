@@ -176,7 +176,8 @@ void onOpened(void* opened)
     const auto found = openedForms().find(static_cast<PDDoc>(opened));
     if (found == openedForms().end() || found->second.after)
         return;
-    auto& [document, form] = *found;
+    const PDDoc document = found->first;
+    auto& form = found->second;
     bool isAny = true;
     catchError([&] {
         form.after = std::make_unique<FieldValues>(document);

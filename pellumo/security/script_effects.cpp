@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 #include <string_view>
 #include <unordered_set>
 #include <utility>
@@ -213,17 +214,17 @@ ScriptEffects::Parts ScriptEffects::findActing(Parts parts, const PartTest& acts
     Parts acting;
     std::vector<std::string> functions;
     do {
-        const auto found = std::ranges::stable_partition(parts, [&](const Part& part) {
+        const auto found = std::stable_partition(parts.begin(), parts.end(), [&](const Part& part) {
             return !(acting.empty() && acts(part))
                 && std::ranges::none_of(
                     functions, [&](const std::string& name) { return hasWord(part.text, name); });
         });
         functions.clear();
-        for (Part& part : found) {
+        for (Part& part : std::span{found, parts.end()}) {
             std::ranges::move(namesOfFunctions(part.text), std::back_inserter(functions));
             acting.push_back(std::move(part));
         }
-        parts.erase(found.begin(), found.end());
+        parts.erase(found, parts.end());
     } while (!functions.empty());
     return acting;
 }
@@ -245,7 +246,7 @@ ScriptEffects::ScriptEffects(CosObj catalog)
             {Effect::formats, formats},
         })
         acting_.emplace(
-            effect, findActing(all_, [&](const Part& part) { return acts(part.text); }));
+            effect, findActing(all_, [acts = acts](const Part& part) { return acts(part.text); }));
 }
 
 void ScriptEffects::addActionsOf(CosObj object)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/cos/files.h"
+#include "pellumo/cos/objects.h"
 
 #include <memory>
 #include <string_view>

@@ -293,12 +293,14 @@ void DesignReader::addTakenData(std::string_view xml)
         || std::ranges::any_of(design_.parts, writesData))
         return;
     TakenDataReader data;
-    for (const auto& [element, steps] : taken_)
+    for (const auto& taken : taken_) {
+        const auto& steps = taken.second;
         if (std::ranges::none_of(
                 design_.parts, [&](const auto& part) { return endsWithSteps(part.first, steps); })
             && std::ranges::none_of(
                 filledIn_, [&](const std::string& own) { return endsWithSteps(own, steps); }))
             data.texts[steps];
+    }
     data.read(xml);
     for (const auto& [element, steps] : taken_)
         *textOf(element) += data.texts[steps];

@@ -1,5 +1,6 @@
 #include "forms/xfa/layout/box/cut_text.h"
 
+#include "forms/engine/text/attr/text_attr.h"
 #include "forms/engine/text/model/range.h"
 
 using Align = xqTextAttr::HorizontalAlign;

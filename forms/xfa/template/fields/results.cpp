@@ -1,5 +1,6 @@
 #include "forms/xfa/template/fields/results.h"
 
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
