@@ -324,6 +324,8 @@ for option in --dynamic --written --needs-rendering; do
 done
 expect 0 'cut off$' "$sample" type name "$long $long $long $long" accessible print "$work/paper.pdf" save "$work/cut.pdf"
 [ "$(grep -c 'whole text of these fields: name (one two' "$work/err")" -eq 1 ] || fail "it isn't told once in a plain form"
+expect 0 '' "$work/cut.pdf" print "$work/paper.pdf"
+grep -q 'whole text of these fields: name (one two' "$work/err" || fail "it isn't told when a form from elsewhere is printed"
 
 # Where the caret stands is told, and what is selected.
 resources/test-forms/xfa/to_pdf.py "$work/narrow.xdp" "$work/narrow.pdf" --dynamic

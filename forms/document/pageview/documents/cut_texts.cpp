@@ -5,16 +5,20 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/paper_pages.h"
 #include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/form_flags.h"
+#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 #include <iterator>
@@ -31,17 +35,27 @@ bool isSeen(const CWidget& widget, TextsOn target)
     return !(flags & annotHidden) && (target == TextsOn::file || (flags & annotPrint));
 }
 
-// Nothing is measured, since that would run format scripts. What nobody has changed has always been
-// like that.
+// What the file has brought, nobody has measured yet. A format script isn't run for that, and what
+// the form begins with has always been like that.
+bool mayBeCutInFile(CPDField& field)
+{
+    const bool hasText = field.getType() == "Tx"_atom || field.getType() == "ComboBox"_atom;
+    return hasText && !(field.getFlags() & flagReadOnly)
+        && !PDModel.isActionValid(GetTriggerAction(field.getDict(), "F"_atom, true))
+        && !CosObjectsEquivalent(GetInheritedEntry(field.getDict(), "V"_atom), field.getDVKey());
+}
+
 std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document, TextsOn target)
 {
     std::vector<XFAOwnValue> cut;
     CPDFieldTree* const tree = GetAllFields(document, true);
     for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
         CPDField& field = *tree->getTerminalField(i);
+        const bool isMeasured = target == TextsOn::paper && mayBeCutInFile(field);
         bool isCutAnywhere = false;
-        field.forEachWidget([&](const CWidget& widget) {
-            isCutAnywhere |= widget.wasTextCut() && isSeen(widget, target);
+        field.forEachWidget([&](CWidget& widget) {
+            isCutAnywhere |= isSeen(widget, target)
+                && (widget.wasTextCut() || (isMeasured && widget.isTextCut()));
         });
         if (isCutAnywhere && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
             cut.push_back(
