@@ -246,10 +246,11 @@ TEST_F(SignedFields, AReferenceSaysWhatTheLockSays)
 
 TEST(PlaceholderItem, OnlyAsksForAChoice)
 {
-    for (const char* const item :
-        {"", " ", "---", "– … –", "Please choose", "- Select -", "Bitte wählen"})
+    for (const char* const item : {"", " ", "---", "– … –", "Please choose", "- Select -",
+             "Bitte wählen", "Bitte waehlen", "<Auswahl>", "keine Auswahl"})
         EXPECT_TRUE(isPlaceholderItem(item)) << item;
-    for (const char* const item : {"0", "12 months", "Selected tenant", "Überweisung", "日本"})
+    for (const char* const item :
+        {"0", "12 months", "Selected tenant", "Auswahl B", "Überweisung", "日本"})
         EXPECT_FALSE(isPlaceholderItem(item)) << item;
 }
 
