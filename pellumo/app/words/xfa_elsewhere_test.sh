@@ -216,17 +216,18 @@ grep -q 'calculated them again: f\[0\].b\[0\] (7)\.$' "$work/err" || fail 'nobod
 # They correct a name in the data. What people had entered elsewhere stays, beside the data too, and who can't have it
 # back hears that.
 for kind in '' --needs-rendering --dynamic; do
-    form amended "<subform name='row' layout='tb'><occur max='9'/><field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate override='disabled'><script>a * 2</script></calculate></field></subform>
-        <field name='c' w='80pt' h='20pt' access='readOnly'><calculate><script>Sum(row[*].b)</script></calculate></field>
+    form amended "<subform name='row' layout='tb'><occur max='9'/><field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate override='disabled'><script>a * 2</script></calculate></field>
+        <field name='note' w='80pt' h='20pt'><bind match='none'/></field></subform><field name='c' w='80pt' h='20pt' access='readOnly'><calculate><script>Sum(row[*].b)</script></calculate></field>
         <field name='memo' w='80pt' h='20pt'><bind match='none'/></field><field name='who' w='80pt' h='20pt'/>" '<row/>' $kind
-    expect 0 '' "$work/amended.pdf" type 'f[0].row[0].a[0]' 3 type 'f[0].row[0].b[0]' 7 type 'f[0].memo[0]' call \
-        type 'f[0].who[0]' Ann save "$work/saved.pdf"
+    expect 0 '' "$work/amended.pdf" type 'f[0].row[0].a[0]' 3 type 'f[0].row[0].b[0]' 7 type 'f[0].row[0].note[0]' ring \
+        type 'f[0].memo[0]' call type 'f[0].who[0]' Ann save "$work/saved.pdf"
     edit "$work/saved.pdf" "$work/edited.pdf" 's,>Ann<,>Carl<,'
-    shows "$work/edited.pdf" 7 call 3 7 Carl
+    shows "$work/edited.pdf" 7 call 3 7 ring Carl
 done
 edit "$work/saved.pdf" "$work/edited.pdf" 's,^><row$,><row><a>1</a></row&,'
 expect 0 '' "$work/edited.pdf" fields
 grep -q 'calculated these fields again.*: b (7)' "$work/err" || fail 'nobody hears of a correction that is lost'
+grep -q 'is gone: note (ring)\.' "$work/err" || fail 'nobody hears of a note that has lost its row'
 
 # So does what a button has shown or hidden, unless they have filled in something there.
 for kind in '' --needs-rendering; do

@@ -240,6 +240,8 @@ void XFAFormLoading::tellOfValuesGivenUp()
          "as another program has left them. The form has calculated them again: ",
         std::exchange(forbiddenCorrections_, {}));
     tellOfReplacedEntries();
+    if (const auto gone = std::exchange(entriesWithoutRow_, {}); isWatched)
+        TellXFAValues(form_.getDocument(), gone, "$$$/Dialogs/ImportData/Emptied");
     if (isWatched)
         TellXFAValues(form_.getDocument(), std::exchange(uncertainAmounts, {}),
             "$$$/Dialogs/ImportData/ReadTwoWays");
@@ -491,6 +493,9 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .runsInitialize = false,
         .restoresState = true,
         .forcesRestore = isRestoring || isStill});
+    if (const XFANode outdated = model.state().outdatedForm;
+        outdated && !(isOpening && !form_.usesZazoFormLayout())) // no page has them
+        entriesWithoutRow_ = KeepFormerXFAEntries(model, *outdated);
     if (isOpening && isWatched && HasSignedField(form_.getDocument()))
         changesSinceSigned_ = FindXFAChangesSinceSigned(form_, model);
     if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated)
@@ -509,8 +514,6 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         typed.emplace(form_.getDocument(), model);
     if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
-    else if (const XFANode outdated = model.state().outdatedForm) // no page has them
-        KeepFormerXFAEntries(model, *outdated);
     mayHaveCorrections_ = typed && typed->mayHaveCorrected();
     const bool hasOtherChoices = typed && typed->mayHaveOtherChoices();
     if (typed) {

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -11,6 +12,8 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <map>
@@ -31,6 +34,19 @@ void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
         node.setAttribute(presence, XFATag::presence);
 }
 
+// Empty for one that stands in the data.
+xqString savedValueOf(XFANodeImpl& saved)
+{
+    return saved.getTag() == XFATag::field ? GetXFARawValueText(saved) : xqString();
+}
+
+// Whatever people enter is marked as something that takes the place of a result.
+bool isEntry(XFANodeImpl& saved)
+{
+    XFANodeImpl* const value = saved.peekElement(XFATag::value);
+    return value && value->getFlag(XFATag::override);
+}
+
 }
 
 void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
@@ -40,23 +56,34 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
         ForEachFormerXFAPart(*root, outdated, keepPresence);
 }
 
-void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
+std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
 {
+    std::vector<XFAOwnValue> gone;
     XFANodeImpl* const root = form.getFormRoot();
     if (!root)
-        return;
+        return gone;
     form.state().keepPageValues(outdated);
-    const XFAFormNodes before(outdated), now(*root);
-    for (const XFANode& saved : before.getFields()) {
-        const xqString value
-            = saved->getTag() == XFATag::field ? GetXFARawValueText(*saved) : xqString();
-        const XFANode field = value.isEmpty()
-            ? nullptr
-            : now.find(std::string(saved->getSOMExpression(&outdated).view()));
-        if (field && field->getTag() == XFATag::field && !HasXFAFieldData(*field)
-            && !IsInXFARow(*field) && !IsXFACalculated(*field) && IsXFAFieldUnfilled(*field))
-            SetXFARawValue(*field, value);
-    }
+    const auto keep = [](XFANodeImpl& field, XFANodeImpl& saved) {
+        const xqString value = savedValueOf(saved);
+        if (!value.isEmpty() && field.getTag() == XFATag::field && !HasXFAFieldData(field)
+            && !IsXFACalculated(field) && IsXFAFieldUnfilled(field))
+            SetXFARawValue(field, value);
+    };
+    const auto note = [&](XFANodeImpl& saved) {
+        VisitFormFields(&saved, [&](XFANodeImpl& field) {
+            const xqString value = isEntry(field) ? savedValueOf(field) : xqString();
+            XFANodeImpl* const design = value.isEmpty()
+                ? nullptr
+                : FindXFADesign(
+                    form, "[0]." + std::string(field.getSOMExpression(&outdated).view()));
+            if (design)
+                gone.push_back(
+                    {NewASTextFromXQString(GetXFAKnownName(design)), NewASTextFromXQString(value)});
+            return true;
+        });
+    };
+    ForEachFormerXFAPart(*root, outdated, keep, note);
+    return gone;
 }
 
 bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& outdated,
@@ -75,8 +102,7 @@ bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImp
     std::map<std::string, int> missing; // by their names without rows
     const XFAFormNodes before(outdated);
     for (const XFANode& saved : before.getFields())
-        if (XFANodeImpl* value = saved->peekElement(XFATag::value);
-            value && value->getFlag(XFATag::override)) {
+        if (isEntry(*saved)) {
             const std::string name(saved->getSOMExpression(&outdated).view());
             corrected.insert(name);
             ++missing[NameInAllXFARows(name)];

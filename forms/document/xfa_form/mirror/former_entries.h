@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/types.h"
 
@@ -11,9 +12,9 @@ class XFAReplacedValues;
 // What people have entered into a form beside its data, where another program has changed these
 // since: what the form was saved with no longer fits as a whole (`XFAFormState::outdatedForm`).
 
-// Fields that are bound to no data have their values back. In rows, which may be those of others
-// now, they stay empty.
-void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);
+// Fields that are bound to no data have their values back, in rows as long as there are as many as
+// before. Returns the entries that have no place any more, by the names that people know.
+std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);
 
 // What scripts had shown is shown, and what they had hidden is hidden. Rows keep that as long as
 // there are as many as before.

@@ -335,23 +335,6 @@ std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
     return values;
 }
 
-// The template's field of that name; the numbers in it are those of rows.
-XFANodeImpl* findDesign(XFAFormModelImpl& form, std::string_view name)
-{
-    XFANodeImpl* const root = form.getFormRoot();
-    XFANodeImpl* design = root ? GetXFATemplateNode(*root) : nullptr;
-    for (std::size_t end = name.find("]."); design && end != name.npos; end = name.find("].")) {
-        name.remove_prefix(end + 2);
-        const xqString step(std::string(name.substr(0, name.rfind('[', name.find("].")))));
-        const auto& parts = design->children();
-        const auto part = std::ranges::find_if(parts, [&](XFANodeImpl* child) {
-            return child->isContainer() && EscapeSOMDots(child->getSOMName()) == step;
-        });
-        design = part != parts.end() ? *part : nullptr;
-    }
-    return design;
-}
-
 // Pages that stand in the file have places for more rows than the data. What stands there may also
 // be what the template begins with, or left over from data that have had more of them.
 bool isFilledWithoutRow(CPDField& field, XFAFormModelImpl& form)
@@ -365,7 +348,7 @@ bool isFilledWithoutRow(CPDField& field, XFAFormModelImpl& form)
     if (!own || isOff(std::string(own->view())) || HoldsSavedXFAValue(field))
         return false;
     XFANodeImpl* const design
-        = findDesign(form, XQStringFromFormString(field.getFullName()).view());
+        = FindXFADesign(form, XQStringFromFormString(field.getFullName()).view());
     return design && !IsXFACalculated(*design) && !saysTheSame(*design, field, *own);
 }
 
@@ -390,6 +373,22 @@ void makeFilledRows(PDDoc document, XFAFormModelImpl& form)
             MakeMissingRows(form, *field);
 }
 
+}
+
+XFANodeImpl* FindXFADesign(XFAFormModelImpl& form, std::string_view name)
+{
+    XFANodeImpl* const root = form.getFormRoot();
+    XFANodeImpl* design = root ? GetXFATemplateNode(*root) : nullptr;
+    for (std::size_t end = name.find("]."); design && end != name.npos; end = name.find("].")) {
+        name.remove_prefix(end + 2);
+        const xqString step(std::string(name.substr(0, name.rfind('[', name.find("].")))));
+        const auto& parts = design->children();
+        const auto part = std::ranges::find_if(parts, [&](XFANodeImpl* child) {
+            return child->isContainer() && EscapeSOMDots(child->getSOMName()) == step;
+        });
+        design = part != parts.end() ? *part : nullptr;
+    }
+    return design;
 }
 
 XFAStoredValues::XFAStoredValues(PDDoc document)

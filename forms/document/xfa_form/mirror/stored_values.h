@@ -5,6 +5,7 @@
 #include "forms/xfa/security/pki/host_pki.h"
 
 #include <optional>
+#include <string_view>
 #include <unordered_set>
 #include <vector>
 
@@ -60,6 +61,9 @@ xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFA
 
 // False also where no field of the document tells it.
 bool IsXFADataAsSaved(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
+
+// The template's field of that name, or null; the numbers in it are those of rows.
+XFANodeImpl* FindXFADesign(XFAFormModelImpl& form, std::string_view name);
 
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);
