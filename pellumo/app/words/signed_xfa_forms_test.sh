@@ -451,14 +451,16 @@ cat >"$work/couple.xdp" <<END
 </pageArea></pageSet><field name="married" w="99pt" h="20pt"><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
 <event activity="click"><script>partner.presence = "visible"</script></event></field>
 <subform name="partner" presence="hidden" layout="tb"><field name="pay" w="99pt" h="20pt"><ui><textEdit/></ui></field></subform>
-<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
+$(text note '<bind match="none"/>')<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
 END
 for kind in '' --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/couple.xdp" "$work/couple.pdf" $kind
-    sign "$work/couple.pdf" 'f[0].seal[0]' default press 'f[0].married[0]' type 'f[0].partner[0].pay[0]' 1850
-    expect 0 '' "$work/couple.pdf" type 'f[0].partner[0].pay[0]' 900 save "$work/changed.pdf"
+    sign "$work/couple.pdf" 'f[0].seal[0]' default press 'f[0].married[0]' type 'f[0].partner[0].pay[0]' 1850 type 'f[0].note[0]' pets
+    expect 0 '' "$work/couple.pdf" type 'f[0].partner[0].pay[0]' 900 type 'f[0].note[0]' none save "$work/changed.pdf"
     expect 0 '' "$work/changed.pdf" fields
-    grep -A 1 'Signed entries' "$work/err" | grep -q 'pay.0." was "1850" and is "900"' || fail "$kind: nobody hears of a changed entry in a part that was shown"
+    for change in 'pay.0." was "1850" and is "900"' 'note.0." was "pets" and is "none"'; do
+        grep -A 2 'Signed entries' "$work/err" | grep -q "$change" || fail "$kind: nobody hears that a signed entry $change"
+    done
 done
 # What the form calculates is its own, until somebody corrects it, before or behind the signature.
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/blank.pdf"

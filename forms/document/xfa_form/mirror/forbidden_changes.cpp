@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -23,6 +24,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -126,6 +128,21 @@ bool isFilledIn(XFANodeImpl& field, bool isApproved)
     return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
 }
 
+bool mayHoldEntry(XFANodeImpl& field)
+{
+    const XFATag widget = GetXFATag(PeekXFAWidget(field));
+    return widget != XFATag::signature && widget != XFATag::button
+        && GetXFATag(field.getParent()) != XFATag::exclGroup; // which tells the choice
+}
+
+// Without data, the document's field has the last word, where there is one.
+xqString valueOf(XFANodeImpl& node, CPDField* field)
+{
+    return field && !HasXFAFieldData(node) && !SaysXFAValue(*field, node)
+        ? XQStringFromFormString(field->getValueKey(FormString::utf16))
+        : GetXFARawValueText(node);
+}
+
 bool isVisibleField(XFANodeImpl& field)
 {
     return GetXFAEffectivePresence(field) == XFAPresence::visible;
@@ -138,8 +155,8 @@ public:
     ScriptsSinceSigned(XFAFormModelImpl& signedForm, const XFAFormNodes& present)
     {
         for (const XFANode& field : present.getFields())
-            if (isOpen(*field))
-                entered_.insert(GetXFABoundData(field.get()));
+            if (const XFANodeImpl* data = GetXFABoundData(field.get()); data && isOpen(*field))
+                entered_.insert(data);
         const XFAList scripts = makeRef<XFAListImpl>();
         signedForm.collectScripts(*scripts, {});
         for (std::size_t i = 0; i < scripts->getLength(); ++i) {
@@ -239,11 +256,8 @@ std::string describeLateEntriesSince(
     }
     std::vector<std::pair<std::string, std::string>> entries;
     for (const XFANode& node : now.nodes.getFields()) {
-        const XFATag widget = GetXFATag(PeekXFAWidget(*node));
-        if (widget == XFATag::signature || widget == XFATag::button || !isOpen(*node)
-            || !isVisibleField(*node) || !GetXFABoundData(node.get())
-            || (IsXFACalculated(*node) && !IsXFAResultOverridden(*node))
-            || GetXFATag(node->getParent()) == XFATag::exclGroup)
+        if (!mayHoldEntry(*node) || !isOpen(*node) || !isVisibleField(*node)
+            || (IsXFACalculated(*node) && !IsXFAResultOverridden(*node)))
             continue;
         const std::string name{node->getSOMExpression(XFAFormModelImpl::of(node.get())).view()};
         const xqString value
@@ -289,6 +303,8 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
     XFAFormModelImpl* const signedForm = stored.merge();
     if (!signedForm)
         return {};
+    if (const XFANode outdated = signedForm->state().outdatedForm)
+        KeepFormerXFAEntries(*signedForm, *outdated);
     ValuesByField filledSince;
     if (const ValuesByField signedAlone = listFilledAlone(revision.get(), *signedForm);
         !signedAlone.empty()) {
@@ -331,8 +347,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             || (signedField && signedField->hasWidgets()
                 && FieldAdaptor{*signedField}.isVisible(revision.get()));
         if (!(isForbidden || (!isOwn && isFilledIn(*before, !certification) && isVisible))
-            || !GetXFABoundData(before.get()) || (now && !GetXFABoundData(now.get()))
-            || GetXFATag(before->getParent()) == XFATag::exclGroup) // which tells the choice
+            || !mayHoldEntry(*before))
             continue;
         if (!now) { // with its row
             if (isOpen(*before) && !IsXFAFieldUnfilled(*before))
@@ -343,7 +358,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             && signedField->getValueKey(FormString::utf16) != field->getValueKey(FormString::utf16);
         if (isForbidden && showsChange && isKnownToViewer(fieldName))
             continue;
-        xqString was = GetXFARawValueText(*before), is = GetXFARawValueText(*now);
+        xqString was = valueOf(*before, signedField), is = valueOf(*now, field);
         const auto filled = filledSince.find(std::string{name.view()});
         const bool isFilledSince = filled != filledSince.end();
         if (isFilledSince) {
@@ -352,7 +367,8 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             is = filled->second;
         }
         // Who fills in the fields alone has the data follow once the form is opened here.
-        const bool wasShown = signedField && !signedField->getValueKey(FormString::utf16).isEmpty()
+        const bool wasShown = signedField && HasXFAFieldData(*now)
+            && !signedField->getValueKey(FormString::utf16).isEmpty()
             && SaysXFAValue(*signedField, *now);
         if (!isFilledSince && (wasShown || isSameValue(was.view(), is.view()))) {
             // What nobody has signed gives way to the form's data, which is told.
