@@ -143,6 +143,15 @@ bool isDrawnAsAsked(
     return says.isSame(asked);
 }
 
+// Who puts a photo into an empty field of an XFA form has filled that in.
+bool isPhotoFilledIn(
+    RevisionForm& signedForm, const std::string& name, const DrawnWords& said, DrawnWords says)
+{
+    const bool isNew = says.hasPicture && !said.hasPicture;
+    says.hasPicture = false;
+    return isNew && says.isSame(said) && signedForm.isImageField(name);
+}
+
 // What has become of a field but for its value, if it had to stay so or has the same value.
 std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     const std::string& name, bool isLocked, bool hasSameValue)
@@ -192,7 +201,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         if ((isLocked && isDrawn(were[i])
                 && signedForm.looks.ofAnnotation(were[i]) != presentForm.looks.ofAnnotation(are[i]))
             || (!says.isSame(said) && !isDrawnAsAsked(signedForm, before, were[i], says)
-                && !signedForm.may(Effect::givesCaption, name))
+                && !signedForm.may(Effect::givesCaption, name)
+                && !isPhotoFilledIn(signedForm, name, said, says))
             || (says.isPale && !said.isPale && isDrawn(were[i])
                 && !signedForm.may(Effect::colours, name)))
             return " looks different now";

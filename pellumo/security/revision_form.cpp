@@ -148,6 +148,19 @@ bool RevisionForm::isFixed(const std::string& name)
         && !may(Effect::fillsIn, name);
 }
 
+bool RevisionForm::isImageField(const std::string& name)
+{
+    std::string path;
+    for (std::size_t start = 0, end = 0; end != name.npos; start = end + 1) {
+        end = name.find('.', start);
+        if (const std::string_view step = std::string_view{name}.substr(start, end - start);
+            !step.starts_with('#'))
+            path.append(path.empty() ? "" : ".").append(step.substr(0, step.find('[')));
+    }
+    return isXFA() && !(integerOr(inheritedEntry(findField(name), "Ff"_atom), 0) & flagReadOnly)
+        && xfaDesign().imageFields.contains(path);
+}
+
 bool RevisionForm::isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage)
 {
     std::vector<CosObj> templates;

@@ -35,6 +35,7 @@ public:
     // Whether nobody may fill in the field, neither people nor scripts, so that its value stays as
     // the texts of the pages do.
     bool isFixed(const std::string& name);
+    bool isImageField(const std::string& name); // of an XFA form, for people to fill in
     // Whether a page says what a template says, of which everybody may make pages.
     bool isMadeFromTemplate(CosObj page, ShownLooks& looksOfPage);
     // By the numbers of their objects, with whether the catalog lists them: most readers show one

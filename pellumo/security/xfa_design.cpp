@@ -181,6 +181,8 @@ private:
         }
         if (attribute("locale") == "ambient")
             ambient_.insert(element.path);
+        if (tag == "imageEdit")
+            design_.imageFields.insert(element.path);
         if (tag == "calculate")
             element.kind = Kind::calculation;
         else if (tag == "event" || tag == "validate" || tag == "variables")

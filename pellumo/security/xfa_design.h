@@ -24,6 +24,7 @@ struct XFADesign {
     // By their paths, such as "order.row.price", in the order of the template.
     std::vector<std::pair<std::string, Part>> parts;
     std::string locales, settings; // of the whole form
+    std::set<std::string> imageFields; // by such paths
 
     // The lists, formats and languages that the form keeps since its scripts have changed them,
     // each with the path of its part.

@@ -20,7 +20,7 @@ all='<signData operation="%s" target="all" ref="$data"><manifest><ref>$data</ref
 cat >"$work/lease.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
 <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
-</pageArea></pageSet>$(text who)$(text free)$(text note '<bind match="none"/>')<field name="code" w="99pt" h="20pt"><ui><passwordEdit/></ui></field>
+</pageArea></pageSet>$(text who)$(text free)$(text note '<bind match="none"/>')<field name="photo" w="99pt" h="40pt"><ui><imageEdit/></ui></field><field name="code" w="99pt" h="20pt"><ui><passwordEdit/></ui></field>
 <subform name="terms" layout="tb">$(text same '<bind match="dataRef" ref="$record.who"/>')$(text clause)</subform>
 <subform name="late" layout="tb"><event activity="ready" ref="\$form">$(script 'late.presence = &quot;hidden&quot;;')</event>$(text more)</subform>
 <field name="paid" w="99pt" h="20pt"><ui><checkButton/></ui><items><integer>1</integer><integer>0</integer></items><value><integer>0</integer></value></field>
@@ -72,6 +72,10 @@ for kind in '' --written --dynamic; do
         holds "$work/filled.pdf" "f[0].$field[0]	text	new"
     done
     valid "$work/filled.pdf"
+    [ -z "$kind" ] || # which is made without a button for that
+        expect 0 '' "$form" answer "$forms/images/blue.png" press 'f[0].photo[0]' save "$work/filled.pdf"
+    expect 0 '' "$work/filled.pdf" fields
+    ! grep 'signatures forbid' "$work/err" || fail "$kind: who adds a photo is said to have changed a signed form"
     diff <(qpdf --json --json-key=pages "$form") <(qpdf --json --json-key=pages "$work/filled.pdf") >"$work/out" \
         || fail "$kind: there are other pages than were certified"
 done

@@ -72,9 +72,20 @@ std::optional<int> certificationLevel(CosObj signatureField)
     return std::nullopt;
 }
 
-bool isPassword(const XFANode& field)
+// What the field holds that nobody is to read, or can; empty for a value that can be told.
+std::string kindOfSecret(const XFANode& field)
 {
-    return GetXFATag(PeekXFAChoice(field, XFATag::ui)) == XFATag::passwordEdit;
+    const XFATag widget = GetXFATag(PeekXFAChoice(field, XFATag::ui));
+    return widget == XFATag::passwordEdit ? "password"
+        : widget == XFATag::imageEdit     ? "picture"
+                                          : "";
+}
+
+std::string describeChange(const XFANode& before, const xqString& was, const xqString& is)
+{
+    if (const std::string kind = kindOfSecret(before); !kind.empty())
+        return is.isEmpty() ? " has no " + kind + " any more" : " has another " + kind;
+    return " was \"" + std::string{was.view()} + "\" and is \"" + std::string{is.view()} + '"';
 }
 
 struct Change {
@@ -101,10 +112,7 @@ std::string describe(const std::vector<Change>& changes, bool areForbidden)
     std::string lines;
     for (const auto& [before, name, was, is, isForbidden] : changes)
         if (isForbidden == areForbidden && ++count <= most)
-            lines += "\n\"" + std::string{name.view()} + '"'
-                + (isPassword(before) ? " has another password"
-                                      : " was \"" + std::string{was.view()} + "\" and is \""
-                            + std::string{is.view()} + '"');
+            lines += "\n\"" + std::string{name.view()} + '"' + describeChange(before, was, is);
     return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
@@ -270,8 +278,10 @@ std::string describeLateEntriesSince(
         if (std::ranges::none_of(
                 known, [&](const SignatureLock& lock) { return !lock.covers(fieldName); })
             && std::ranges::all_of(
-                locked, [&](const auto& nodes) { return nodes.contains(node.get()); }))
-            entries.emplace_back(name, isPassword(node) ? "a password" : value.view());
+                locked, [&](const auto& nodes) { return nodes.contains(node.get()); })) {
+            const std::string kind = kindOfSecret(node);
+            entries.emplace_back(name, kind.empty() ? std::string{value.view()} : "a " + kind);
+        }
     }
     return describeLateEntries(entries);
 }
