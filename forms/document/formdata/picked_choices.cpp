@@ -16,15 +16,6 @@
 
 namespace {
 
-bool isWithoutDefault(CPDField& field)
-{
-    const Atom type = field.getType();
-    const bool isButton = type == "CheckBox"_atom || type == "RadioButton"_atom,
-               isList = type == "ComboBox"_atom || type == "ListBox"_atom;
-    return (isButton || isList) && !IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom))
-        && IsNull(GetInheritedEntry(field.getDict(), "DV"_atom));
-}
-
 // Of a form that is still to be signed.
 std::vector<CPDField*> findDoubtfulChoices(CPDFieldTree& fields)
 {
@@ -34,7 +25,8 @@ std::vector<CPDField*> findDoubtfulChoices(CPDFieldTree& fields)
         if (field->getType() == "Sig"_atom) {
             isToBeSigned = true;
             isSigned = IsFieldSigned(*field);
-        } else if (isWithoutDefault(*field)) {
+        } else if (IsChoiceWithoutDefault(*field)
+            && !IsBlankValue(GetInheritedEntry(field->getDict(), "V"_atom))) {
             choices.push_back(field);
         }
         return !isSigned;

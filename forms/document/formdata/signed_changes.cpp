@@ -7,8 +7,8 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
-#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -67,10 +67,9 @@ bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
     using Kind = FieldAdaptor::Kind;
     const Kind kind = field.getKind();
     const bool isBox = kind == Kind::checkBox || kind == Kind::radioButton,
-               isChoice = isBox || kind == Kind::listBox || kind == Kind::comboBox,
                isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
     CPDField* const own = field.getPDField();
-    if (isChoice && own && !isApproved && IsNull(GetInheritedEntry(own->getDict(), "DV"_atom)))
+    if (own && !isApproved && IsChoiceWithoutDefault(*own))
         return false;
     if (kind == Kind::comboBox && asksForChoice(field))
         return false;

@@ -87,6 +87,14 @@ bool IsBlankValue(CosObj value)
         || (kind == CosKind::string && FormString::fromCosObj(value).isEmpty());
 }
 
+bool IsChoiceWithoutDefault(CPDField& field)
+{
+    const Atom type = field.getType();
+    return (type == "CheckBox"_atom || type == "RadioButton"_atom || type == "ComboBox"_atom
+               || type == "ListBox"_atom)
+        && IsNull(GetInheritedEntry(field.getDict(), "DV"_atom));
+}
+
 void TellOfValue(FormsNotification notification, FormsNotificationRecord& record)
 {
     if (FormWriting::isUnderWay(record.document))

@@ -19,6 +19,9 @@ void StoreFieldValue(CosObj field, Atom key, CosObj value);
 CosObj NewBlankValue(CosObj field);
 // Whether a field with this value is empty: nothing, an empty text, or "Off".
 bool IsBlankValue(CosObj value);
+// Whether it is a list, dropdown, box or radio buttons whose form doesn't say what they begin with.
+// Many programs preselect something there, which nobody can tell from what was picked.
+bool IsChoiceWithoutDefault(CPDField& field);
 
 // Tells listeners that a value will change, or did. Nobody hears of values that the plug-in writes
 // itself. What a signature locks may not change.

@@ -197,10 +197,6 @@ void ImportMisfits::addCodes(CPDField& field, const std::vector<FormString>& cod
     const ListItems items = ReadListItems(field);
     const ButtonNumbers numbers = ReadButtonNumbers(field);
     auto* const buttons = dynamic_cast<CChkBxBasedField*>(&field);
-    const auto isItem = [&](std::u16string_view text) {
-        return std::ranges::any_of(
-            items, [&](const auto& item) { return item.first == text || item.second == text; });
-    };
     for (const FormString& code : codes) {
         const CAS::Text value = buttons ? GetValueOfButton(*buttons, code.toText()) : code.toText();
         const std::u16string own{value.units()};
@@ -209,7 +205,7 @@ void ImportMisfits::addCodes(CPDField& field, const std::vector<FormString>& cod
         else if (!text && (numbers.contains(own) || !(own == code.units())))
             addOtherItem(field.getFullName().toText(), own);
         else if (!own.empty() && !items.empty() && !buttons && !(field.getFlags() & flagEdit)
-            && !isItem(own)) { // only another version offers it
+            && !HasItem(items, own)) { // only another version offers it
             addOtherItem(field.getFullName().toText(), own);
             setOtherVersion();
         }

@@ -89,9 +89,7 @@ bool mayHave(CPDField& field, const FormLists& lists, const CAS::Text& answer)
             .has_value();
     const auto list = lists.items.find(std::u16string{field.getFullName().units()});
     return list == lists.items.end() || list->second.empty()
-        || std::ranges::any_of(list->second, [&](const auto& item) {
-               return item.first == answer.units() || item.second == answer.units();
-           });
+        || HasItem(list->second, answer.units());
 }
 
 using Nearness = KnownForms<DataForm>;

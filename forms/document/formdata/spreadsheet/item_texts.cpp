@@ -328,11 +328,8 @@ bool FormLists::lackItemOf(const ExportRow& row) const
         std::vector<std::u16string> codes;
         for (const auto& [code, text] : list)
             codes.push_back(code);
-        return !std::ranges::all_of(SplitItems(chosen, codes), [&](const CAS::Text& each) {
-            return std::ranges::any_of(list, [&](const auto& item) {
-                return item.first == each.units() || item.second == each.units();
-            });
-        });
+        return !std::ranges::all_of(SplitItems(chosen, codes),
+            [&](const CAS::Text& each) { return HasItem(list, each.units()); });
     });
 }
 
@@ -553,6 +550,12 @@ const std::u16string* FindItemText(const ListItems& items, std::u16string_view c
 {
     const auto item = std::ranges::find(items, code, &ListItems::value_type::first);
     return item == items.end() ? nullptr : &item->second;
+}
+
+bool HasItem(const ListItems& items, std::u16string_view codeOrText)
+{
+    return std::ranges::any_of(items,
+        [&](const auto& item) { return item.first == codeOrText || item.second == codeOrText; });
 }
 
 const std::u16string* FindSharedItem(const ListItems& items, std::u16string_view code)

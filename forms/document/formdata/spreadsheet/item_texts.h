@@ -68,6 +68,8 @@ FormLists ReadFormLists(XFAFormModelImpl& form);
 bool HaveOtherCodes(const ListItems& items, const ListItems& others);
 // What people see for a code; null where there is no such item.
 const std::u16string* FindItemText(const ListItems& items, std::u16string_view code);
+// Other programs also write the text of what was chosen.
+bool HasItem(const ListItems& items, std::u16string_view codeOrText);
 // The same where several items have this code, of which data mean the first; null for any other.
 const std::u16string* FindSharedItem(const ListItems& items, std::u16string_view code);
 // The fields of a file that has such a code alone, and doesn't show either which item was chosen.

@@ -628,8 +628,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         return AddResult::known;
     if (IsOutOfProportion(form.getPDDoc(), response.size))
         raiseHostError(errDecodesTooLarge);
+    const bool isKnownByBytes = !response.isExport && !hasOwnId(form);
+    const CAS::Text id = isKnownByBytes || response.name.isEmpty() ? identify(form) : CAS::Text{};
     if (response.name.isEmpty())
-        response.name = identify(form);
+        response.name = id;
     if (const CAS::Text known = findSubmission(form); !known.isEmpty())
         response.name = known;
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
@@ -638,11 +640,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     answer.isExport = response.isExport;
     if (isFromFolder && !IsAsSent(form))
         answer.replaced = takenFiles_.responsesOf(response.file->name);
-    if (!hasOwnId(form)) {
+    if (isKnownByBytes) {
         if (!isFromFolder)
             answer.file = ToAnswerFile(GetPathOfDocument(form.getPDDoc()));
-        if (!response.isExport)
-            answer.bytes = BytesToHexText(ComputeMD5(identify(form).utf8())).utf8();
+        answer.bytes = BytesToHexText(ComputeMD5(id.utf8())).utf8();
     }
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);

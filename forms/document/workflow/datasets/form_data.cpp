@@ -6,8 +6,8 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/access/edit_rights.h"
-#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -92,16 +92,6 @@ bool mayHoldAnswer(PDDoc document, const FieldAdaptor& field)
         && field.isVisible(document) && !field.isCalculated();
 }
 
-// Some programs don't say what choices a form begins with.
-bool isChoiceWithoutDefault(const FieldAdaptor& field)
-{
-    const Kind kind = field.getKind();
-    CPDField* const own = field.getPDField();
-    return own && IsNull(GetInheritedEntry(own->getDict(), "DV"_atom))
-        && (kind == Kind::checkBox || kind == Kind::radioButton || kind == Kind::listBox
-            || kind == Kind::comboBox);
-}
-
 }
 
 bool IsForPeople(PDDoc document, const FieldAdaptor& field)
@@ -163,7 +153,7 @@ bool HasFilledFields(DocFormState& form, PDDoc sent)
         hasTextFields = hasTextFields || field.getKind() == Kind::text;
         if (!field.isFilled() || isAsSent(field))
             return true;
-        const bool isChoice = isChoiceWithoutDefault(field);
+        const bool isChoice = field.getPDField() && IsChoiceWithoutDefault(*field.getPDField());
         hasChoices = hasChoices || isChoice;
         return isChoice;
     });

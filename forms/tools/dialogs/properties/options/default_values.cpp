@@ -28,15 +28,14 @@ std::unordered_map<std::uint32_t, std::u16string>& givenValues()
     return values;
 }
 
-// Somebody else than the form itself has given the value. Other programs preselect buttons and
-// items without a default.
+// Somebody else than the form itself has given the value.
 bool isAnswered(CPDField& field)
 {
     const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom),
                  byDefault = GetInheritedEntry(field.getDict(), "DV"_atom);
-    const bool isPreselected = field.getType() != "Tx"_atom && IsNull(byDefault);
-    return !isPreselected && !IsBlankValue(value) && !CosObjectsEquivalent(value, byDefault)
-        && !(field.getFlags() & flagReadOnly) && !HasCalculation(field.getDict());
+    return !IsChoiceWithoutDefault(field) && !IsBlankValue(value)
+        && !CosObjectsEquivalent(value, byDefault) && !(field.getFlags() & flagReadOnly)
+        && !HasCalculation(field.getDict());
 }
 
 bool isFilled(CPDFieldTree& tree)
