@@ -108,6 +108,15 @@ std::size_t findStreamAfter(const PdfFile& file, std::string_view body, const Ze
     return end < body.find(" obj", zeros.end) ? end : 0;
 }
 
+// Pictures of few colours may have a text of bytes in their dictionary that has room for 256.
+bool isPalette(std::string_view file, const Zeros& zeros)
+{
+    constexpr std::size_t longest = 4 * 256 + 100; // with the words before it
+    const std::size_t start = file.rfind("/Indexed", zeros.start);
+    return start != file.npos && zeros.end - start <= longest
+        && file.substr(start, zeros.start - start).find("endobj") == std::string_view::npos;
+}
+
 bool isBehindEnd(std::string_view file, std::size_t position)
 {
     return file.substr(0, file.find_last_not_of("\r\n", position - 1) + 1).ends_with("%%EOF");
@@ -191,7 +200,9 @@ bool hasHoles(CosDoc document)
             const auto next = std::ranges::lower_bound(places, start);
             return next != places.end() && *next < zeros.end;
         };
-        std::size_t after = holdObjectFrom(zeros.start) ? 0 : findStreamAfter(*file, body, zeros);
+        std::size_t after = holdObjectFrom(zeros.start) ? 0
+            : isPalette(body, zeros)                    ? zeros.end
+                                                        : findStreamAfter(*file, body, zeros);
         // Without a table, nobody knows what stood there.
         if (const auto end = findObjectEnd(body, zeros.start); after == 0 && end
             && !holdObjectFrom(*end) && (!file->isRepaired() || isBehindEnd(body, zeros.start)))
