@@ -519,6 +519,22 @@ for kind in --needs-rendering --dynamic; do
     reads $'EAN-13:4006381333931\nQR-Code:4006381333931\n4006381333931'
 done
 
+# Margins and a caption take their room from the bars, and not from the digits below them, nor from the end of a symbol. A
+# picture that can't be read is named.
+long=$(printf 'Moot court;2027-03-%02d;09:30;150 people;' {1..14})
+cmyk=$(printf '\xff\xd8\xff\xe0\0\x10JFIF\0\1\1\0\0\1\0\1\0\0\xff\xc0\0\x14\x08\0\1\0\1\4\1\x11\0\2\x11\0\3\x11\0\4\x11\0' | base64 -w 0)
+for kind in --written --dynamic; do
+    make card "<field name='card' w='170pt' h='50pt'><ui><barcode type='code128'/></ui><margin topInset='2pt' bottomInset='2pt'/>
+<caption placement='top' reserve='14pt'><value><text>Your number</text></value></caption><value><text>1000001</text></value></field>
+<field name='events' w='170pt' h='71pt'><ui><barcode type='QRCode'/></ui><margin topInset='6pt' bottomInset='6pt'/><value><text>$long</text></value></field>
+<draw name='logo' w='20pt' h='20pt'><value><image contentType='image/jpeg'>$cmyk</image></value></draw>" $kind
+    expect 0 '' "$work/card.pdf" print "$work/paper.pdf"
+    [ "$(grep -c 'image of "logo" could not be loaded' "$work/err")" -eq 1 ] || fail "$kind: the lost picture is not told once"
+    pdftotext "$work/paper.pdf" - | grep -q '^1000001$' || fail "$kind: the digits below the bars are cut off"
+    reads "CODE-128:1000001
+QR-Code:$long"
+done
+
 # Who stands on a page that a button takes away sees the last that is left.
 make gone "<subform name='row'><occur min='1' initial='40' max='-1'/><field name='go' w='90pt' h='20pt'>
 <ui><button/></ui><border><fill><color value='255,0,0'/></fill></border><event activity='click'><script

@@ -102,6 +102,12 @@ bool GetXFABarcodeParams(
         return false;
     result.options = CollectXFABarcodeParameters(*barcode);
 
+    const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
+    params.width = widthOf(rect);
+    params.height = heightOf(rect);
+    if (widget.getRotation() % 180 != 0)
+        std::swap(params.width, params.height);
+
     const xqBarcodeRequest request = ReadXFABarcode(*barcode, data);
     data = request.data;
     params.moduleWidth = fixedOf(request.moduleWidth);
@@ -109,7 +115,7 @@ bool GetXFABarcodeParams(
     if (!params.moduleHeight
         && !isOneOf(
             type, {"pdf417", "codeQR", "maxicode", "pdf417macro", "qr", "qrcode", "datamatrix"}))
-        params.moduleHeight = specifiedLength(field, XFATag::h);
+        params.moduleHeight = std::min(specifiedLength(field, XFATag::h), params.height);
     params.usesRatio = request.wideNarrowRatio.has_value();
     params.wideNarrowRatio = PeluSupport.floatToFixed(request.wideNarrowRatio.value_or(3));
     params.dataLength = request.dataLength;
@@ -123,11 +129,6 @@ bool GetXFABarcodeParams(
         params.encodedLength = result.encodedData.size();
     }
 
-    const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
-    params.width = widthOf(rect);
-    params.height = heightOf(rect);
-    if (widget.getRotation() % 180 != 0)
-        std::swap(params.width, params.height);
     params.textLocation = textLocationCode(request.textFlags);
     params.errorCorrectionLevel = GetXFABarcodeCount(*barcode, XFATag::errorCorrectionLevel);
     params.dataColumnCount = GetXFABarcodeCount(*barcode, XFATag::dataColumnCount);

@@ -8,6 +8,8 @@
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/content/value.h"
 
+#include <algorithm>
+
 namespace {
 
 // Each line ends with a single carriage return.
@@ -22,16 +24,19 @@ std::string normaliseLineEnds(std::string_view text)
     return normal;
 }
 
-PMPGenParamSet parametersOf(XFANodeImpl& field, XFANodeImpl& barcode)
+PMPGenParamSet parametersOf(XFANodeImpl& field, XFANodeImpl& barcode, const XFAInsets& margin)
 {
     const auto inchesOf = [](XFANodeImpl& node, XFATag tag) {
         return node.getMeasurement(tag).toUnits(MeasureUnit::point) / 72;
     };
+    const auto roomOf = [&](XFATag side, const xqMeasurement& taken) {
+        return std::max(0.0, inchesOf(field, side) - taken.toUnits(MeasureUnit::point) / 72);
+    };
     PMPGenParamSet parameters = CollectXFABarcodeParameters(barcode);
     parameters.set("Symbology", std::string(GetXFASymbology(barcode).view()));
     parameters.set("Version", std::int32_t{1});
-    parameters.set("Width", inchesOf(field, XFATag::w));
-    parameters.set("Height", inchesOf(field, XFATag::h));
+    parameters.set("Width", roomOf(XFATag::w, margin.getWidth()));
+    parameters.set("Height", roomOf(XFATag::h, margin.getHeight()));
     // The grammar's own are those of a linear barcode: the encoder knows better.
     for (const auto& [name, tag] : {std::pair{"moduleWidth", XFATag::moduleWidth},
              std::pair{"moduleHeight", XFATag::moduleHeight}})
@@ -75,7 +80,7 @@ xqBcPMD::Result XFABoxModelPMDBarcodeImpl::encode(XFANodeImpl& barcode)
     const std::string certificate
         = DecodeBase64(PeekXFAText(&barcode, {XFATag::encrypt, XFATag::certificate}));
     RawMemKeyMaster key{certificate};
-    const PMPGenParamSet parameters = parametersOf(field, barcode);
+    const PMPGenParamSet parameters = parametersOf(field, barcode, settings().margin);
     const auto* preparation = std::get_if<std::string>(parameters.find("dataPrep"));
     std::string data;
     try {

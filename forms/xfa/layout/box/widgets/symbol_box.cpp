@@ -38,13 +38,10 @@ void XFABoxModelSymbolImpl::growToSymbol(const TextSize& symbol)
 {
     if (symbol.width == xqMeasurement())
         return;
-    xqMeasurement width = symbol.width, height = symbol.height;
-    if (hasCaption_) {
-        width += settings().margin.getWidth();
-        height += settings().margin.getHeight();
-        if (!isCaptionStacked())
-            width += measureSteadyCaption().width;
-    }
+    xqMeasurement width = symbol.width + settings().margin.getWidth();
+    xqMeasurement height = symbol.height + settings().margin.getHeight();
+    if (hasCaption_ && !isCaptionStacked())
+        width += measureSteadyCaption().width;
     width_ = std::max(width_, width);
     if (isCaptionStacked()) // which may need fewer lines now
         height += measureSteadyCaption().height;
