@@ -66,5 +66,5 @@ private:
     // What the pointer did last.
     XFAActivity lastPointerActivity_ = XFAActivity::mouseExit;
     xqString enteredNode_;
-    std::set<std::string> toldFailures_; // of scripts
+    std::set<std::string> toldFailures_; // of scripts and pictures
 };

@@ -41,6 +41,11 @@ bool isFaultOfForm(const xqExFull& error)
         || (error.getFirstMessageId() == XFAError::notApplicable && error.severity == xfaWarning);
 }
 
+bool isLostPicture(const xqExFull& error)
+{
+    return error.getFirstMessageId() == XFAError::cannotLoadImage;
+}
+
 bool isMissingValue(const xqExFull& error)
 {
     return error.getFirstMessageId() == XFACheckMessage::valueMissing;
@@ -167,10 +172,16 @@ void XFAEventDispatch::reportModelErrors()
         return isFaultOfForm(error) && !faults.emplace(textOf(error).view()).second;
     });
 
+    // It is drawn again and again.
+    std::erase_if(errors, [&](const xqExFull& error) {
+        return isLostPicture(error) && !toldFailures_.emplace(textOf(error).view()).second;
+    });
+
     // A script that fails each time isn't to blame on what was done last.
     bool isNote = true;
     for (const xqExFull& error : errors)
         isNote &= error.getFirstMessageId() == XFACheckMessage::notSaved || isFaultOfForm(error)
+            || isLostPicture(error)
             || (error.hasMessageId(XFAError::scriptFailed)
                 && !toldFailures_.emplace(textOf(error).view()).second);
     const bool isNotSubmitted = std::ranges::any_of(errors, [](const xqExFull& error) {

@@ -332,6 +332,8 @@ protected:
     // OutputError::fieldWithLayoutScript, cornerTooThick and the like, once for a driver and
     // what the template calls for, not at each redrawing or in each row. `about` may be null.
     void logOnce(const xqMessage& message, std::int32_t severity, const XFANode& about);
+    // The person, too, has to hear why a place stays empty.
+    void logLostPicture(const xqExFull& error);
 
     XFALayout* layout_ = nullptr;
 

@@ -18,7 +18,9 @@ using ColourModel = xqGfxImageData::ColourModel;
 
 [[noreturn]] void failFor(XFANodeImpl& node, const xqExFull& cause)
 {
-    xqExFull error = MakeXFAError(XFAError::cannotLoadImage, {node.getName().view()});
+    const xqString name = node.getName().isEmpty() ? node.getSOMExpression(node.getModel())
+                                                   : xqString(node.getName());
+    xqExFull error = MakeXFAError(XFAError::cannotLoadImage, {name.view()});
     error.appendMessages(cause, true);
     throw error;
 }

@@ -36,6 +36,14 @@ std::unique_ptr<xqGfxImageData> DeviceDriver::loadImage(XFANodeImpl& node)
     return image;
 }
 
+void DeviceDriver::logLostPicture(const xqExFull& error)
+{
+    if (messenger_)
+        messenger_->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
+    if (getFormNode())
+        getFormNode()->logError(error);
+}
+
 XFAAspect DeviceDriver::getImageAspect()
 {
     switch (GetXFATag(widget_)) {

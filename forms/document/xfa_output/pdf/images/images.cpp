@@ -53,12 +53,9 @@ const PDFImageTable::Picture* PDFRDriverBase::findPicture()
                     {image->getXResolution(), image->getYResolution()}});
         log(xqMessage(OutputError::cannotDecodeImage), warning);
     } catch (const xqExFull& error) {
-        if (getMessenger())
-            getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, warning)));
+        logLostPicture(error);
     } catch (const std::bad_alloc&) { // what else is on the page has room all the same
-        if (getMessenger())
-            getMessenger()->sendMessage(
-                xqRef(new XFALogMessageImpl(xqExFull(EngineError::outOfMemory), warning)));
+        logLostPicture(xqExFull(EngineError::outOfMemory));
     }
     return nullptr;
 }

@@ -101,13 +101,10 @@ bool TOQDriver::drawImage()
                 image->pixels.size(), [&](std::uint32_t other) { return service->hasSlot(other); });
         }
     } catch (const xqExFull& error) {
-        if (getMessenger())
-            getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
+        logLostPicture(error);
         return false;
     } catch (const std::bad_alloc&) { // what else is on the page has room all the same
-        if (getMessenger())
-            getMessenger()->sendMessage(
-                xqRef(new XFALogMessageImpl(xqExFull(EngineError::outOfMemory), 3)));
+        logLostPicture(xqExFull(EngineError::outOfMemory));
         return false;
     }
     if (!picture->image)
