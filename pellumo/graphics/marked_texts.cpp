@@ -17,9 +17,8 @@ namespace {
 
 using cos::Token;
 
-// The first colours of texts that no mark is around, and of marks in forms.
-constexpr std::uint32_t unmarked = 0x400000, ofForm = 0x800000;
-static_assert(colourOfPagination < unmarked);
+constexpr std::uint32_t ofForm = 0x800000; // the first colour of marks in forms
+static_assert(colourOfPagination < firstUnmarkedColour);
 
 bool isColourOperator(std::string_view name)
 {
@@ -57,7 +56,7 @@ std::uint32_t colourOfMark(CosObj form, std::int32_t number)
 
 bool isColourOfMark(std::uint32_t colour)
 {
-    return colour > 0 && (colour < unmarked || colour >= ofForm);
+    return colour > 0 && (colour < firstUnmarkedColour || colour >= ofForm);
 }
 
 std::unordered_map<CosObj, Marks> findTaggedMarks(CosDoc document)
@@ -122,7 +121,7 @@ std::string colourMarks(const std::string& contents, CosObj resources, CosObj fo
             if (last && colour != last)
                 coloured.append(" q 0 Tc 0 Tw /").append(nameOfGap).append(" 1 Tf ( ) Tj Q");
             if (*colour == 0)
-                coloured += setColour(std::min(unmarked + texts++, ofForm - 1));
+                coloured += setColour(std::min(firstUnmarkedColour + texts++, ofForm - 1));
             else if (colour != last || !isSet)
                 coloured += setColour(*colour);
             last = colour;

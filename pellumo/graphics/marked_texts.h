@@ -20,8 +20,10 @@ std::uint32_t colourOfMark(CosObj form, std::int32_t number);
 // Of the headers and footers that a document with tags repeats on its pages.
 inline constexpr std::uint32_t colourOfPagination = 0x3FFFFF;
 
-// Whether it is that of a mark. Those of other texts grow in the order in which they are drawn.
+// Whether it is that of a mark.
 bool isColourOfMark(std::uint32_t colour);
+// Those of other texts grow from this one on, in the order in which they are drawn.
+inline constexpr std::uint32_t firstUnmarkedColour = 0x400000;
 
 // The numbers of the marks that a document's tags name, by their page or form. Pages that were
 // taken over from another document have marks, but lack their tags.

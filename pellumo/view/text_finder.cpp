@@ -31,6 +31,7 @@ struct TextFinderRecord {
         double height;
     };
     std::vector<Run> runs;
+    TextFinderOptions options;
 };
 
 namespace pellumo::view {
@@ -99,11 +100,15 @@ void append(PageText& page, const TextFinderRecord::Run* previous, const TextFin
     }
 }
 
-// Nothing for a page that has its own content.
-std::optional<PageText> askProviders(PDDoc document, std::int32_t index)
+enum class Asked { everything, besideFields };
+
+// Nothing for a page that has its own content. Beside the fields, each run is a line of its own and
+// knows when it was drawn: it may be a part of the form.
+std::optional<PageText> askProviders(PDDoc document, std::int32_t index, Asked asked)
 {
     PDPage page = model::acquirePage(document, index);
     TextFinderRecord finder;
+    finder.options.leavesOutFields = asked == Asked::besideFields;
     const bool isProvided = std::ranges::any_of(textProviders(), [&](PageTextProvider provider) {
         return callOut([&] { return provider(page, &finder, keepRun); });
     });
@@ -113,9 +118,19 @@ std::optional<PageText> askProviders(PDDoc document, std::int32_t index)
         return std::nullopt;
     PageText text;
     const TextFinderRecord::Run* previous = nullptr;
-    for (const TextFinderRecord::Run& run : finder.runs)
+    std::uint32_t colour = graphics::firstUnmarkedColour;
+    for (const TextFinderRecord::Run& run : finder.runs) {
+        const std::size_t start = text.boxes.size();
         append(
             text, std::exchange(previous, &run), run, toDouble(crop.top) - toDouble(crop.bottom));
+        if (asked == Asked::everything || text.boxes.empty())
+            continue;
+        for (std::size_t i = start; i < text.boxes.size(); ++i)
+            text.boxes[i].colour = colour;
+        text.characters += U'\n';
+        text.boxes.push_back(text.boxes.back());
+        ++colour;
+    }
     return text;
 }
 
@@ -372,7 +387,7 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
     std::vector<std::optional<PageText>> pages;
     std::vector<std::int32_t> own;
     for (std::int32_t index = 0; index < count; ++index)
-        if (!pages.emplace_back(askProviders(document, index)))
+        if (!pages.emplace_back(askProviders(document, index, Asked::everything)))
             own.push_back(index);
     if (!own.empty()) {
         std::vector<PageText> read = graphics::readPages(model::getCosDoc(document), own, {});
@@ -438,11 +453,21 @@ std::vector<std::vector<ShownText>> readTextsBeside(
         model::releasePage(page);
     }
     std::vector<PageText> read;
+    std::vector<std::int32_t> own;
+    for (const std::int32_t index : pages) {
+        std::optional<PageText> live = askProviders(document, index, Asked::besideFields);
+        if (!live)
+            own.push_back(index);
+        read.push_back(std::move(live).value_or(PageText{}));
+    }
     const auto readAs = [&](graphics::Medium medium) {
-        read = graphics::readPages(model::getCosDoc(document), pages, fields, medium);
+        std::vector<PageText> each
+            = graphics::readPages(model::getCosDoc(document), own, fields, medium);
+        for (std::size_t i = 0; i < std::min(own.size(), each.size()); ++i)
+            read[static_cast<std::size_t>(own[i])] = std::move(each[i]);
     };
     // Pages that are too large to be gone through for their order may still tell their texts.
-    if (catchError([&] { readAs(graphics::Medium::readerOfOrder); }) != 0)
+    if (!own.empty() && catchError([&] { readAs(graphics::Medium::readerOfOrder); }) != 0)
         readAs(graphics::Medium::reader);
     std::vector<std::vector<ShownText>> texts;
     for (std::size_t i = 0; i < read.size(); ++i) {
@@ -463,7 +488,7 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.registerPageTextProvider,
         [](PageTextProvider provider, std::int32_t) { textProviders().push_back(provider); });
     table.set(CoreTool.getTextFinderOptions,
-        [](TextFinder) -> const TextFinderOptions* { return nullptr; });
+        [](TextFinder finder) -> const TextFinderOptions* { return &finder->options; });
     table.set(readShownTexts,
         [](PDDoc document, std::int32_t page, const FixedRect* places, std::int32_t count,
             HostText* texts) {

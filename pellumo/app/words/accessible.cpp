@@ -5,9 +5,10 @@
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
-#include "pellumo/app/words/described_captions.h"
+#include "pellumo/app/words/described_page.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/page_reading.h"
+#include "pellumo/app/words/page_sight.h"
 #include "pellumo/app/words/tagged_reading.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/core/atoms.h"
@@ -474,83 +475,6 @@ DescribedPage describePage(
     return described;
 }
 
-// From the page to how it is seen, turned round where people read from the right.
-FixedRect turn(const FixedRect& rect, std::int32_t rotation, bool isFromRight)
-{
-    const auto [left, top, right, bottom] = rect;
-    const FixedRect seen = rotation == 90 ? FixedRect{bottom, -left, top, -right}
-        : rotation == 180                 ? FixedRect{-right, -bottom, -left, -top}
-        : rotation == 270                 ? FixedRect{-top, right, -bottom, left}
-                                          : rect;
-    return isFromRight ? FixedRect{-seen.right, seen.top, -seen.left, seen.bottom} : seen;
-}
-
-// Whether a page is read from its right side. Some have their texts in Arabic and their labels on
-// the left still.
-bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)
-{
-    std::int32_t fromRight = 0;
-    double center = 0, centerOfStops = 0;
-    for (const view::ShownText& shown : texts) {
-        fromRight += lettersFromRight(shown.text);
-        center += (double{0} + shown.place.left + shown.place.right)
-            / static_cast<double>(texts.size());
-    }
-    for (const TabStop& stop : stops)
-        centerOfStops
-            += (double{0} + stop.place.left + stop.place.right) / static_cast<double>(stops.size());
-    return fromRight > 0 && (stops.empty() || center > centerOfStops);
-}
-
-// "3.", "b)" or a bullet.
-bool isItemNumber(const std::string& text)
-{
-    std::int32_t first = 0;
-    UChar32 character = 0;
-    U8_NEXT_OR_FFFD(text.data(), first, static_cast<std::int32_t>(text.size()), character);
-    if (!u_isalnum(character)) {
-        const bool isUnit = character == '%' || u_charType(character) == U_CURRENCY_SYMBOL;
-        return !isUnit && text.size() == static_cast<std::size_t>(first);
-    }
-    const std::size_t end
-        = std::max<std::size_t>(std::min(text.find_first_not_of("0123456789"), text.size()), 1);
-    return text.size() == end + 1 && (text.back() == '.' || text.back() == ')');
-}
-
-// The number or bullet of a list's item may stand well apart from it. Each goes to the text on its
-// right, and leaves an empty one right before that. A field between them is what it numbers.
-std::vector<std::string> withItemNumbers(const std::vector<view::ShownText>& texts,
-    std::vector<FixedRect>& places, const std::vector<TabStop>& stops)
-{
-    std::vector<std::string> all;
-    for (const view::ShownText& text : texts)
-        all.push_back(text.text);
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        if (!isItemNumber(all[i]))
-            continue;
-        const Fixed middle = places[i].bottom / 2 + places[i].top / 2;
-        std::size_t item = i;
-        for (std::size_t k = 0; k < all.size(); ++k)
-            if (places[k].left >= places[i].right
-                && places[k].left - places[i].right < 4 * heightOf(places[i])
-                && middle > places[k].bottom && middle < places[k].top
-                && (item == i || places[k].left < places[item].left))
-                item = k;
-        const bool isBeforeField = std::ranges::any_of(stops, [&](const TabStop& stop) {
-            return middle > stop.place.bottom && middle < stop.place.top
-                && stop.place.left >= places[i].right && stop.place.right <= places[item].left;
-        });
-        if (item == i || isBeforeField)
-            continue;
-        all[item].insert(0, std::exchange(all[i], {}) + " ");
-        if (places[item].left - places[i].right < heightOf(places[i]) / 2) // as words of one text
-            places[item].left = places[i].left;
-        places[i] = places[item];
-        places[i].right = places[i].left;
-    }
-    return all;
-}
-
 bool isItem(const std::string& text)
 {
     return isItemNumber(text.substr(0, text.find(' ')));
@@ -571,28 +495,13 @@ bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehind
 // are one text, and so is a row of a table.
 std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::ShownText>& texts)
 {
-    // Some pages lie on their side as they are seen.
-    Fixed width = 0, height = 0;
-    for (const view::ShownText& text : texts) {
-        width = std::max(width, text.place.right - text.place.left);
-        height = std::max(height, text.place.top - text.place.bottom);
-    }
-    if (page.rotation % 180 != 0 && width > height)
-        page.rotation = 0;
-    const bool isFromRight = isReadFromRight(texts, page.stops);
-    for (TabStop& stop : page.stops)
-        stop.place = turn(stop.place, page.rotation, isFromRight);
-    PageTexts shown;
+    const PageSight sight{texts, page.stops, page.rotation};
+    PageTexts shown = sight.see(texts, page.stops);
     auto& [seen, drawn, words] = shown;
-    for (const view::ShownText& text : texts) {
-        seen.push_back(turn(text.place, page.rotation, isFromRight));
-        drawn.push_back(text.drawn);
-    }
-    words = withItemNumbers(texts, seen, page.stops);
     std::vector<std::size_t> links; // behind the texts: of which link each place is
     for (std::size_t i = 0; i < page.links.size(); ++i)
         for (const FixedRect& place : page.links[i].places) {
-            seen.push_back(turn(place, page.rotation, isFromRight));
+            seen.push_back(sight.turn(place));
             drawn.push_back(0);
             links.push_back(i);
         }
@@ -609,7 +518,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         std::int32_t fromRight = 0;
         for (const std::size_t k : line.texts)
             fromRight += k < words.size() ? lettersFromRight(words[k]) : 0;
-        if (fromRight != 0 && (fromRight > 0) != isFromRight)
+        if (fromRight != 0 && (fromRight > 0) != sight.isFromRight())
             std::ranges::reverse(line.texts);
     }
 
@@ -778,6 +687,45 @@ AccessibleItem readFields(ViewDoc document, Reading reading)
     return root;
 }
 
+// The first of its parts that has one.
+DeviceRect firstPlaceIn(const AccessibleItem& item)
+{
+    DeviceRect place = item.location;
+    for (const AccessibleItem& child : item.children)
+        if (place == DeviceRect())
+            place = firstPlaceIn(child);
+    return place;
+}
+
+// Those of the form may stand behind others of their document.
+void arrangeDescribedPages(AccessibleItem& document, PageView pageView)
+{
+    const PDDoc shown = view::getPDFDocument(view::getPageViewDoc(pageView));
+    const std::int32_t count = model::getPageCount(shown);
+    std::vector<std::vector<view::ShownText>> texts(static_cast<std::size_t>(count));
+    // Pages are read by a library that may be missing.
+    catchError([&] {
+        texts = view::readTextsBeside(shown, std::vector<std::vector<FixedRect>>(texts.size()));
+    });
+    auto described = document.children.begin();
+    for (std::int32_t number = 0; number < count; ++number) {
+        const view::CurrentPage current{pageView, number};
+        const PDPage page = model::acquirePage(shown, number);
+        const DeviceRect whole = view::pageRectToDevice(pageView, model::getCropBox(page));
+        const std::int32_t rotation = model::getPageRotate(page);
+        model::releasePage(page);
+        DeviceRect first;
+        while (described != document.children.end()
+            && (first = firstPlaceIn(*described)) == DeviceRect())
+            ++described;
+        if (described == document.children.end() || first.top >= whole.bottom)
+            continue;
+        arrangeDescribedPage(*described++,
+            {std::move(texts[static_cast<std::size_t>(number)]), rotation,
+                [&](const DeviceRect& rect) { return view::deviceRectToPage(pageView, rect); }});
+    }
+}
+
 AccessibleItem readDocument(const FormUser& user, Reading reading)
 {
     view::startAssistiveTechnology();
@@ -787,7 +735,7 @@ AccessibleItem readDocument(const FormUser& user, Reading reading)
     if (!document.object)
         document = readFields(user.document(), reading);
     else if (reading == Reading::everything)
-        placeCaptions(document);
+        arrangeDescribedPages(document, view::getPageView(user.document()));
     if (document.object && focus && model::isAnnotValid(focus)
         && model::getAnnotType(focus) == "Link"_atom)
         markFocusedLink(document, describeLink(pageView, focus));

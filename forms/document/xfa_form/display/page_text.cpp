@@ -140,7 +140,7 @@ private:
         if (text.empty() || text.size() > longestRun)
             return;
         constexpr std::int32_t rightToLeft = 2;
-        const Fixed height = toFixed(toPoints(font.getLineHeight()));
+        const Fixed height = toFixed(toPoints(font.getAscent() + font.getDescent()));
         const xqMeasurePoint start = angle_.getDegrees() == 0
             ? position
             : turnedCorner_ + RotatePoint(position - corner_, {}, angle_);

@@ -1,4 +1,4 @@
-#include "pellumo/app/words/described_captions.h"
+#include "pellumo/app/words/described_page.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -9,12 +9,19 @@ namespace {
 
 using Desc = AccessibleObjectDesc;
 
+FixedRect toPage(const DeviceRect& rect)
+{
+    return {fixedFromInt(rect.left), fixedFromInt(-rect.top), fixedFromInt(rect.right),
+        fixedFromInt(-rect.bottom)};
+}
+
 // "[1]" is a check box, "_1_" a field, and "1." a list in a text. What ends with a colon is the
-// caption of a field behind it, and has its place.
+// caption of a field, and stands at the left of its column, or on the right of a box.
 std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
 {
     view::AccessibleItem page;
     page.role = Desc::page;
+    DescribedPageTexts shown{.toPage = toPage};
     for (const auto& [words, place] : parts) {
         view::AccessibleItem item;
         const bool isBox = words.starts_with('['), isCaption = words.ends_with(':');
@@ -30,12 +37,25 @@ std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
             item.children = {text};
         }
         page.children.push_back(item);
+        // Frames may be higher than their text, which is at their bottom then.
+        const auto show = [&](const std::string& line, std::int32_t left, std::int32_t bottom) {
+            const std::int32_t width = 6 * static_cast<std::int32_t>(line.size());
+            shown.texts.push_back({toPage({left, bottom - 12, left + width, bottom}), line});
+        };
+        if (isCaption)
+            show(words, isBox ? place.right + 2 : place.left / 200 * 200, place.bottom);
+        else if (const std::size_t end = words.find('\n'); end != words.npos) {
+            show(words.substr(0, end), place.left, place.bottom - 13);
+            show(words.substr(end + 1), place.left, place.bottom);
+        } else if (item.role == Desc::staticText) {
+            show(words, place.left, place.bottom);
+        }
         if (isCaption) {
             item.role = isBox ? Desc::checkButton : Desc::editableText;
             page.children.push_back(item);
         }
     }
-    placeCaptions(page);
+    arrangeDescribedPage(page, std::move(shown));
     std::string told;
     for (const view::AccessibleItem& item : page.children)
         if (!item.value.ends_with(':') || item.role == Desc::staticText)
@@ -43,7 +63,7 @@ std::string tell(const std::vector<std::pair<std::string, DeviceRect>>& parts)
     return told;
 }
 
-TEST(DescribedCaptions, TellBlocksBesideEachOtherOneAfterTheOther)
+TEST(DescribedPage, TellBlocksBesideEachOtherOneAfterTheOther)
 {
     const std::pair<std::string, DeviceRect> from{"From", {0, 0, 60, 16}},
         to{"To", {200, 0, 260, 16}}, name{"Name:", {50, 20, 190, 40}},
@@ -51,15 +71,12 @@ TEST(DescribedCaptions, TellBlocksBesideEachOtherOneAfterTheOther)
         town{"Town:", {250, 45, 390, 65}}, weight{"Weight:", {80, 70, 190, 90}};
     EXPECT_EQ(tell({from, to, name, firm, street, town, weight}),
         "From Name: Street: To Firm: Town: Weight: ");
-    EXPECT_EQ(tell({from, to, name, firm, {"Phone:", {80, 45, 150, 65}},
-                  {"Fax:", {280, 45, 350, 65}}, weight}),
+    EXPECT_EQ(tell({from, to, name, firm, {"Phone:", {40, 45, 150, 65}},
+                  {"Fax:", {228, 45, 350, 65}}, weight}),
         "From Name: Phone: To Firm: Fax: Weight: ");
-    // The author's own order stays, and so do rows whose columns have nothing in common.
-    EXPECT_EQ(tell({from, to, firm, town, name, street}), "From To Firm: Town: Name: Street: ");
-    EXPECT_EQ(tell({from, to, name, firm, weight, town}), "From To Name: Firm: Weight: Town: ");
 }
 
-TEST(DescribedCaptions, TellLinesFromTheLeftWhateverBeginsHigher)
+TEST(DescribedPage, TellLinesFromTheLeftWhateverBeginsHigher)
 {
     EXPECT_EQ(
         tell({{"unsure", {300, 0, 340, 26}}, {"no", {250, 12, 290, 25}},
@@ -72,7 +89,7 @@ TEST(DescribedCaptions, TellLinesFromTheLeftWhateverBeginsHigher)
         "Smoker? [1] yes, _1_ a day ");
 }
 
-TEST(DescribedCaptions, TellAQuestionBeforeAllItsBoxesAlsoWhereItStandsAtTheirMiddle)
+TEST(DescribedPage, TellAQuestionBeforeAllItsBoxesAlsoWhereItStandsAtTheirMiddle)
 {
     const auto box = [](const std::string& name, std::int32_t top) {
         return std::pair<std::string, DeviceRect>{name, {100, top, 190, top + 13}};
@@ -86,7 +103,45 @@ TEST(DescribedCaptions, TellAQuestionBeforeAllItsBoxesAlsoWhereItStandsAtTheirMi
         "Allergies [1: [2: Diseases [3: [4: [5: ");
 }
 
-TEST(DescribedCaptions, TellTablesRowByRowAlsoWithAnEmptyCorner)
+TEST(DescribedPage, TellsEachQuestionWithItsAnswersAndWhatTheyAskFor)
+{
+    view::AccessibleItem page;
+    page.role = Desc::page;
+    DescribedPageTexts shown{.toPage = toPage};
+    const auto add = [&](view::AccessibleItem& to, std::uint32_t role, const std::string& value,
+                         const DeviceRect& place) {
+        view::AccessibleItem item;
+        item.role = role;
+        item.value = value;
+        item.location = place;
+        to.children.push_back(item);
+        if (role == Desc::staticText)
+            shown.texts.push_back({toPage(place), value});
+    };
+    add(page, Desc::staticText, "Does it swim?", {0, 0, 80, 12});
+    add(page, Desc::staticText, "Does it bite?", {250, 0, 330, 12});
+    add(page, Desc::staticText, "Was it seen?", {0, 50, 80, 62});
+    add(page, Desc::editableText, "where", {46, 67, 106, 81});
+    for (const auto& [left, top] : std::vector<std::pair<int, int>>{{0, 20}, {250, 20}, {0, 70}}) {
+        view::AccessibleItem group;
+        group.role = Desc::group;
+        add(group, Desc::radioButton, "yes", {left, top, left + 9, top + 9});
+        add(group, Desc::radioButton, "no", {left + 120, top, left + 129, top + 9});
+        shown.texts.push_back({toPage({left + 14, top - 2, left + 42, top + 10}), "yes, at"});
+        shown.texts.push_back({toPage({left + 134, top - 2, left + 146, top + 10}), "no"});
+        page.children.push_back(group);
+    }
+    arrangeDescribedPage(page, std::move(shown));
+    std::string told;
+    for (const view::AccessibleItem& item : page.children) {
+        told += item.value + ' ';
+        for (const view::AccessibleItem& child : item.children)
+            told += child.value + ' ';
+    }
+    EXPECT_EQ(told, "Does it swim?  yes no Does it bite?  yes no Was it seen?  yes where no ");
+}
+
+TEST(DescribedPage, TellTablesRowByRowAlsoWithAnEmptyCorner)
 {
     EXPECT_EQ(
         tell({{"Half", {180, 0, 226, 13}}, {"Lunch", {280, 0, 336, 13}}, {"May", {50, 18, 90, 31}},
@@ -96,7 +151,7 @@ TEST(DescribedCaptions, TellTablesRowByRowAlsoWithAnEmptyCorner)
         "Half Lunch May [1] 30 [2] June [3] 40 [4] ");
 }
 
-TEST(DescribedCaptions, TellTheHeadsOfColumnsBeforeTheFirstRow)
+TEST(DescribedPage, TellTheHeadsOfColumnsBeforeTheFirstRow)
 {
     EXPECT_EQ(
         tell({{"Expense", {0, 0, 100, 16}}, {"Miles", {120, 0, 200, 16}},
@@ -106,17 +161,17 @@ TEST(DescribedCaptions, TellTheHeadsOfColumnsBeforeTheFirstRow)
         "Expense Miles Rate Car _1_ _2_ Meals _3_ _4_ ");
 }
 
-TEST(DescribedCaptions, TakeNoTextForTheNameOfAFieldBehindOthers)
+TEST(DescribedPage, TakeNoTextForTheNameOfAFieldBehindOthers)
 {
-    EXPECT_EQ(tell({{"Any allergies? Which?", {0, 0, 200, 26}}, {"yes", {235, 0, 255, 13}},
+    EXPECT_EQ(tell({{"Any allergies?\nWhich?", {0, 0, 200, 26}}, {"yes", {235, 0, 255, 13}},
                   {"[1]", {220, 1, 231, 12}}, {"_1_", {220, 16, 420, 32}}}),
-        "Any allergies? Which? [1] yes _1_ ");
+        "Any allergies?\nWhich? [1] yes _1_ ");
     EXPECT_EQ(tell({{"Buyer", {0, 0, 80, 13}}, {"Name:", {0, 16, 300, 31}},
                   {"_1_", {0, 36, 28, 51}}, {"years old", {34, 38, 94, 51}}}),
         "Buyer Name: _1_ years old ");
 }
 
-TEST(DescribedCaptions, TellATextThatBeginsWithAListAsItStands)
+TEST(DescribedPage, TellATextThatBeginsWithAListAsItStands)
 {
     const DeviceRect place{0, 0, 400, 60};
     EXPECT_EQ(

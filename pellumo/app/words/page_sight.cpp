@@ -1,0 +1,117 @@
+#include "pellumo/app/words/page_sight.h"
+
+#include <algorithm>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+// Whether a page is read from its right side. Some have their texts in Arabic and their labels on
+// the left still.
+bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)
+{
+    std::int32_t fromRight = 0;
+    double center = 0, centerOfStops = 0;
+    for (const view::ShownText& shown : texts) {
+        fromRight += lettersFromRight(shown.text);
+        center += (double{0} + shown.place.left + shown.place.right)
+            / static_cast<double>(texts.size());
+    }
+    for (const TabStop& stop : stops)
+        centerOfStops
+            += (double{0} + stop.place.left + stop.place.right) / static_cast<double>(stops.size());
+    return fromRight > 0 && (stops.empty() || center > centerOfStops);
+}
+
+// The number or bullet of a list's item may stand well apart from it. Each goes to the text on its
+// right, and leaves an empty one right before that. A field between them is what it numbers.
+std::vector<std::string> withItemNumbers(const std::vector<view::ShownText>& texts,
+    std::vector<FixedRect>& places, const std::vector<TabStop>& stops)
+{
+    std::vector<std::string> all;
+    for (const view::ShownText& text : texts)
+        all.push_back(text.text);
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (!isItemNumber(all[i]))
+            continue;
+        const Fixed middle = places[i].bottom / 2 + places[i].top / 2;
+        std::size_t item = i;
+        for (std::size_t k = 0; k < all.size(); ++k)
+            if (places[k].left >= places[i].right
+                && places[k].left - places[i].right < 4 * heightOf(places[i])
+                && middle > places[k].bottom && middle < places[k].top
+                && (item == i || places[k].left < places[item].left))
+                item = k;
+        const bool isBeforeField = std::ranges::any_of(stops, [&](const TabStop& stop) {
+            return middle > stop.place.bottom && middle < stop.place.top
+                && stop.place.left >= places[i].right && stop.place.right <= places[item].left;
+        });
+        if (item == i || isBeforeField)
+            continue;
+        all[item].insert(0, std::exchange(all[i], {}) + " ");
+        if (places[item].left - places[i].right < heightOf(places[i]) / 2) // as words of one text
+            places[item].left = places[i].left;
+        places[i] = places[item];
+        places[i].right = places[i].left;
+    }
+    return all;
+}
+
+}
+
+bool isItemNumber(const std::string& text)
+{
+    std::int32_t first = 0;
+    UChar32 character = 0;
+    U8_NEXT_OR_FFFD(text.data(), first, static_cast<std::int32_t>(text.size()), character);
+    if (!u_isalnum(character)) {
+        const bool isUnit = character == '%' || u_charType(character) == U_CURRENCY_SYMBOL;
+        return !isUnit && text.size() == static_cast<std::size_t>(first);
+    }
+    const std::size_t end
+        = std::max<std::size_t>(std::min(text.find_first_not_of("0123456789"), text.size()), 1);
+    return text.size() == end + 1 && (text.back() == '.' || text.back() == ')');
+}
+
+PageSight::PageSight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops,
+    std::int32_t rotation)
+    : rotation_{rotation}
+    , isFromRight_{isReadFromRight(texts, stops)}
+{
+    // Some pages lie on their side as they are seen.
+    Fixed width = 0, height = 0;
+    for (const view::ShownText& text : texts) {
+        width = std::max(width, text.place.right - text.place.left);
+        height = std::max(height, text.place.top - text.place.bottom);
+    }
+    if (rotation_ % 180 != 0 && width > height)
+        rotation_ = 0;
+}
+
+FixedRect PageSight::turn(const FixedRect& place) const
+{
+    const auto [left, top, right, bottom] = place;
+    const FixedRect seen = rotation_ == 90 ? FixedRect{bottom, -left, top, -right}
+        : rotation_ == 180                 ? FixedRect{-right, -bottom, -left, -top}
+        : rotation_ == 270                 ? FixedRect{-top, right, -bottom, left}
+                                           : place;
+    return isFromRight_ ? FixedRect{-seen.right, seen.top, -seen.left, seen.bottom} : seen;
+}
+
+PageTexts PageSight::see(
+    const std::vector<view::ShownText>& texts, std::vector<TabStop>& stops) const
+{
+    for (TabStop& stop : stops)
+        stop.place = turn(stop.place);
+    PageTexts seen;
+    for (const view::ShownText& text : texts) {
+        seen.places.push_back(turn(text.place));
+        seen.drawn.push_back(text.drawn);
+    }
+    seen.words = withItemNumbers(texts, seen.places, stops);
+    return seen;
+}
+
+}
