@@ -352,6 +352,10 @@ shows "$work/server.pdf" 1,25 Ann
 LC_ALL=C sed -z 's,  /Subtype /text#2fxml\n,,' "$work/server.pdf" >"$work/browser.pdf"
 expect 0 '	1.250$' "$work/browser.pdf" fields
 grep -q 'in two ways: a (1.250 and not 1,25)' "$work/err" || fail 'nobody hears that an amount may mean something else'
+# A portal that nobody knows may hand on what people have typed there.
+LC_ALL=C sed -z 's,  /Type /EmbeddedFile\n,,g' "$work/browser.pdf" >"$work/portal.pdf"
+expect 0 '	1,25$' "$work/portal.pdf" fields
+grep -q 'in two ways: a (1,25 and not 1.250)' "$work/err" || fail 'nobody hears that an amount of a portal may mean something else'
 expect 0 '' "$work/amount.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/browser.pdf" click btn1 \
     answer "$work/all.csv" click OK click btn2
 grep -q "browser.pdf: .*in two ways: a (1.250 and not 1,25)" "$work/err" || fail 'a spreadsheet is silent about an amount'

@@ -154,13 +154,13 @@ bool hasPacketOfBrowser(PDDoc document, bool isData)
     return false;
 }
 
-std::int32_t findNumberOfData(PDDoc document) // 0 for none
+CosObj findData(PDDoc document) // null for none
 {
     const CosObj packets = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(document)), "XFA"_atom);
     for (std::int32_t i = 0; IsArray(packets) && i + 1 < Cos.getArrayLength(packets); i += 2)
         if (CAS::Text::fromCosObject(Cos.getArrayItem(packets, i)).utf8() == "datasets")
-            return Cos.getObjectNumber(Cos.getArrayItem(packets, i + 1));
-    return 0;
+            return Cos.getArrayItem(packets, i + 1);
+    return Cos.getNullObject();
 }
 
 }
@@ -211,6 +211,17 @@ bool FormerRevision::hasDataOfBrowser(PDDoc document)
     return isFound;
 }
 
+bool FormerRevision::hasDataOfUnknown(PDDoc document)
+{
+    bool isFound = false;
+    tryHost([&] {
+        const CosObj data = findData(document);
+        isFound = Cos.getObjectType(data) == CosKind::stream
+            && IsNull(Cos.getDictEntry(data, "Type"_atom));
+    });
+    return isFound;
+}
+
 std::uint32_t FormerRevision::findEndBeforeBrowser(PDDoc document)
 {
     std::uint32_t found = 0;
@@ -224,7 +235,7 @@ std::uint32_t FormerRevision::findEndBeforeBrowser(PDDoc document)
             last = findAppended(file, file.size());
         // Who has filled it in several times has appended as often, and others may have put
         // comments or signatures between and behind that, which leave the data alone.
-        for (const std::int32_t data = findNumberOfData(document); last;
+        for (const std::int32_t data = Cos.getObjectNumber(findData(document)); last;
              last = findAppended(file, last->start)) {
             const std::string_view head = findStreamHead(last->bytes, data);
             if (!head.empty() && !isHeadOfBrowser(head))

@@ -22,6 +22,9 @@ public:
     static std::uint32_t findEndBeforeBrowser(PDDoc document);
     // A browser has written the form's data last, whoever has written the file anew since.
     static bool hasDataOfBrowser(PDDoc document);
+    // So has a program that fills in forms of others, and that nobody knows. Viewers call the data
+    // an embedded file.
+    static bool hasDataOfUnknown(PDDoc document);
 
 private:
     struct Close {

@@ -124,7 +124,7 @@ public:
         const XFANotation notation = notationOf(field);
         if (notation == XFANotation::typed || (notation == XFANotation::unknown && !isStorable))
             typed_.learn(decimal);
-        else if (notation == XFANotation::stored
+        else if (isOfProgram(notation)
             && !(isStorable && form_.merge().hasFilled(*GetXFABoundData(&field))))
             stored_.learn(decimal);
     }
@@ -161,6 +161,11 @@ private:
         bool isWhole, isCertain;
     };
 
+    static bool isOfProgram(XFANotation notation)
+    {
+        return notation == XFANotation::stored || notation == XFANotation::foreign;
+    }
+
     static xqString readWith(
         const xqString& replacement, char mark, XFAFieldImpl& field, const xqString& value)
     {
@@ -182,10 +187,12 @@ private:
     }
 
     // The form itself stores three decimals in some fields alone.
-    Meaning findMeaningOfStored(bool isGroupOfForm, bool hasThousandths) const
+    Meaning findMeaningOfStored(bool isGroupOfForm, bool hasThousandths, bool isForeign) const
     {
-        if (!stored_.hasComma)
-            return {false, notationOf_ || stored_.hasPoint || !isGroupOfForm || hasThousandths};
+        if (!stored_.hasComma) {
+            const bool isKnown = notationOf_ ? !isForeign : stored_.hasPoint;
+            return {false, isKnown || !isGroupOfForm || hasThousandths};
+        }
         return {!hasThousandths || (!notationOf_ && !stored_.hasPoint),
             !hasThousandths && !stored_.hasPoint};
     }
@@ -194,14 +201,15 @@ private:
     {
         const bool hasThousandths = HoldsXFAThousandths(field);
         const XFANotation notation = notationOf(field);
-        if (notation == XFANotation::stored && isStorable)
-            return findMeaningOfStored(isGroupOfForm, hasThousandths);
+        if (isOfProgram(notation) && isStorable)
+            return findMeaningOfStored(
+                isGroupOfForm, hasThousandths, notation == XFANotation::foreign);
         if (notation == XFANotation::unknown && isStorable)
             return isGroupOfForm || typed_.hasComma
                 ? Meaning{!hasThousandths, false}
                 : Meaning{false, hasThousandths || typed_.hasPoint};
-        return findMeaningOfTyped(notation == XFANotation::stored ? stored_ : typed_, mark,
-            isGroupOfForm, hasThousandths);
+        return findMeaningOfTyped(
+            isOfProgram(notation) ? stored_ : typed_, mark, isGroupOfForm, hasThousandths);
     }
 
     XFANotation notationOf(XFAFieldImpl& field) const

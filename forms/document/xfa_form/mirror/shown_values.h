@@ -10,8 +10,9 @@ class XFAFieldImpl;
 class XFAFormModelImpl;
 
 // Who has written a number into the data: a program as forms store it, or a person as his language
-// writes it. In a German form, "1.250" is 1.25 for one, and 1250 for the other.
-enum class XFANotation { stored, typed, unknown };
+// writes it. In a German form, "1.250" is 1.25 for one, and 1250 for the other. A `foreign` program
+// may hand on what a person has typed there.
+enum class XFANotation { stored, foreign, typed, unknown };
 
 struct XFAShownValues {
     std::vector<XFANode> read; // the fields that have other values by that

@@ -68,6 +68,7 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
 {
     if (!form.getDataModel())
         return;
+    isForeign_ = form.state().isAsSaved() == false && FormerRevision::hasDataOfUnknown(document);
     const std::uint32_t end = FormerRevision::findEndBeforeBrowser(document);
     const std::optional<FormerRevision> former
         = end ? std::optional<FormerRevision>(std::in_place, document, end) : std::nullopt;
@@ -96,7 +97,7 @@ XFANotation XFATypedElsewhere::notationOf(XFANodeImpl& field) const
         return XFANotation::stored;
     const std::optional<bool> isTyped = IsXFADataTypedElsewhere(document_, form_, field);
     if (!isTyped.value_or(mayHaveAny_))
-        return XFANotation::stored;
+        return isForeign_ && !isTyped ? XFANotation::foreign : XFANotation::stored;
     // In a form that nobody has saved, a browser gives all fields what the data say.
     const bool isCertain = !mayHaveAny_ || (isTyped && form_.state().isAsSaved());
     return isCertain ? XFANotation::typed : XFANotation::unknown;

@@ -37,4 +37,5 @@ private:
     std::unordered_set<const XFANodeImpl*> data_; // that a browser has changed
     bool isChangeKnown_ = false;
     bool mayHaveAny_ = false; // a browser has changed some, and nobody knows which
+    bool isForeign_ = false; // an unknown program has written data since the form was saved
 };
