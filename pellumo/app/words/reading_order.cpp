@@ -633,6 +633,27 @@ private:
     std::vector<Item> read_;
 };
 
+// What ends with a colon between two fields is the label of the lower one, however close the upper.
+void lowerLabels(const std::vector<TabStop>& stops, std::vector<PageLine>& lines)
+{
+    for (PageLine& line : lines) {
+        const FixedRect& text = line.place;
+        if (line.last != ':' || !line.labelled
+            || middleOf(text) > stops[*line.labelled].place.bottom)
+            continue;
+        const auto next = std::ranges::find_if(stops, [&](const TabStop& stop) {
+            const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;
+            return stop.kind == TabStop::Kind::field && gap > -height / 2 && gap < 1.3 * height
+                && std::abs(double(text.left) - stop.place.left) < height / 2;
+        });
+        if (next == stops.end()
+            || std::ranges::find(lines, next->number, &PageLine::labelled) != lines.end())
+            continue;
+        line.labelled = next->number;
+        line.isBehindLabelled = false;
+    }
+}
+
 // As "km" behind a field.
 bool isUnit(const PageLine& line, const TabStop& stop)
 {
@@ -661,6 +682,7 @@ void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
 
 std::vector<TextPlace> arrangePage(std::vector<TabStop>& stops, std::vector<PageLine>& lines)
 {
+    lowerLabels(stops, lines);
     const std::vector<Item> order = Reader{stops, lines}.run();
     std::vector<TabStop> arrangedStops;
     std::vector<PageLine> arrangedLines;
