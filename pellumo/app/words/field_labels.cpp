@@ -415,8 +415,8 @@ private:
 }
 
 // Labels are heard before their fields, also those below. What stands there below a single field
-// may as well be the heading of the next ones, and comes behind it.
-void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+// may as well be the heading of the next ones, if any, and comes behind it.
+void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops, bool isEndOfPage)
 {
     const auto found = Labelling{lines, stops}.run();
     std::vector<bool> isBelow(stops.size());
@@ -442,7 +442,10 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
             heights.push_back(heightOf(lines[i].place));
     const auto isSurelyBelow = [&](std::size_t stop, const PageLine& line) {
         const double height = heightOf(line.place);
-        if (areMostBelow
+        const bool isLast = isEndOfPage && std::ranges::none_of(stops, [&](const TabStop& next) {
+            return middleOf(next.place) < line.place.bottom;
+        });
+        if (areMostBelow || isLast
             || (isNearer(line.place, stops[stop])
                 && std::ranges::count_if(
                        heights, [&](double one) { return std::abs(one - height) < height / 10; })

@@ -53,12 +53,12 @@ struct Drawn {
 class Reader {
 public:
     Reader(std::vector<PageLine> lines, const std::vector<std::uint32_t>& drawn,
-        const std::vector<TabStop>& stops)
+        const std::vector<TabStop>& stops, bool isEndOfPage)
         : stops_{stops}
         , lines_{std::move(lines)}
         , drawn_(lines_.size())
     {
-        findLabels(lines_, stops);
+        findLabels(lines_, stops, isEndOfPage);
         std::vector<std::pair<std::uint32_t, std::size_t>> order;
         for (std::size_t i = 0; i < lines_.size(); ++i)
             for (const std::size_t text : lines_[i].texts)
@@ -578,9 +578,9 @@ std::vector<PageLine> joinTexts(
 }
 
 std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
-    const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops)
+    const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops, bool isEndOfPage)
 {
-    return Reader{joinTexts(places, stops), drawn, stops}.run();
+    return Reader{joinTexts(places, stops), drawn, stops, isEndOfPage}.run();
 }
 
 }

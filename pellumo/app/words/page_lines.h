@@ -78,6 +78,6 @@ std::vector<PageLine> joinTexts(
 // in the order of drawing, and 0 where nobody knows. All other places are as the page is seen, and
 // from left to right.
 std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
-    const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops);
+    const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops, bool isEndOfPage);
 
 }

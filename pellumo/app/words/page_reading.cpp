@@ -61,7 +61,8 @@ private:
             }
         joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops);
-        std::vector<PageLine> lines = readLines(texts.places, texts.drawn, stops);
+        std::vector<PageLine> lines = readLines(
+            texts.places, texts.drawn, stops, bottom == std::numeric_limits<double>::lowest());
         for (PageLine& line : lines) {
             noteWords(line, texts.words);
             for (std::size_t& text : line.texts)

@@ -103,6 +103,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
         std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
             {{"Order", "", "Name    [1     ]", "Street  [2     ]", "", "(3) News", "Thanks"},
                 "Order Name [1     ] Street [2     ] (3) News Thanks "},
+            {{"(1) Send an invoice.", "", "[2     ]", "Date and signature"},
+                "(1) Send an invoice. Date and signature [2     ] "},
             {{"Name       Age", "[1      ]  [2 ]", "[3      ]  [4 ]", "Who pays?", "(5) I do"},
                 "Name Age [1      ] [2 ] [3      ] [4 ] Who pays? (5) I do "},
             {{"Order", "Name                                        [1     ]",
@@ -389,6 +391,23 @@ TEST(ReadingOrder, TellsAFieldThatNearlyTouchesTheRowAboveBehindThatRow)
         "Health questionnaire Do you have (1) gout, (2) asthma, or what? [3] ");
 }
 
+TEST(ReadingOrder, TakesWhatEndsWithAColonForTheLabelOfTheLowerField)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(57, 327, 313, 315), at(364, 327, 414, 315), at(57, 282, 104, 270),
+        at(57, 141, 80, 129), at(298, 141, 400, 129)};
+    texts.words = {"Lessons before? If so, for", "years with", "Remarks:", "Date", "Signature"};
+    texts.drawn = {1, 2, 3, 4, 5};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(318, 329, 360, 309)}, {1, Kind::field, at(57, 308, 198, 288)},
+                {2, Kind::field, at(57, 260, 539, 206)}, {3, Kind::field, at(57, 161, 218, 141)},
+                {4, Kind::field, at(298, 161, 459, 141)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "Lessons before? If so, for [1] years with [2] Remarks: [3] Date [4] Signature [5] ");
+}
+
 TEST(ReadingOrder, TellsAFieldThatStandsHigherThanItsCaptionWithThat)
 {
     using Kind = TabStop::Kind;
@@ -430,7 +449,7 @@ TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)
 TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)
 {
     std::vector<PageLine> lines{{at(71, 736, 166, 727), {0}}, {at(71, 723, 101, 714), {1}}};
-    findLabels(lines, {{0, TabStop::Kind::box, at(104, 729, 117, 715)}});
+    findLabels(lines, {{0, TabStop::Kind::box, at(104, 729, 117, 715)}}, true);
     EXPECT_FALSE(lines[0].labelled);
     EXPECT_TRUE(lines[1].labelled);
 }
