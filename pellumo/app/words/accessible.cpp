@@ -34,7 +34,6 @@
 #include <limits>
 #include <map>
 #include <ostream>
-#include <unicode/uchar.h>
 #include <unicode/utf8.h>
 #include <unordered_map>
 #include <unordered_set>

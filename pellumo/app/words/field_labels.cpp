@@ -34,8 +34,7 @@ public:
         for (const PageLine& line : lines)
             owners_.push_back(findOwner(line.place));
         for (const TabStop& stop : stops)
-            candidates_.push_back(
-                stop.hasLabel || stop.kind == Kind::button ? Candidates{} : findCandidates(stop));
+            candidates_.push_back(stop.kind == Kind::button ? Candidates{} : findCandidates(stop));
         leaveTextsBelowTables();
         leaveHeadings();
     }
@@ -425,8 +424,7 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
             isBelow[label->first] = true;
     const auto isLabelled = [](const auto& label) { return label.has_value(); };
     const bool areMostBelow
-        = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled)
-            + std::ranges::count(stops, true, &TabStop::hasLabel);
+        = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled);
     // Small labels, each nearer to the field above it, have more such among them.
     std::vector<double> heights; // of these
     const auto isNearer = [&](const FixedRect& text, const TabStop& stop) {

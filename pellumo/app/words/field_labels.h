@@ -10,7 +10,6 @@ namespace pellumo {
 // left, above or below, and boxes on the right or left. Each field has one, and no two have the
 // same: where a text is nearer to another field than to its own, the others tell. More fields may
 // follow, unless it is the end of the page.
-void findLabels(
-    std::vector<PageLine>& lines, const std::vector<TabStop>& stops, bool isEndOfPage);
+void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops, bool isEndOfPage);
 
 }

@@ -36,7 +36,6 @@ struct TabStop {
     std::size_t number = 0; // in the order of Tab
     Kind kind = Kind::field;
     FixedRect place;
-    bool hasLabel = false; // of its own, which is no text of the page
 };
 
 // How far a text is above or below the line of a stop.
