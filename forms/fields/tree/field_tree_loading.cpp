@@ -42,6 +42,13 @@ FormString joinNames(const FormString& parent, const FormString& part)
     return name.append(GetNameSeparator(name)).append(part);
 }
 
+// A few small objects can make names of millions of letters, which each look-up would copy.
+bool isTooLong(const FormString& name)
+{
+    constexpr std::size_t longestName = 100'000;
+    return name.bytes().size() > longestName;
+}
+
 // A widget that belongs to no field: neither it nor a parent says what it is.
 bool isBareWidget(CosObj dictionary)
 {
@@ -100,7 +107,7 @@ FormString CPDFieldTree::computeFullName(CosObj dictionary)
     for (CosObj level : path | std::views::reverse) {
         if (const FormString part = partialNameOf(level))
             fullName = joinNames(fullName, part);
-        if (!fullName) {
+        if (!fullName || isTooLong(fullName)) {
             setPendingError();
             return {};
         }
@@ -178,6 +185,8 @@ private:
             CPDField* field = nullptr;
             if (isNew(kid)) {
                 const FormString fullName = parent ? joinNames(parent->getFullName(), part) : part;
+                if (isTooLong(fullName))
+                    return tree_.setPendingError(errBadForm);
                 const std::int32_t error
                     = tryHost([&] { field = tree_.createFieldObject(fullName, kid); });
                 if (error == errParentLoop)
