@@ -12,12 +12,18 @@ constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";
 
 }
 
+std::string_view GetMarkOfTextFile(std::string_view text)
+{
+    return std::ranges::all_of(text, [](unsigned char byte) { return byte < 0x80; }) ? ""
+                                                                                     : utf8Mark;
+}
+
 std::string EncodeTextFile(std::u16string_view text, bool alwaysMarked)
 {
     CAS::Text encoder;
     encoder.setFromUnicode(text);
-    const bool isPlain = std::ranges::all_of(text, [](char16_t unit) { return unit < 0x80; });
-    return std::string{isPlain && !alwaysMarked ? "" : utf8Mark} + encoder.utf8();
+    const std::string encoded = encoder.utf8();
+    return std::string{alwaysMarked ? utf8Mark : GetMarkOfTextFile(encoded)} + encoded;
 }
 
 std::optional<std::string> DecodeTextFile(std::string_view bytes)

@@ -6,7 +6,9 @@
 
 // Text files that spreadsheets and editors write and read.
 
-// UTF-8. Only where every character is of ASCII can the text do without its mark.
+// The mark of UTF-8, or nothing: only where every character is of ASCII can a text do without it.
+std::string_view GetMarkOfTextFile(std::string_view text);
+// UTF-8, with its mark where the text needs it.
 std::string EncodeTextFile(std::u16string_view text, bool alwaysMarked = false);
 
 // The text as UTF-8, if the bytes are Unicode: UTF-16 behind its mark, or valid UTF-8 with or

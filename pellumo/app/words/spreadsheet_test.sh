@@ -719,6 +719,8 @@ $PWD/$forms/no-type.pdf two
 $work/stale.pdf newer
 $work/rich.xml a b|c
 EOF
+merge 1 "$work/cell.csv" "$PWD/$forms/loop.pdf" "$work/stale.pdf"
+tells "loop.pdf: The form's fields are not in a proper order"
 
 [ -z "$(ls -A "$TMPDIR")" ] || fail "temporary files stay: $(ls -A "$TMPDIR")"
 finish

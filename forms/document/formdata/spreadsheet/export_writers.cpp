@@ -31,22 +31,26 @@ namespace {
 // Comma-separated lines, kept until it is known whether they need the mark of UTF-8.
 class Spreadsheet {
 public:
-    void addHeading(std::u16string_view cell) { text_ += separator_ + quotedIfNeeded(cell); }
-    void addQuotedHeading(std::u16string_view cell) { text_ += separator_ + QuoteCell(cell); }
-    void endHeadings() { text_ += u'\r'; }
+    void addHeading(std::u16string_view cell) { add(separator_ + quotedIfNeeded(cell)); }
+    void addQuotedHeading(std::u16string_view cell) { add(separator_ + QuoteCell(cell)); }
+    void endHeadings() { text_ += '\r'; }
 
     void addRow(const CAS::Text& title, const ExportRow& row, const std::vector<CAS::Text>& columns)
     {
-        text_ += quotedIfNeeded(title.units());
+        add(quotedIfNeeded(title.units()));
         for (const CAS::Text& column : columns) {
-            text_ += separator_;
+            text_ += static_cast<char>(separator_);
             if (const auto value = row.find(column); value != row.end())
-                text_ += value->second.units();
+                text_ += value->second.utf8();
         }
-        text_ += u'\r';
+        text_ += '\r';
     }
 
-    void writeTo(CAS::File& output) const { WriteAllBytes(output, EncodeTextFile(text_)); }
+    void writeTo(CAS::File& output) const
+    {
+        WriteAllBytes(output, GetMarkOfTextFile(text_));
+        WriteAllBytes(output, text_);
+    }
 
 private:
     std::u16string quotedIfNeeded(std::u16string_view cell) const
@@ -55,8 +59,15 @@ private:
         return cell.find_first_of(special) == cell.npos ? std::u16string{cell} : QuoteCell(cell);
     }
 
+    void add(std::u16string_view units)
+    {
+        CAS::Text text;
+        text.setFromUnicode(units);
+        text_ += text.utf8();
+    }
+
     const char16_t separator_ = HasDecimalComma() ? u';' : u',';
-    std::u16string text_;
+    std::string text_; // in UTF-8: photos may make it long
 };
 
 std::u16string_view LastSOMSegment(std::u16string_view name)

@@ -38,6 +38,7 @@
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -309,10 +310,14 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         ReadTypedCells(whole, none, collected.numbers.columns);
     }
     // Damaged fields are told of once, by an error. The others can be had after it.
+    CPDFieldTree* const fields = GetAllFields(form, true);
     tryHost([&] {
-        if (CPDFieldTree* fields = GetAllFields(form, true))
+        if (fields)
             fields->load();
     });
+    if (fields && !fields->hasTerminalFields()
+        && !GetArrayItems(Cos.getDictEntry(fields->getFormDict(), "Fields"_atom)).empty())
+        raiseHostError(errBadForm);
     learnPlainForm(form, collected);
     collectXMLRow(collected.stylesheet.apply(MakeXFDFOfFields(form, RichTextInXFDF::never)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
@@ -675,7 +680,11 @@ xqDocument XFDFStylesheet::apply(const xqDocument& xfdf)
     // The processor gets no document type, by which it would read other files.
     const std::string text = GetRootElementText(*xfdf);
     xqFixedMemoryStreamFile input{text};
-    return parse(compiled_->transformToBytes(input));
+    // Data that take too long end the processor, which the next ones need anew.
+    std::unique_ptr<xqCompiledStylesheet> compiled = std::move(compiled_);
+    xqDocument data = parse(compiled->transformToBytes(input));
+    compiled_ = std::move(compiled);
+    return data;
 }
 
 void OtherFormats::addRow(const std::string& key, const OrderedTextSet& ownDates)
@@ -813,15 +822,41 @@ std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& ow
     return uncertain;
 }
 
+// A small file can hold endless values. None takes more than half of the room that is left, so that
+// there is some for all others.
+static void requireRoom(const std::string& file, CollectedFiles& collected)
+{
+    const auto isOfFile = [&](const std::string& key) {
+        return key.starts_with(file) && (key.size() == file.size() || key[file.size()] == '/');
+    };
+    std::size_t size = 0;
+    for (auto row = collected.rows.lower_bound(file);
+         row != collected.rows.end() && row->first.starts_with(file); ++row)
+        if (isOfFile(row->first))
+            for (const auto& [column, cell] : row->second)
+                size += cell.units().size();
+    if (size <= collected.roomForText / 2) {
+        collected.roomForText -= size;
+        return;
+    }
+    std::erase_if(collected.rows, [&](const auto& row) { return isOfFile(row.first); });
+    std::erase_if(collected.dataRows, [&](const DataRow& row) { return isOfFile(row.key); });
+    std::erase_if(collected.xfaData, [&](const XFADataText& data) { return isOfFile(data.key); });
+    collected.rows[file] = {};
+    raiseHostError(errOutOfMemory);
+}
+
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
 {
     const std::string rowKey = path.getNameAsText(CAS::PathName::display).utf8();
     collected.rows[rowKey] = {};
     if (std::string recent = path.toPathString(); !recent.empty())
         collected.exportedPaths.insert(std::move(recent));
-    const std::int32_t error = path.hasPath()
-        ? StopErrors([&] { readFileRow(path, rowKey, collected); })
-        : errFileNotFound;
+    const std::int32_t error = path.hasPath() ? StopErrors([&] {
+        readFileRow(path, rowKey, collected);
+        requireRoom(rowKey, collected);
+    })
+                                              : errFileNotFound;
     if (error)
         collected.reports.addFailure(path.getNameAsText(CAS::PathName::display), error);
 }

@@ -111,6 +111,7 @@ struct CollectedFiles {
     }
 
     ExportRowTable rows; // by their whole paths, in UTF-8
+    std::size_t roomForText = 250'000'000; // for the letters of all cells that are still to come
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
     CollectedNumbers numbers;
