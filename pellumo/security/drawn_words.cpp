@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <array>
 #include <set>
+#include <utility>
 #include <vector>
 
 namespace pellumo::security {
@@ -31,12 +32,13 @@ using model::entryOf;
 constexpr int mostLinesOfBorder = 16;
 
 struct DrawnParts {
+    int combLines = 0; // which may stand between the places for letters
     int lines = 0, drawings = 0;
     bool hasLetters = false, hasDarkLetters = false;
 };
 
-// The colour of letters, while content is read.
-class LetterColour {
+// The colour of letters, and where lines go, while content is read.
+class Pen {
 public:
     // False for what is no operand.
     bool takeOperand(const Token& token)
@@ -61,6 +63,12 @@ public:
             });
         operands_.clear();
     }
+    // Of the line that is about to be drawn.
+    bool goesUpright(const Token& token)
+    {
+        const Fixed x = operands_.size() == 2 ? operands_.front() : 0;
+        return std::exchange(x_, x) == x && token.text == "l";
+    }
     bool isDark() const { return !states_.back().isPale && !states_.back().isInvisible; }
 
 private:
@@ -70,6 +78,7 @@ private:
     };
     std::vector<State> states_{{}};
     std::vector<Fixed> operands_;
+    Fixed x_ = 0;
 };
 
 // A few drawings that draw each other many times would take years: they are a picture.
@@ -86,19 +95,21 @@ bool isPicture(CosObj drawing, DrawnParts& parts, int depth)
     cos::decodeStreamData(drawing, content);
     const CosObj drawings = entryOf(entryOf(drawing, "Resources"_atom), "XObject"_atom);
     Atom name = Atom::none;
-    LetterColour colour;
+    Pen pen;
     cos::Lexer lexer{content};
     for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next()) {
         if (token.kind == Token::Kind::name)
             name = findAtom(cos::decodeName(token.text));
-        if (colour.takeOperand(token))
+        if (pen.takeOperand(token))
             continue;
-        colour.apply(token);
+        const bool isCombLine = pen.goesUpright(token) && parts.combLines > 0;
+        parts.combLines -= isCombLine;
+        pen.apply(token);
         if (std::ranges::find(texts, token.text) != texts.end()) {
             parts.hasLetters = true;
-            parts.hasDarkLetters |= colour.isDark();
+            parts.hasDarkLetters |= pen.isDark();
         }
-        if (std::ranges::find(strokes, token.text) != strokes.end()
+        if (!isCombLine && std::ranges::find(strokes, token.text) != strokes.end()
             && ++parts.lines > mostLinesOfBorder)
             return true;
         if (token.text == "BI" || token.text == "sh")
@@ -139,6 +150,8 @@ DrawnWords::DrawnWords(CosObj annotation)
         letters += each.text;
     text = withoutBlanks(std::move(letters));
     DrawnParts parts;
+    if (model::integerOr(model::inheritedEntry(annotation, "Ff"_atom), 0) & flagComb)
+        parts.combLines = model::integerOr(model::inheritedEntry(annotation, "MaxLen"_atom), 0);
     hasPicture = isPicture(drawing, parts, 0);
     isPale = !hasPicture && parts.hasLetters && !parts.hasDarkLetters;
 }
