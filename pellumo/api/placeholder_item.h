@@ -14,7 +14,8 @@ inline bool isPlaceholderItem(std::string_view item)
                                verbs[]
         = {"choose", "select", "wählen", "auswählen", "waehlen", "auswaehlen", "choisir",
             "choisissez", "sélectionner", "sélectionnez", "elegir", "elija", "seleccionar",
-            "seleccione", "scegliere", "scegli", "selezionare", "seleziona", "kies", "selecteer"},
+            "seleccione", "scegliere", "scegli", "selezionare", "seleziona", "kies een",
+            "selecteer"},
                                wholeItems[] = {"auswahl", "keine auswahl", "no selection"};
     std::string words = ' ' + toASCIILower(item) + ' ';
     for (const std::string_view dash : dashes)

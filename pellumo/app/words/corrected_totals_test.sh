@@ -100,17 +100,20 @@ done <<'END'
 2700 2700.00
 END
 
-# So he does of another total, though it was an empty field that somebody has filled in. Who certifies a form wants that.
+# So he does of another total, or date, though it was an empty field that somebody has filled in. Who certifies a form wants that.
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("price", "text", 0, [20, 30, 90, 10]);
     addField("discount", "text", 0, [100, 30, 200, 10]); addField("total", "text", 0, [210, 30, 300, 10])
-        .setAction("Calculate", "event.value = getField(\"price\").value - getField(\"discount\").value"); 1' save "$work/quote.pdf"
+        .setAction("Calculate", "event.value = getField(\"price\").value - getField(\"discount\").value");
+    addField("end", "text", 0, [310, 30, 400, 10])
+        .setAction("Calculate", "event.value = \"1.9.\" + (2028 - getField(\"discount\").value / 100)");
+    addField("printed", "text", 0, [310, 60, 400, 40]).setAction("Calculate", "event.value = \"At \" + Date.now()"); 1' save "$work/quote.pdf"
 for kind in '' default; do
     cp "$work/quote.pdf" "$work/agreed.pdf"
     sign "$work/agreed.pdf" seal "$kind" type price 900
     expect 0 '' "$work/agreed.pdf" type discount 200 save "$work/agreed.pdf"
     expect 0 '' "$work/agreed.pdf" fields
     heard=$(sed -n 's/.*calculates are others now.* They were: \(.*\)\.$/\1/p' "$work/err")
-    [ "$heard" = "$([ "$kind" ] || echo 'total (900)')" ] || fail "'$kind': of a lowered total people hear: $heard"
+    [ "$heard" = "$([ "$kind" ] || echo 'end (1.9.2028), total (900)')" ] || fail "'$kind': of a lowered total people hear: $heard"
 done
 
 finish

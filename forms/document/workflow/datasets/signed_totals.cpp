@@ -197,12 +197,27 @@ void keepCorrected(PDDoc document, std::vector<SignedTotal>& totals, bool asSign
     });
 }
 
-// Who has only certified a form wants others to complete it, and its totals with that.
-bool isApprovedAmount(const SignedTotal& total, PDDoc asSigned)
+// The amounts and dates among the totals that somebody has approved. Who has only certified a form
+// wants others to complete it, and its totals with that.
+std::vector<SignedTotal> findApproved(const std::vector<SignedTotal>& totals, PDDoc asSigned)
 {
-    return total.isChanged() && IsSignedByOthers(asSigned)
-        && readNumericText(total.was.utf8()).value_or(0) != 0
-        && FieldAdaptor{*total.field}.isVisible(total.field->getDocument());
+    std::vector<SignedTotal> approved;
+    if (!IsSignedByOthers(asSigned))
+        return approved;
+    const auto isNumber
+        = [](const SignedTotal& total) { return !!readNumericText(total.was.utf8()); };
+    std::ranges::copy_if(totals, std::back_inserter(approved), [&](const SignedTotal& total) {
+        const std::string was = total.was.utf8();
+        return total.isChanged() && FieldAdaptor{*total.field}.isVisible(total.field->getDocument())
+            && (isNumber(total) ? readNumericText(was) != 0.0 : saysAmount(was));
+    });
+    if (!std::ranges::all_of(approved, isNumber)) { // such as the date of the day
+        const ReturnedTotals now = CalculateReturnedTotals(asSigned);
+        std::erase_if(approved, [&](const SignedTotal& total) {
+            return !isNumber(total) && isAmong(now.replaced, total);
+        });
+    }
+    return approved;
 }
 
 void tellOfChangedTotals(void* opened)
@@ -233,8 +248,7 @@ void tellOfChangedTotals(void* opened)
             }
             std::vector<SignedTotal> ofSigner = findDoubtfulTotals(totals, revision.get(), misfits);
             std::ranges::copy(ofSigner, std::back_inserter(doubtful));
-            std::ranges::copy_if(ofSigner, std::back_inserter(approved),
-                [&](const SignedTotal& total) { return isApprovedAmount(total, revision.get()); });
+            std::ranges::move(findApproved(ofSigner, revision.get()), std::back_inserter(approved));
             std::erase_if(ofSigner, [](const SignedTotal& total) { return !total.isChanged(); });
             keepCorrected(revision.get(), ofSigner, true);
             std::ranges::move(ofSigner, std::back_inserter(corrected));

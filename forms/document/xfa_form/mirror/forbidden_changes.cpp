@@ -13,6 +13,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
@@ -37,6 +38,7 @@
 #include "pellumo/api/placeholder_item.h"
 
 #include <algorithm>
+#include <array>
 #include <ctime>
 #include <functional>
 #include <iterator>
@@ -298,6 +300,15 @@ ValuesByField listFilledAlone(PDDoc document, XFAFormModelImpl& form)
     return values;
 }
 
+// "600.00 EUR", however it is written. Zero is none.
+bool isAmount(const FormString& text)
+{
+    return std::ranges::any_of(std::array{false, true}, [&](bool hasDecimalComma) {
+        const FormString amount = ReadTypedAmount(text, hasDecimalComma);
+        return readNumericText(amount.toText().utf8()).value_or(0) != 0;
+    });
+}
+
 XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
     PDDoc document, XFAFormModelImpl& form)
 {
@@ -344,7 +355,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         // What the form calculates is its own, until somebody approves or corrects it; its 0 of
         // empty fields is no amount.
         const bool isApprovedAmount = !certification && IsXFACalculated(*before)
-            && readNumericText(GetXFARawValueText(*before).view()).value_or(0) != 0;
+            && isAmount(NewFormStringFromXQString(GetXFARawValueText(*before)));
         const bool isOwn = !isApprovedAmount && IsXFACalculated(*before)
             && !IsXFAResultOverridden(*before)
             && (!(now && IsXFAResultOverridden(*now))
