@@ -361,7 +361,11 @@ cp "$work"/share/trip2025*/Responses/*.xfdf "$responses"
 fails 'was sent for another collection' "$work/trip2026_responses.pdf" rows
 expect 0 '^1	Ann	.*	Golf	30$' "$work/trip2026_responses.pdf" answer Yes rows
 expect 0 '' "$work/trip2025.pdf" choose course Golf export "$responses/a.xfdf"
-expect 0 '^2	.*	Golf	30$' "$work/trip2026_responses.pdf" rows
+cp "$work/trip2025.pdf" "$work/mine.pdf" # or it comes from a copy with another name
+expect 0 '' "$work/mine.pdf" choose course Golf export "$responses/copy.xfdf"
+rm "$work/mine.pdf"
+expect 0 '^3	.*	Golf	30$' "$work/trip2026_responses.pdf" rows
+grep -q '^2	.*	Golf	30$' "$work/out" || fail "a code of last year's form means something else"
 # So do those that come from such a response, or from a copy of it.
 expect 0 '' "$work/trip2026_responses.pdf" open 2 export "$work/response.fdf" save "$work/trip.pdf"
 expect 0 '' "$work/trip.pdf" export "$work/trip.fdf"
@@ -371,9 +375,9 @@ expect 0 '' "$work/trip2026.pdf" choose course Golf export "$responses/d.xfdf" e
 # Who has no scripts sends the total of the empty form.
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>2</value></field><field name='fee'><value>5</value></field></fields></xfdf>" \
     >"$responses/f.xfdf"
-rm "$work"/trip202?.pdf
-expect 0 '^3	.*	Golf	55$' "$work/trip2026_responses.pdf" rows
-[ "$(grep -c '^[5-7]	.*	Golf	57$' "$work/out")" -eq 3 ] || fail "last year's totals do not stay, or this year's are not calculated"
+rm "$work"/trip{202?,}.pdf
+expect 0 '^4	.*	Golf	55$' "$work/trip2026_responses.pdf" rows
+[ "$(grep -c '^[6-8]	.*	Golf	57$' "$work/out")" -eq 3 ] || fail "last year's totals do not stay, or this year's are not calculated"
 grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
     fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
 

@@ -123,6 +123,26 @@ bool HasUnsavedChanges(PDDoc document)
     return PDModel.getDocFlags(document) & (docModified | needsSaving);
 }
 
+std::vector<CAS::Path> ListPDFsBeside(const CAS::Path& file)
+{
+    constexpr int mostFiles = 500;
+    const CAS::Path folder = file.parent();
+    std::vector<CAS::Path> files;
+    Path item = nullptr;
+    const FolderItems items
+        = PeluSupport.firstFolderItem(folder.fileSystem(), folder.handle(), nullptr, &item);
+    if (!items)
+        return files;
+    int count = 0;
+    do {
+        CAS::Path other = CAS::Path::own(std::exchange(item, nullptr), folder.fileSystem());
+        if (other.isPDFOrFDF(false, CAS::Path::Kind::pdf) && !other.isSame(file))
+            files.push_back(std::move(other));
+    } while (++count < mostFiles && PeluSupport.nextFolderItem(items, nullptr, &item));
+    PeluSupport.endFolderItems(items);
+    return files;
+}
+
 CAS::Text GetIdOfCopy(PDDoc document, DocIdPart part)
 {
     const std::string id = GetDocIdBytes(document, part);

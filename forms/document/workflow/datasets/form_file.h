@@ -4,6 +4,8 @@
 #include "forms/util/pdf/document_ids.h"
 #include "pellumo/api/types.h"
 
+#include <vector>
+
 class DocFormState;
 class FieldAdaptor;
 
@@ -48,6 +50,9 @@ bool IsAsSent(const DocFormState& form);
 bool IsCalculatedAsSent(const DocFormState& form);
 
 bool HasUnsavedChanges(PDDoc document);
+
+// The others in its folder; of very many, the first.
+std::vector<CAS::Path> ListPDFsBeside(const CAS::Path& file);
 
 // What tells the document from other copies of the same file, which is renewed whenever somebody
 // saves one. Empty while it is still that of the first.

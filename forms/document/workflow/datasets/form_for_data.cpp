@@ -10,9 +10,6 @@
 #include "forms/util/files/file_names.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_support.h"
-
-#include <utility>
 
 namespace {
 
@@ -55,24 +52,10 @@ bool isBlankFormOf(PDDoc answer, const CAS::Path& path)
 // may be those that people have filled in.
 CAS::Path findFormBeside(const CAS::Path& dataSet, PDDoc answer)
 {
-    constexpr int mostFiles = 500;
-    const CAS::Path folder = dataSet.parent();
-    Path item = nullptr;
-    const FolderItems items
-        = PeluSupport.firstFolderItem(folder.fileSystem(), folder.handle(), nullptr, &item);
-    CAS::Path found;
-    if (!items)
-        return found;
-    int count = 0;
-    do {
-        const CAS::Path file = CAS::Path::own(std::exchange(item, nullptr), folder.fileSystem());
-        if (file.isPDFOrFDF(false, CAS::Path::Kind::pdf) && !file.isSame(dataSet)
-            && isBlankFormOf(answer, file))
-            found = file;
-    } while (!found.hasPath() && ++count < mostFiles
-        && PeluSupport.nextFolderItem(items, nullptr, &item));
-    PeluSupport.endFolderItems(items);
-    return found;
+    for (const CAS::Path& file : ListPDFsBeside(dataSet))
+        if (isBlankFormOf(answer, file))
+            return file;
+    return {};
 }
 
 }

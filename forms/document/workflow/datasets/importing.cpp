@@ -33,7 +33,10 @@
 #include <algorithm>
 #include <ctime>
 #include <map>
+#include <optional>
 #include <span>
+#include <utility>
+#include <vector>
 
 // Responses come from people whom nobody knows: of their data only values are taken.
 
@@ -329,11 +332,42 @@ private:
         named.address = CAS::Text::fromUTF8(named.file);
         auto source = std::make_unique<SourceForm>(
             named, GetPathOfDocument(dataSet_.getPDDoc()), blank_->get());
-        if (source->get())
+        if (const CAS::Path own = findFormBeside(named, *source); own.hasPath())
+            tryHost([&] { keep(FormFile{own}.get()); });
+        else if (source->get())
             tryHost([&] { keep(source->get()); });
         if (form)
             return {*form};
         return {*blank_, std::move(source)};
+    }
+
+    // Copies that people download have other names, and what a form's button sends has none.
+    CAS::Path findFormBeside(const FormIdentity& named, const SourceForm& source)
+    {
+        if (named.id.empty() || source.isSameCopy())
+            return {};
+        if (!beside_) {
+            beside_.emplace();
+            for (const CAS::Path& path : ListPDFsBeside(GetPathOfDocument(dataSet_.getPDDoc())))
+                tryHost([&] {
+                    const FormFile form{
+                        PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+                    // Those that went out for a collection, or have gathered it, belong to that.
+                    if (stateOf(form.get())->getWorkflowText("workflowId").isEmpty())
+                        beside_->emplace_back(path, GetFormIdentity(form.get()));
+                });
+        }
+        // Forms that were made from one letter have its identifier, too.
+        const auto find = [&](std::string FormIdentity::*mark) {
+            const auto found = std::ranges::find_if(*beside_, [&](const auto& each) {
+                const FormIdentity& form = each.second;
+                return named.id == form.id && !(named.*mark).empty() && named.*mark == form.*mark
+                    && (named.lists.empty() || named.lists == form.lists);
+            });
+            return found == beside_->end() ? CAS::Path{} : found->first;
+        };
+        const CAS::Path copy = find(&FormIdentity::copy);
+        return copy.hasPath() || !source.isOtherVersion() ? copy : find(&FormIdentity::lists);
     }
 
     // The name of a file that its sender has chosen tells more than ours.
@@ -371,6 +405,7 @@ private:
     FolderFile file_;
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
     std::map<std::string, BlankForm> others_; // by what data say of their form
+    std::optional<std::vector<std::pair<CAS::Path, FormIdentity>>> beside_; // the response file
 };
 
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
