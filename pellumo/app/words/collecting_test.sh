@@ -380,6 +380,8 @@ expect 0 '^4	.*	Golf	55$' "$work/trip2026_responses.pdf" rows
 [ "$(grep -c '^[6-8]	.*	Golf	57$' "$work/out")" -eq 3 ] || fail "last year's totals do not stay, or this year's are not calculated"
 grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
     fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
+expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/trip2026_responses.pdf" click btn1 answer "$work/trips.xml" click OK click btn2
+grep -q 'the codes of each form.*: course\.' "$work/err" || fail 'nobody hears that XML has the codes of two years'
 
 # One mail may come in by hand and through the folder, and doesn't say whose it is: both rows stay, with a word.
 echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>1</value></field></fields></xfdf>" >"$work/course.xfdf"

@@ -345,16 +345,25 @@ std::int32_t writeXMLInput(
 }
 
 // In data, numbers and dates are as the form keeps them.
-void completeForXML(PDDoc form, InputTotals& totals, InputReports& reports)
+std::int32_t writeXMLOfForm(
+    CAS::File& output, PDDoc form, const CAS::Text& name, CollectedFiles& collected)
 {
-    reports.addSignatureDoubts(GetFileName(GetPathOfDocument(form)), form);
-    const PDDoc reader = totals.complete(form, reports);
+    const CAS::Text file = GetFileName(GetPathOfDocument(form));
+    collected.reports.addSignatureDoubts(file, form);
+    const PDDoc reader = collected.totals.complete(form, collected.reports);
     if (reader && XFA.isXFADocument(reader))
         WriteMeantValues(form, reader);
+    StopErrors([&] {
+        const FormLists lists = ReadFormLists(form);
+        collected.reports.addTotals(
+            "Uncertain", file, collected.otherFormats.writeInto(form, lists));
+        collected.items.add(name.utf8(), lists);
+    });
+    return WritePDFDataAsXMLWithComment(output, form, name);
 }
 
 void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& responses,
-    const CAS::Text& name, InputTotals& totals, InputReports& reports)
+    const CAS::Text& name, CollectedFiles& collected)
 {
     for (const CAS::Path& path : responses) {
         std::optional<InputDocument> response;
@@ -362,19 +371,16 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
         CAS::Text part = name;
         if (!error) {
             part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
-            completeForXML(response->form(), totals, reports);
-            error = WritePDFDataAsXMLWithComment(output, response->form(), part);
+            error = writeXMLOfForm(output, response->form(), part, collected);
         }
         if (error)
-            reports.addFailure(part, error);
+            collected.reports.addFailure(part, error);
     }
 }
 
 std::int32_t writeXMLOfInput(
     CAS::File& output, const CAS::Path& path, const XMLAnswers& answers, CollectedFiles& collected)
 {
-    InputTotals& totals = collected.totals;
-    InputReports& reports = collected.reports;
     const CAS::Text name = path.getNameAsText(CAS::PathName::deviceIndependentText);
     const InputKind kind = GetInputKind(path);
     if (kind == InputKind::xml)
@@ -385,17 +391,10 @@ std::int32_t writeXMLOfInput(
     if (const std::int32_t error = StopErrors([&] { input.emplace(path); }))
         return writeFailure(output, name, error);
     if (const auto responses = ListResponseFiles(input->form())) {
-        writeXMLOfResponses(output, *responses, name, totals, reports);
+        writeXMLOfResponses(output, *responses, name, collected);
         return 0;
     }
-    completeForXML(input->form(), totals, reports);
-    StopErrors([&] {
-        const FormLists lists = ReadFormLists(input->form());
-        reports.addTotals(
-            "Uncertain", GetFileName(path), collected.otherFormats.writeInto(input->form(), lists));
-        collected.items.add(name.utf8(), lists);
-    });
-    return WritePDFDataAsXMLWithComment(output, input->form(), name);
+    return writeXMLOfForm(output, input->form(), name, collected);
 }
 
 void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
