@@ -21,7 +21,9 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
@@ -332,7 +334,8 @@ bool FieldAdaptor::getDateTimeValue(const CAS::Text& text, HostTimeRec& time) co
         both.date.isValid() && both.time.isValid()) {
         setDate(time, both.date);
         setClock(time, both.time);
-    } else if (const auto date = LcDate::parseISO(value, locale); date && kind == Kind::date) {
+    } else if (const auto date = LcDate::parseISO(value, locale);
+               date && kind == Kind::date && !LacksXFADay(*AsXFAField(node_), value)) {
         setDate(time, *date);
     } else if (auto clock = LcTime::parseISO(value, locale); clock && kind == Kind::time) {
         clock->setLocalZone();

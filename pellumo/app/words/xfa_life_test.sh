@@ -52,16 +52,19 @@ for words in "import $work/data.xml" 'press f[0].load[0]'; do
 done
 
 # Dates and items may stand in the data as the fields show them, and are reckoned with. What is no
-# date is named.
+# date is named, and so is a year in the place of a day.
 form shown "<field name='on' locale='de_DE'><ui><dateTimeEdit/></ui><value><date/></value></field>
     <field name='next'><calculate><script>Date2Num(on, \"YYYY-MM-DD\") + 1</script></calculate></field>
+    <field name='year' locale='de_DE'><ui><dateTimeEdit/></ui><value><date/></value><format><picture>date{YYYY}</picture></format></field>
     <field name='kind'><ui><choiceList/></ui><items><text>Hotel</text></items><items save='1'><text>h</text></items></field>" ''
 echo '<f><on>28.12.2026</on><kind>Hotel</kind></f>' >"$work/data.xml"
 expect 0 '^f\[0\].next\[0\]	text	46384$' "$work/shown.pdf" import "$work/data.xml" fields save "$work/stored.pdf"
 [ "$(data "$work/stored.pdf" 'concat(//on, //kind)')" = 2026-12-28h ] || fail "what is shown is stored: $(cat "$work/data.xml")"
-echo '<f><on>soon</on></f>' >"$work/data.xml"
-expect 0 '' "$work/shown.pdf" import "$work/data.xml"
-grep -q 'no dates or times.*on (soon)' "$work/err" || fail 'nobody hears of a text in a date field'
+for text in soon 1999 310504; do
+    echo "<f><on>$text</on><year>1999</year></f>" >"$work/data.xml"
+    expect 0 "^f\[0\].on\[0\]	text	$text$" "$work/shown.pdf" import "$work/data.xml" fields
+    grep -q "no dates or times.*: on ($text)\. " "$work/err" || fail "nobody hears of $text in a date field: $(cat "$work/err")"
+done
 
 # What the form says of a value or a sum stops neither a click nor an import.
 form strict "<field name='v'><validate scriptTest='error'><script>\$ &lt; 25</script><message><text

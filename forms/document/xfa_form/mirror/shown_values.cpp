@@ -81,7 +81,7 @@ bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value)
 {
     return GetXFATag(PeekXFAValueContent(field)) == XFATag::time
         ? LcTime::parseISO(value).has_value()
-        : LcDate::parseISO(value).has_value();
+        : LcDate::parseISO(value).has_value() && !LacksXFADay(field, value);
 }
 
 namespace {

@@ -757,10 +757,28 @@ void XFAFieldImpl::setRawValue(const xqString& text)
         static_cast<XFAContentImpl&>(*node).setFromText(text);
 }
 
+bool LacksXFADay(XFAFieldImpl& field, const xqString& value)
+{
+    constexpr std::size_t sizeOfYear = 4, sizeOfDay = 8;
+    const XFATag tag = GetXFATag(PeekXFAValueContent(field));
+    const std::size_t size = xqString(value).trimBlank().length();
+    const auto first = (tag == XFATag::date || tag == XFATag::dateTime) && size < sizeOfDay
+        ? LcDate::parseISO(value)
+        : std::nullopt;
+    if (!first)
+        return false;
+    const LcDate last{first->getDayNumber() + (size == sizeOfYear ? 364 : 27)};
+    const auto show
+        = [&](const LcDate& day) { return ShowXFAValue(field, day.format(GetISODatePicture())); };
+    return show(*first) != show(last);
+}
+
 xqString ShowXFAValue(XFAFieldImpl& field, const xqString& raw)
 {
     if (const xqString item = field.lookupDisplayText(raw); !item.isEmpty())
         return item;
+    if (LacksXFADay(field, raw))
+        return raw;
     if (XFAPictureImpl* picture = peekFormatPicture(field)) {
         const xqLocaleFallbackList locale = field.resolveLocale();
         if (const auto [text, isMatch] = picture->formatValue(raw, locale); isMatch)
@@ -788,6 +806,8 @@ xqString XFAFieldImpl::getEditValue()
         const xqString raw = getRawValueText();
         if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
             return item;
+        if (LacksXFADay(*this, raw))
+            return raw;
         XFAPictureImpl* picture = peekPicture(*this, XFATag::ui);
         if (!picture || picture->getPattern().isEmpty())
             return writeByLocale(*this, raw, View::edited);

@@ -49,6 +49,10 @@ bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number);
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text);
 bool HoldsXFADateOrTime(XFAFieldImpl& field);
 
+// A year or month alone, "1999" or "1999-05", in a field that shows more. Data may have it, and it
+// is shown as it is: 1 January would be a day that nobody has given.
+bool LacksXFADay(XFAFieldImpl& field, const xqString& value);
+
 // Such a date in the century of the one that the field holds, where both the text and what
 // it corrects have the two last digits of the same year alone. Else the date itself: who saw the
 // century and left it out means the usual one.
