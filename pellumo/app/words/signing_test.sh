@@ -277,8 +277,10 @@ for change in 's/(900) Tj/(100) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/L
     grep -q '"paid" is "900", and its page says "100"' "$work/err" || fail "$change: who signs a field trusts its look"
 done
 # Not where it only lacks the lines between its letters.
-LC_ALL=C sed 's|/FT /Tx|& /Ff 16777216 /MaxLen 22 /MK << /BC [0] >>|' "$work/layered.pdf" >"$work/comb.pdf"
-signing "$work/comb.pdf" seal ''
+expect 0 '' "$work/form.pdf" script 'const iban = addField("iban", "text", 0, [100, 420, 400, 400]); iban.charLimit = 22;
+    iban.comb = true; iban.strokeColor = color.black; 1' type iban AT61 save "$work/comb.pdf"
+qpdf --qdf --object-streams=disable "$work/comb.pdf" - | LC_ALL=C sed -E '/^[0-9. ]+ [lm]$/d' | fix-qdf >"$work/drawn.pdf"
+signing "$work/drawn.pdf" seal ''
 ! grep 'its page says' "$work/err" || fail 'a field with a place for each letter seems to be drawn wrongly'
 # A signature can be taken out, and its look stay.
 overwrite "$work/noted.pdf" "$(grep -aoE '/V [0-9]+ 0 R' "$work/noted.pdf" | tail -1)" ''
