@@ -526,14 +526,20 @@ cmyk=$(printf '\xff\xd8\xff\xe0\0\x10JFIF\0\1\1\0\0\1\0\1\0\0\xff\xc0\0\x14\x08\
 for kind in --written --dynamic; do
     make card "<field name='card' w='170pt' h='50pt'><ui><barcode type='code128'/></ui><margin topInset='2pt' bottomInset='2pt'/>
 <caption placement='top' reserve='14pt'><value><text>Your number</text></value></caption><value><text>1000001</text></value></field>
+<field name='meter' w='170pt' h='40pt'><ui><barcode type='code3Of9' dataLength='4'/></ui><value><text>47110880</text></value></field>
 <field name='events' w='170pt' h='71pt'><ui><barcode type='QRCode'/></ui><margin topInset='6pt' bottomInset='6pt'/><value><text>$long</text></value></field>
 <draw name='logo' w='20pt' h='20pt'><value><image contentType='image/jpeg'>$cmyk</image></value></draw>" $kind
     expect 0 '' "$work/card.pdf" print "$work/paper.pdf"
     [ "$(grep -c 'image of "logo" could not be loaded' "$work/err")" -eq 1 ] || fail "$kind: the lost picture is not told once"
     pdftotext "$work/paper.pdf" - | grep -q '^1000001$' || fail "$kind: the digits below the bars are cut off"
     reads "CODE-128:1000001
+CODE-39:47110880
 QR-Code:$long"
 done
+# Nothing makes room for one that grows among parts with places of their own.
+make fixed "<subform name='at'><field name='code' w='40pt' h='40pt'><ui><barcode type='QRCode'/></ui><value><text>$long</text></value></field></subform>" --dynamic
+expect 0 '' "$work/fixed.pdf" print "$work/paper.pdf"
+grep -q 'barcodes have no room for their data: "form.0..at.0..code.0."' "$work/err" || fail 'nobody hears that a barcode covers what stands beside it'
 
 # Who stands on a page that a button takes away sees the last that is left.
 make gone "<subform name='row'><occur min='1' initial='40' max='-1'/><field name='go' w='90pt' h='20pt'>

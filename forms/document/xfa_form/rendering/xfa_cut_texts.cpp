@@ -214,7 +214,10 @@ std::vector<CAS::Text> FindXFABarcodesWithoutRoom(piDocumentContext& form)
         const auto* const symbol = laidOut
             ? castObject<XFABoxModelPMDBarcodeImpl>(laidOut->getBoxModel().get())
             : nullptr;
-        if (symbol && symbol->hasEncodingError())
+        XFANodeImpl* const parent = field.getParent();
+        if (symbol
+            && (symbol->hasEncodingError()
+                || (symbol->isLarger() && parent && parent->getText(XFATag::layout) == "position")))
             found.push_back(CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()));
         return true;
     });

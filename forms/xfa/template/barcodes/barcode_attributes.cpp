@@ -9,6 +9,7 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/properties/rotate.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -99,8 +100,8 @@ xqBarcodeRequest ReadXFABarcode(XFANodeImpl& barcode, const xqString& data)
         .moduleWidth = statedLength(barcode, XFATag::moduleWidth),
         .dataLength = GetXFABarcodeCount(barcode, XFATag::dataLength),
         .wideNarrowRatio = ParseWideNarrowRatio(barcode.getText(XFATag::wideNarrowRatio))};
-    if (!request.dataLength)
-        request.dataLength = static_cast<std::uint32_t>(data.length());
+    // More than the form expects makes the bars thinner, and doesn't cut off the last ones.
+    request.dataLength = std::max(request.dataLength, static_cast<std::uint32_t>(data.length()));
     if (request.type == "codabar") {
         request.data = barcode.getText(XFATag::startChar);
         request.data.append(data);

@@ -7,6 +7,15 @@ void XFABoxModelSymbolImpl::prepare()
     statedHeight_ = height_;
 }
 
+bool XFABoxModelSymbolImpl::isLarger() const
+{
+    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
+    const auto isOver = [&](const xqMeasurement& size, const xqMeasurement& stated) {
+        return stated != xqMeasurement() && size - stated > barelySeen;
+    };
+    return isOver(width_, statedWidth_) || isOver(height_, statedHeight_);
+}
+
 // The side that isn't given begins as it was stated: what an earlier symbol or an earlier row of a
 // table has made of it doesn't count.
 void XFABoxModelSymbolImpl::resizeWidth(const xqMeasurement& width)

@@ -6,6 +6,8 @@
 class XFABoxModelSymbolImpl : public XFABoxModelWidgetImpl {
 public:
     bool hasTextContent() const override { return true; }
+    // Than the form states: it covers what stands beside it, where nothing makes room.
+    bool isLarger() const;
 
 protected:
     using XFABoxModelWidgetImpl::XFABoxModelWidgetImpl;
