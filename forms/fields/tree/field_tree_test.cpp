@@ -103,7 +103,7 @@ TEST_F(FieldTreeTest, DamageIsReportedOnce)
 
 TEST_F(FieldTreeTest, APartThatNestsInItselfDoesNotCostTheRest)
 {
-    for (const char* file : {"levels-250", "levels-300", "loop"}) {
+    for (const char* file : {"levels-250", "levels-300", "loop", "long-names"}) {
         openFields("test-forms/" + std::string{file} + ".pdf");
         CosObj good = CopyCosObject(PDModel.getCosDoc(document),
             parse("<< /T (good) /FT /Tx /Subtype /Widget >>"), false, true);

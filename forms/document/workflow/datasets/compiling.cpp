@@ -371,10 +371,11 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
 
 }
 
-// What people write shrinks to a quarter when it is packed, and a table to a tenth.
+// What people write shrinks to a quarter when it is packed, and a table to a tenth. Fields may share
+// one long text, which the response file and its export would have for each of them.
 bool IsOutOfProportion(PDDoc form, std::uint64_t size)
 {
-    constexpr std::uint64_t always = 1'000'000, forEachByte = 20;
+    constexpr std::uint64_t always = 1'000'000, forEachByte = 20, most = 100'000'000;
     RequireReadableLists(form);
     if (FileInfo file; size == 0 && GetPathOfDocument(form).getItemInfo(file))
         size = file.fileSize;
@@ -382,7 +383,7 @@ bool IsOutOfProportion(PDDoc form, std::uint64_t size)
     for (const FieldAdaptor& field : CollectDataObjects(form))
         if (const std::optional<CAS::Text> text = GetDataText(field))
             length += text->utf16Length();
-    return length > always + forEachByte * size;
+    return length > std::min(always + forEachByte * size, most);
 }
 
 DayOfAnswer::DayOfAnswer(PDDoc form, const std::optional<HostTimeRec>& received)
