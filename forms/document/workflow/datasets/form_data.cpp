@@ -45,8 +45,11 @@ std::optional<CAS::Text> textOfValue(CPDField& field)
     const Atom type = field.getType();
     if (type == "CheckBox"_atom || type == "RadioButton"_atom)
         return ReadableState(field.getValueKey(FormString::utf16)).toText();
-    const CosObj value = isRichText(field) ? Cos.getDictEntry(field.getDict(), "V"_atom)
-                                           : field.getEntry("V"_atom);
+    CosObj value = isRichText(field) ? Cos.getDictEntry(field.getDict(), "V"_atom)
+                                     : field.getEntry("V"_atom);
+    // Some programs write the one choice of a dropdown as a list.
+    if (type == "ComboBox"_atom && IsArray(value) && Cos.getArrayLength(value) == 1)
+        value = Cos.getArrayItem(value, 0);
     switch (Cos.getObjectType(value)) {
     case CosKind::null:
         return CAS::Text{};

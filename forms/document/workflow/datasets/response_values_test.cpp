@@ -102,7 +102,8 @@ TEST_F(ResponseValuesTest, ItemsOfAnotherVersionAreThoseThatShowTheSame)
     showForm({widget("old", std::string{list} + "[[(1) (Rowing)] [(2) (Sailing)]]"),
         widget("new", std::string{list} + "[[(1) (Sailing)] [(2) (Rowing)] [(3) (Judo, Karate)]]"),
         widget("german", std::string{list} + "[[(1) (Segeln)] [(2) (Rudern)] [(3) (Judo)]]"),
-        widget("next", std::string{list} + "[[(1) (Rowing)] [(2) (Golf)]]")});
+        widget("next", std::string{list} + "[[(1) (Rowing)] [(2) (Golf)]]"),
+        widget("price", "/FT /Ch /Ff 131072 /Opt [[(48,50) (Double room)]] /V [(48,50)]")});
     using Read = CAS::Text(const FieldAdaptor&, const FieldAdaptor&, const CAS::Text&);
     const auto read = [&](const char* reader, const char* own, const char* choices,
                           Read& asFor = ReadChoicesAs) {
@@ -119,6 +120,7 @@ TEST_F(ResponseValuesTest, ItemsOfAnotherVersionAreThoseThatShowTheSame)
         "Judo, Karate,x,Sailing");
     expect({{"old", "1", "2", "new"}, {"old", "Rowing", "1", "new"}, {"german", "2", "2", "new"}},
         [&](const char* name) { return GetDataText(FieldAdaptor{*find(name)})->utf8(); });
+    EXPECT_EQ(GetDataText(FieldAdaptor{*find("price")})->utf8(), "48,50");
 }
 
 TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
