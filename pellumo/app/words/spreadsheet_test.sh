@@ -555,6 +555,19 @@ for type in csv xml; do
     tr '\n' ' ' <"$work/days.$type" | grep -q '"mo,fr"\|>mo<.*>fr<' || fail "a list has what it shows: $(cat "$work/days.$type")"
 done
 
+# A script finds no date or time in what people write otherwise than the field.
+expect 0 '' resources/letter.pdf script 'for (const name of ["day", "at", "sum"]) addField(name, "text", 0, [20, 100, 200, 80])
+    getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"dd.mm.yyyy\")"); getField("day").setAction("Format", "AFDate_FormatEx(\"dd.mm.yyyy\")")
+    getField("at").setAction("Keystroke", "AFTime_Keystroke(0)"); getField("at").setAction("Format", "AFTime_Format(0)")
+    getField("sum").setAction("Calculate", "event.value = getField(\"day\").value + getField(\"at\").value")' save "$work/when.pdf"
+for when in '5.6.2026 18:00' '6/25/2026 18.00'; do
+    { echo '<?xml version="1.0"?>'; xfdf "<field name='day'><value>${when% *}</value></field><field name='at'><value>${when#* }</value></field>"; } >"$work/when.xfdf"
+    TMPDIR=$work pdftk "$work/when.pdf" fill_form "$work/when.xfdf" output "$work/when ${when#* }.pdf"
+done
+merge 0 "$work/when.csv" "$work"/when\ *.pdf
+tells "'when 18.00.pdf' has .*: at (18.00), day (6/25/2026)\."
+! grep -q 'when 18:00' "$work/err" || fail 'a date or time is taken for none'
+
 # Where this year's form has numbered them anew, a number alone says nothing. Another language has the same numbers.
 answer() # NAME ITEMS CHOICE SCRIPT
 {

@@ -17,8 +17,11 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/scripts_naming_fields.h"
+#include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/dialogs/dialogs.h"
+#include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -73,6 +76,24 @@ std::optional<double> numberIn(const FormString& value)
 std::u16string nameOf(const CPDField& field)
 {
     return std::u16string{field.getFullName().units()};
+}
+
+// "6/25/2026" is none where a point stands between day and month. Scripts take times apart at the
+// marks that the field writes: "18.00" is none beside "18:00".
+bool isDateOrTimeOf(CPDField& field, const CAS::Text& text)
+{
+    HostTimeRec time;
+    if (GetFieldDatePicture(field))
+        return ParseFieldDateTime(field, text, time);
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    if (scripts.category != "Time"_atom)
+        return true;
+    const std::string digits = "0123456789", written = text.utf8();
+    std::string marks = GetTimePictureOrDefault(scripts).utf8();
+    if (marks.find('t') != marks.npos)
+        marks += "aApPmM";
+    return written.find_first_not_of(digits) != written.npos
+        && written.find_first_not_of(digits + marks) == written.npos;
 }
 
 // In an answer that was sent, only those calculations count that ask for a field that has changed:
@@ -153,6 +174,21 @@ public:
         return false;
     }
 
+    // Reading one runs scripts, which may remove the field.
+    void noteUnreadDates(PDDoc answer)
+    {
+        for (const auto& [key, name] : dates_) {
+            CPDField* const field
+                = FindFieldByName(GetAllFields(answer, true), FormString::fromText(name.handle()));
+            if (!field)
+                continue;
+            const FieldGuard isThere{*field};
+            const FormString stored = field->getValueKey(FormString::utf16);
+            if (!stored.isEmpty() && !isDateOrTimeOf(*field, stored.toText()) && isThere)
+                addOnce(left.words, *field, stored);
+        }
+    }
+
     UncalculatedValues left;
 
     static inline AnswerPass* current = nullptr;
@@ -172,6 +208,8 @@ private:
     void noteWords(CPDField& field)
     {
         const FormString stored = field.getValueKey(FormString::utf16);
+        if (GetTypedFormat(field) == TypedFormat::dateOrTime)
+            dates_.emplace(nameOf(field), field.getFullName().toText());
         if (round_ == 1 && field.getType() == "Tx"_atom
             && (AmountsForTotal::areWanted() || GetTypedFormat(field) == TypedFormat::number)
             && IsNoNumber(field, stored))
@@ -193,6 +231,7 @@ private:
     std::map<std::u16string, int> changes_, runs_; // when each was last
     FieldNames asked_; // in this round
     FieldNames askedNow_; // by the script that runs
+    std::map<std::u16string, CAS::Text> dates_; // that any has asked for
     std::u16string calculated_;
     bool isDue_ = false, isUnsettled_ = false;
     std::int32_t clockReads_ = 0; // before the script
@@ -542,6 +581,7 @@ UncalculatedValues RunCalculationsOfAnswer(PDDoc answer, const ResultTest& repla
     AnswerPass pass{answer, std::nullopt, replaces};
     while (pass.beginRound())
         runAll(answer, nullptr);
+    pass.noteUnreadDates(answer);
     return std::move(pass.left);
 }
 
