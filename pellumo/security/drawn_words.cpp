@@ -15,6 +15,7 @@
 #include "pellumo/security/security.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/text/text_record.h"
 
 #include <algorithm>
 #include <array>
@@ -140,15 +141,20 @@ std::string withoutBlanks(std::u16string text)
     return script::toUTF8(text);
 }
 
+std::string lettersOf(CosObj drawing)
+{
+    std::u16string letters;
+    for (const fonts::ShownText& each : fonts::textsShownBy(drawing))
+        letters += each.text;
+    return withoutBlanks(std::move(letters));
+}
+
 }
 
 DrawnWords::DrawnWords(CosObj annotation)
 {
     const CosObj drawing = drawingOf(annotation);
-    std::u16string letters;
-    for (const fonts::ShownText& each : fonts::textsShownBy(drawing))
-        letters += each.text;
-    text = withoutBlanks(std::move(letters));
+    text = lettersOf(drawing);
     DrawnParts parts;
     if (model::integerOr(model::inheritedEntry(annotation, "Ff"_atom), 0) & flagComb)
         parts.combLines = model::integerOr(model::inheritedEntry(annotation, "MaxLen"_atom), 0);
@@ -240,6 +246,35 @@ HostText findOtherWords(CosObj widget, CosObj drawnAnew)
         && !(type == "Tx"_atom && showsOtherNumber(value, says.text)))
         return nullptr;
     return hostTextOf(says.text);
+}
+
+namespace {
+
+// "EUR1,222.50" for 1222.5. Three digits behind its last sign may be thousands.
+bool isAmountOf(const std::string& shown, const std::string& value)
+{
+    constexpr std::size_t mostDecimals = 2;
+    const std::size_t sign = shown.find_last_of(".,");
+    if (sign == shown.npos)
+        return false;
+    const std::size_t end = std::min(shown.find_first_not_of("0123456789", sign + 1), shown.size()),
+                      decimals = end - sign - 1;
+    return decimals > 0 && decimals <= mostDecimals && readNumericText(value)
+        && isSameValue(amountIn(shown, shown[sign]), value);
+}
+
+}
+
+// A simple font that lacks a letter of a name shows the others.
+bool saysWords(CosObj widget, HostText text)
+{
+    const std::string letters = lettersOf(drawingOf(widget)),
+                      words = withoutBlanks(script::fromUTF8(utf8Of(text).c_str()));
+    const std::u16string drawn = script::fromUTF8(letters.c_str());
+    const bool isExplained
+        = std::ranges::any_of(drawn, [](char16_t each) { return each != 0xFFFD; });
+    return letters == words || isAmountOf(letters, words)
+        || (!isExplained && !drawn.empty() && areSameLetters(letters, words));
 }
 
 bool DrawnWords::isSame(const DrawnWords& other) const

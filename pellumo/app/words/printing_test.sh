@@ -16,6 +16,12 @@ qpdf --qdf --object-streams=disable "$work/filled.pdf" "$work/drawn.pdf"
 sed 's|/AP |/Ap |' "$work/drawn.pdf" >"$work/undrawn.pdf"
 expect 0 '' "$work/undrawn.pdf" print "$work/paper.pdf"
 pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'a value without an appearance is not on paper'
+# Or has left there what another one had filled in.
+sed 's|/V (Ann Lee)|/V (Bob Ray)|' "$work/drawn.pdf" >"$work/other.pdf"
+expect 0 '' "$work/other.pdf" print "$work/paper.pdf" save "$work/saved.pdf"
+for file in paper saved; do
+    pdftotext "$work/$file.pdf" - | grep -q 'Bob Ray' || fail "$file: the page says something else than its field"
+done
 
 # What is only for the screen isn't there.
 qpdf --qdf --object-streams=disable "$sample" "$work/plain.pdf"

@@ -12,6 +12,8 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 #include "system/work_limit.h"
 
@@ -85,6 +87,71 @@ bool showsOlderValue(CWidget& widget)
         || !DrawsText(content, FormString::fromCosObj(value));
 }
 
+// True as well for a look that can't be read, which stays as it is.
+bool saysWords(CWidget& widget, const FormString& words)
+{
+    bool isSaid = true;
+    tryHost(
+        [&] { isSaid = DigSigPrivHFT.saysWords(widget.getAnnotDict(), words.toText().handle()); });
+    return isSaid;
+}
+
+const FormString& isExamined()
+{
+    static const FormString name = FormString::plain("LookExamined");
+    return name;
+}
+
+// Whether a text or choice may say something else than its field. Some programs fill in a form and
+// leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
+// given a value may show a hint. Whatever changes it here draws it, so one look is enough.
+bool mayMislead(CWidget& widget)
+{
+    CPDField& field = *widget.getField();
+    const Atom type = field.getType();
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    if ((type != "Tx"_atom && type != "ComboBox"_atom)
+        || Cos.getObjectType(value) != CosKind::string
+        || field.getFlags() & (flagPassword | flagRichText) || !field.getNamesakes().empty()
+        || widget.getAnnotFlags() & annotHidden || !widget.hasAppearance("N"_atom, Atom::none)
+        || widget.getNamedData(isExamined()))
+        return false;
+    widget.setNamedData(isExamined(), 1, nullptr);
+    // Thousands of fields may share a text that takes long to read and to draw.
+    constexpr std::int32_t longestText = 10000;
+    std::int32_t length = 0;
+    Cos.getStringBytes(value, &length);
+    if (length > longestText)
+        return false;
+    // An item that is chosen may have a look of its own.
+    if (type == "ComboBox"_atom)
+        return saysWords(widget, FormString::plain(""));
+    const FormString text = FormString::fromCosObj(value);
+    return !DrawsText(GetDrawnContent(widget.getAnnotDict()), text) && !saysWords(widget, text);
+}
+
+// So it does where it isn't the field's format that makes another text of the value.
+bool isMisleading(CWidget& widget)
+{
+    const WidgetGuard isStillThere{widget};
+    CPDField& field = *widget.getField();
+    auto* const list = dynamic_cast<CComboField*>(&field);
+    bool isOther = false;
+    tryHost([&] {
+        const FormString shown = field.getDisplayValue(
+            list ? list->getDisplayText(FormString::pdfText) : FormString{});
+        isOther = isStillThere && !saysWords(widget, shown);
+    });
+    return isOther;
+}
+
+// What was signed stays, and the pages of some XFA forms follow these.
+bool mayReplaceLooks(PDDoc document)
+{
+    const piDocumentContext* const form = FindDocumentContext(document);
+    return !(form && form->needsDynamicRender(true)) && !HasSignedField(document);
+}
+
 // Widgets that a signature locks, and that have a look for the screen and for paper alone.
 std::set<std::uint32_t>& lentLooks()
 {
@@ -118,11 +185,11 @@ bool makeAppearance(CWidget& widget)
 
 bool MakeMissingAppearance(CWidget& widget)
 {
-    if (widget.hasAppearance(Atom::none, Atom::none)
-        || (!FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument()))
-            && !lacksItsValue(widget)))
-        return true;
-    return makeAppearance(widget);
+    const WidgetGuard isStillThere{widget};
+    const bool isWrong = widget.hasAppearance(Atom::none, Atom::none)
+        ? mayMislead(widget) && mayReplaceLooks(widget.getDocument()) && isMisleading(widget)
+        : FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument())) || lacksItsValue(widget);
+    return isWrong ? makeAppearance(widget) : bool{isStillThere};
 }
 
 void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
@@ -137,7 +204,8 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     const bool isSigned = HasSignedField(document); // and what was signed stays
     // Any other form has been completed as it was opened.
     const bool areLeftToViewers = isSigned && FormNeedsAppearances(PDModel.getCosDoc(document));
-    std::vector<std::uint32_t> found; // format scripts may delete fields
+    const bool mayReplace = mayReplaceLooks(document);
+    std::vector<std::uint32_t> found, doubtful; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
             if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
@@ -145,11 +213,25 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
             if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget))
                 || (areLeftToViewers && showsOlderValue(widget)))
                 found.push_back(widget.getWidgetId());
+            else if (mayReplace && mayMislead(widget))
+                doubtful.push_back(widget.getWidgetId());
         });
+    for (const std::uint32_t id : doubtful)
+        if (CWidget* widget = time.isUp() ? nullptr : FindWidgetById(id);
+            widget && isMisleading(*widget))
+            found.push_back(id);
     for (const std::uint32_t id : found) {
         if (time.isUp()) // whoever asked for them fails
             break;
         if (CWidget* widget = FindWidgetById(id))
             makeAppearance(*widget);
     }
+}
+
+void KeepLooks(PDDoc document)
+{
+    if (CPDFieldTree* const tree = GetAllFields(document, true))
+        for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
+            tree->getTerminalField(i)->forEachWidget(
+                [](CWidget& widget) { widget.setNamedData(isExamined(), 1, nullptr); });
 }

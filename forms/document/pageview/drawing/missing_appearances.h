@@ -10,8 +10,8 @@ class CWidget;
 inline constexpr std::chrono::seconds longestDrawing{30};
 
 // Programs that fill in a form often leave it to the viewer to show the new values. Some say so
-// with NeedAppearances, others just leave out the appearance. Neither call makes the document look
-// changed.
+// with NeedAppearances, others just leave out the appearance, or leave the old one there. Neither
+// call makes the document look changed.
 
 // False when a format script has deleted the widget.
 bool MakeMissingAppearance(CWidget& widget);
@@ -21,3 +21,6 @@ bool MakeMissingAppearance(CWidget& widget);
 // Files keep fields that a signature locks as their signer has seen them.
 enum class LockedWidgets : bool { leftOut, included };
 void MakeMissingAppearances(PDDoc document, LockedWidgets locked = LockedWidgets::included);
+
+// From now on, old looks stay: somebody signs the form as he has seen it.
+void KeepLooks(PDDoc document);

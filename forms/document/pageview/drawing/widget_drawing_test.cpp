@@ -151,6 +151,37 @@ TEST_F(WidgetDrawingTest, OnPaperAComboBoxHasTheChosenItem)
         << "a look of its own";
 }
 
+TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
+{
+    struct Case {
+        std::string name, entries, drawn, onPaper;
+    };
+    const std::string list = "/FT /Ch /Ff 131072 /Opt [[(F) (Female)]] /V (F)";
+    const Case cases[] = {{"name", "/FT /Tx /V (Bob)", "Ann", "(Bob) Tj"},
+        {"blank", "/FT /Tx /V (Bob)", "", "(Bob) Tj"},
+        {"amount", "/FT /Tx /V (1222.5)", "EUR 1,222.50", "EUR 1,222.50"},
+        {"hint", "/FT /Tx", "Your name", "Your name"},
+        {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
+        {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"}};
+    const auto looks = [&](const Case& each) {
+        return GetOrCreateDictEntry(PDModel.getAnnotCosObj(widgets[each.name]), "AP"_atom);
+    };
+    for (const Case& each : cases) {
+        add(each.name, each.entries + " /DA (/Helv 12 Tf 0 g)");
+        const CosObj look = MakeCosStringOrStream(
+            PDModel.getCosDoc(document), "BT /F 12 Tf (" + each.drawn + ") Tj ET", 0);
+        Cos.putDictEntry(look, "Resources"_atom,
+            parse("<</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>>>"));
+        Cos.putDictEntry(looks(each), "N"_atom, look);
+    }
+    showForm();
+    MakeMissingAppearances(document);
+    for (const Case& each : cases)
+        EXPECT_THAT(ReadStreamData(Cos.getDictEntry(looks(each), "N"_atom)),
+            ::testing::HasSubstr(each.onPaper))
+            << each.name;
+}
+
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
 {
     setColor("RuntimeBorderIdleColor", {ColorSpec::gray});

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
@@ -278,6 +279,7 @@ void onSigning(const SignatureEvent* event, void*)
     const PDDoc document = event->document;
     std::string otherLooks, oldTotals;
     tryHost([&] {
+        KeepLooks(document);
         if (const piDocumentContext* const form = FindDocumentContext(document))
             otherLooks = DescribeXFAOtherNumbers(*form);
         if (HasXFAForm(document) || !PDModel.getDocFile(document))
