@@ -144,9 +144,9 @@ private:
     // of its own is none.
     Group findHeadedColumns(Bands bands) const
     {
-        if (Group blocks = findBlocks(bands); blocks.count > 0)
-            return blocks;
         Group found = findColumns(bands);
+        if (Group blocks = findBlocks(bands); blocks.count > 0 && blocks.count >= found.count)
+            return blocks;
         if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2
             || std::ranges::any_of(
                 bands[0], [&](std::size_t line) { return lines_[line].labelled.has_value(); }))
@@ -167,7 +167,8 @@ private:
     }
 
     // Blocks beside each other, as of a sender and a recipient, have a heading each and below it
-    // labels with their fields, which begin where it does. They may be drawn row by row.
+    // labels with their fields, which begin where it does, then also boxes and others. They may be
+    // drawn row by row, and end before a wider gap.
     Group findBlocks(Bands bands) const
     {
         const Part& headings = bands[0];
@@ -176,36 +177,109 @@ private:
             return {};
         std::vector<Column> columns;
         for (const std::size_t line : headings)
-            columns.push_back({lines_[line].place.left, lines_[line].place.right, drawn_[line]});
+            // The edge of a box may be a little further left than the letters above it.
+            columns.push_back(
+                {lines_[line].place.left - fixedOne, lines_[line].place.right, drawn_[line]});
         std::ranges::sort(columns, {}, &Column::left);
-        std::vector<std::vector<Fixed>> fields(columns.size()); // where they begin
-        std::size_t count = 1;
-        for (; count < bands.size(); ++count) {
-            const auto isInBlock = [&](std::size_t line) {
-                const std::size_t column = columnOf(line, columns);
-                const FixedRect place = withField(lines_[line]);
-                return isQuestion(line) && !lines_[line].isBehindLabelled
-                    && std::abs(double(place.left) - columns[column].left) < heightOf(place) / 2
-                    && (column + 1 == columns.size() || place.right < columns[column + 1].left);
-            };
-            const auto isBelowOthers = [&](std::size_t line) {
-                const FixedRect &label = lines_[line].place,
-                                &field = stops_[*lines_[line].labelled].place;
-                const std::vector<Fixed>& above = fields[columnOf(line, columns)];
-                return above.empty()
-                    || std::abs(double(above[0]) - field.left) < heightOf(field) / 4
-                    || field.left - label.right < heightOf(label); // right behind it
-            };
-            if (!std::ranges::all_of(bands[count], isInBlock)
-                || !std::ranges::all_of(bands[count], isBelowOthers))
+        std::vector<std::vector<FixedRect>> fields(columns.size());
+        bool hasOnlyFields = true;
+        std::size_t count = 0;
+        double bottom = 0, widestGap = 0;
+        for (std::size_t i = 1; i < bands.size(); ++i) {
+            const Part& band = bands[i];
+            FixedRect place = withField(lines_[band.front()]);
+            for (const std::size_t line : band)
+                include(place, withField(lines_[line]));
+            const double gap = i > 1 ? bottom - place.top : 0;
+            if (i > 2 && gap > widestGap + heightOf(lines_[band.front()].place) / 2)
                 break;
-            for (const std::size_t line : bands[count])
-                fields[columnOf(line, columns)].push_back(
-                    stops_[*lines_[line].labelled].place.left);
+            widestGap = i > 2 ? std::max(widestGap, gap) : gap;
+            bottom = i > 1 ? std::min(bottom, double(place.bottom)) : place.bottom;
+
+            const auto isBelowOthers = [&](std::size_t line) {
+                const std::vector<FixedRect>& above = fields[columnOf(line, columns)];
+                const FixedRect& field = stops_[*lines_[line].labelled].place;
+                return above.empty()
+                    || std::abs(double(above[0].left) - field.left) < heightOf(field) / 4;
+            };
+            const auto isInBlock = [&](std::size_t line) {
+                if (!isLabelBefore(line))
+                    return isPartOfBlock(line, bands[i - 1], columns);
+                const FixedRect& label = lines_[line].place;
+                return isBelowOthers(line)
+                    || stops_[*lines_[line].labelled].place.left - label.right
+                    < heightOf(label); // right behind it
+            };
+            if (!beginsInColumns(band, columns) || !std::ranges::all_of(band, isInBlock))
+                break;
+            hasOnlyFields = hasOnlyFields
+                && std::ranges::all_of(band, [&](std::size_t line) { return isLabelBefore(line); });
+            const auto isAsWide = [&](std::size_t line) {
+                const FixedRect &field = stops_[*lines_[line].labelled].place,
+                                &above = fields[columnOf(line, columns)].front();
+                return std::abs(
+                           double(field.right) - field.left - (double(above.right) - above.left))
+                    < heightOf(field) / 4;
+            };
+            // A last line below the first block alone may concern them all.
+            const bool isInFirst = std::ranges::all_of(
+                band, [&](std::size_t line) { return columnOf(line, columns) == 0; });
+            if (!isInFirst
+                || (hasOnlyFields && (isBelowOthers(band.front()) || isAsWide(band.front()))))
+                count = i + 1;
+            for (const std::size_t line : band)
+                if (isLabelBefore(line) && beginsInColumns({line}, columns))
+                    fields[columnOf(line, columns)].push_back(stops_[*lines_[line].labelled].place);
         }
         const bool areBlocks
             = std::ranges::all_of(fields, [](const auto& column) { return column.size() > 1; });
         return areBlocks ? Group{count, std::move(columns), true} : Group{};
+    }
+
+    // Whether the first line of a band in each column begins where the column does, and none
+    // reaches into the next one.
+    bool beginsInColumns(const Part& band, const std::vector<Column>& columns) const
+    {
+        std::vector<const PageLine*> first(columns.size());
+        for (const std::size_t line : band) {
+            const std::size_t column = columnOf(line, columns);
+            const FixedRect place = withField(lines_[line]);
+            if (column + 1 < columns.size() && place.right >= columns[column + 1].left)
+                return false;
+            if (!first[column] || place.left < withField(*first[column]).left)
+                first[column] = &lines_[line];
+        }
+        for (std::size_t i = 0; i < columns.size(); ++i)
+            if (first[i]
+                && std::abs(double(withField(*first[i]).left) - columns[i].left)
+                    >= heightOf(first[i]->place) / 2)
+                return false;
+        return true;
+    }
+
+    bool isLabelBefore(std::size_t line) const
+    {
+        return isQuestion(line) && !lines_[line].isBehindLabelled
+            && stops_[*lines_[line].labelled].kind == TabStop::Kind::field;
+    }
+
+    // Whether it belongs to boxes, or to a field below it.
+    bool isPartOfBlock(
+        std::size_t line, const Part& above, const std::vector<Column>& columns) const
+    {
+        const FixedRect& place = lines_[line].place;
+        if (lines_[line].labelled)
+            return true;
+        const std::size_t column = columnOf(line, columns);
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return isQuestionAbove(place, stop)
+                || (stop.kind == TabStop::Kind::box && isBeside(place, stop.place)
+                    && columnAt(stop.place.left, columns) == column);
+        }) || std::ranges::any_of(above, [&](std::size_t other) {
+            const FixedRect& text = lines_[other].place;
+            return lines_[other].isBehindLabelled && isRightBelow(place, text)
+                && std::abs(double(text.left) - place.left) < heightOf(place) / 2;
+        });
     }
 
     // With its field on the same line.

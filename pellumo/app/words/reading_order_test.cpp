@@ -279,6 +279,11 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "Town [3    ]      Town [4    ]", "Telephone [5 ]    Telephone [6 ]"},
                 "Owner Name [1    ] Town [3    ] Telephone [5 ] "
                 "Renter Name [2    ] Town [4    ] Telephone [6 ] "},
+            {{"Mother            Father", "Name [1    ]      Name [2    ]",
+                 "Town [3    ]      Town [4    ]", "Works? (5) yes    Works? (6) yes",
+                 "(7) has custody   (8) has custody", "Valid from [9 ]"},
+                "Mother Name [1    ] Town [3    ] Works? (5) yes (7) has custody "
+                "Father Name [2    ] Town [4    ] Works? (6) yes (8) has custody Valid from [9 ] "},
             {{"Do you sail?    | Your town", "(1) Yes         | [2        ]",
                  "(3) No          | Which club?", "How old is it?  | It may be one",
                  "(4) New         | abroad.", "(5) Used        | [6        ]"},
