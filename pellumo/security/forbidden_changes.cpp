@@ -85,9 +85,16 @@ bool isInvisibleSignature(CosObj field, CosObj widget)
         && (place.left == place.right || place.bottom == place.top);
 }
 
+// A tick may be a sign without a letter, of the form's own font.
+bool isTicked(CosObj widget)
+{
+    const Atom state = nameOf(entryOf(widget, "AS"_atom));
+    return state != Atom::none && state != "Off"_atom;
+}
+
 bool saysSomething(CosObj widget)
 {
-    return visibilityOf(widget) && !DrawnWords{widget}.isEmpty();
+    return visibilityOf(widget) && (isTicked(widget) || !DrawnWords{widget}.isEmpty());
 }
 
 std::set<Atom> statesOf(CosObj box)
@@ -183,6 +190,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             return " is on another layer now";
         if (!hasSameValue)
             continue;
+        if (isTicked(were[i]) && !isTicked(are[i])) // whatever the field says
+            return " looks different now";
         // Where nobody has drawn the field, its readers do, from its value, but not where it has a
         // look for a pressed mouse only, or one that isn't there.
         if (!isDrawn(are[i])) {

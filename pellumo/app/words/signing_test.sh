@@ -99,6 +99,7 @@ qpdf --qdf --object-streams=disable "$work/named.pdf" - |
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addScript("all", "var rate = 2");
     getField("notes").setAction("Calculate", "event.value = 3"); getField("agree").setAction("MouseUp", "app.beep()")' save "$work/counting.pdf"
 expect 0 '' "$work/named.pdf" script 'getField("name").readonly = true; 1' save "$work/fixed.pdf"
+expect 0 '' "$work/named.pdf" press agree save "$work/ticked.pdf"
 qpdf "$work/named.pdf" --add-attachment README.md --filename=terms -- "$work/attached.pdf"
 # Whose page has a look that depends on layers and on how a fax is unpacked.
 cat >"$work/layered.pdf" <<'END'
@@ -195,6 +196,8 @@ layered::4 0 R 11 0 R 12 0 R:4 0 R 12 0 R:"paid" is not on its page any more
 layered:allowNone:/NotApproved:/Approved:page 1 has other comments
 layered::(Not for 900):(For 900):page 1: the comment "Not for 900" says "For 900" now
 layered::/MediaBox [0 0 600 800]:/MediaBox [0 0 600.00004 800]:
+ticked::/AS /Yes:/AS /Off:"agree" looks different now
+ticked::/T (agree):/T (other):"agree" is gone
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
 # Who replaces what somebody has signed hears that, and so does who opens it, until the signer has signed again.
