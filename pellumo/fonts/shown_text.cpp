@@ -39,6 +39,10 @@ class TextDecoder {
 public:
     explicit TextDecoder(CosObj font)
     {
+        if (!model::isDictionary(font)) { // some programs forget to list it
+            glyphNames_.resize(256);
+            return;
+        }
         const CosObj encoding = entryOf(font, "Encoding"_atom);
         if (cos::hasName(font, "Subtype", "Type0")
             && cos::getObjectType(encoding) == CosKind::name) {

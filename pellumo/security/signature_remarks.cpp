@@ -1,6 +1,8 @@
 #include "pellumo/security/signature_remarks.h"
 
+#include "pellumo/api/errors.h"
 #include "pellumo/api/one_line.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/security/forbidden_changes.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
@@ -37,8 +39,14 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
     if (isCertificationGone)
         remarks.push_back(
             "This file was certified, and another program has taken out the signature.");
-    const auto [forbidden, takenBack, comments, replaced, late, isComplete]
-        = findChangesSinceSigned(document);
+    ChangesSinceSigned changes;
+    if (const std::int32_t error = catchError([&] { changes = findChangesSinceSigned(document); });
+        error == errBadParameter) // the rest can be read all the same
+        remarks.push_back("Parts of this file are damaged, so it can't be told whether it has been "
+                          "changed since somebody signed it.");
+    else if (error)
+        raiseError(error);
+    const auto& [forbidden, takenBack, comments, replaced, late, isComplete] = changes;
     if (!forbidden.empty())
         remarks.push_back(
             "This file has been changed in ways that its signatures forbid, " + forbidden);

@@ -307,6 +307,12 @@ INK [30 80 180 120] >>:0
 INK [0 0 600 800] >>:0
 << /Subtype /Stamp /Name /SignHere /F 4 /Rect [30 25 90 55] >>:0
 END
+# A simple program may draw a field with a font that it lists nowhere.
+qpdf --qdf --object-streams=disable "$work/named.pdf" - |
+    perl -0pe 's|/Font (<<(?:(?!endobj).)*?\(Ann\) Tj)|/Fond $1|s' | fix-qdf >"$work/drawn.pdf"
+sign "$work/drawn.pdf" seal ''
+expect 0 '' "$work/drawn.pdf" type notes late save "$work/drawn.pdf"
+expect 0 '^notes	text	late$' "$work/drawn.pdf" fields
 # Who comes to a changed file by its data, which open it all the same, hears of that, too.
 expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
 expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields
