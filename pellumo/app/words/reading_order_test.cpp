@@ -434,6 +434,17 @@ TEST(ReadingOrder, TellsAFieldThatStandsHigherThanItsCaptionWithThat)
             {{0, Kind::field, at(175, 602, 320, 587)}, {1, Kind::field, at(175, 580, 284, 565)}},
             {"[1]", "[2]"}),
         "Payment IBAN [1] Bank [2] ");
+
+    texts.places = {at(57, 734, 125, 720), at(318, 734, 392, 720), at(57, 714, 90, 700),
+        at(318, 714, 351, 700), at(57, 694, 87, 680), at(318, 694, 348, 680)};
+    texts.words = {"Old address", "New address", "Street", "Street", "Town", "Town"};
+    texts.drawn = {1, 2, 3, 4, 5, 6};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(149, 719, 287, 706)}, {1, Kind::field, at(399, 719, 537, 706)},
+                {2, Kind::field, at(149, 699, 287, 686)}, {3, Kind::field, at(399, 699, 537, 686)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Old address Street [1] Town [3] New address Street [2] Town [4] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)

@@ -254,7 +254,11 @@ private:
             label.push_back(line);
         const double height = heightOf(nearest->place);
         const double top = label.front()->place.top, bottom = label.back()->place.bottom;
-        if (std::abs((top + bottom) / 2 - middleOf(field)) < height / 3)
+        // Of two lines, a field that is only beside the lower one has a heading above its label.
+        const bool isBesideBoth = label.size() != 2
+            || (reachesInto(label.front()->place, field)
+                && reachesInto(label.back()->place, field));
+        if (isBesideBoth && std::abs((top + bottom) / 2 - middleOf(field)) < height / 3)
             return label;
         // What is above or below the field may be a heading.
         const bool isBesideField = std::abs(top - field.top) < height / 2
