@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
@@ -48,6 +49,24 @@ std::optional<CAS::Text> findOtherWords(CPDField& field, CPDField& inCopy)
     return std::nullopt;
 }
 
+// Some programs fill in a box or a choice with a state that none of its buttons has or shows.
+bool lacksItsTick(CPDField& field)
+{
+    const Atom type = field.getType();
+    if ((type != "CheckBox"_atom && type != "RadioButton"_atom)
+        || IsBlankValue(field.getEntry("V"_atom)))
+        return false;
+    bool isSeenEmpty = false, isTicked = false;
+    field.forEachWidget([&](CWidget& widget) {
+        const CosObj state = Cos.getDictEntry(widget.getAnnotDict(), "AS"_atom);
+        const bool isOn
+            = Cos.getObjectType(state) == CosKind::name && Cos.getNameAtom(state) != "Off"_atom;
+        isTicked |= isOn;
+        isSeenEmpty |= !isOn && isSeen(widget);
+    });
+    return isSeenEmpty && !isTicked;
+}
+
 std::string describe(const std::string& field, const std::string& value, const std::string& words)
 {
     return '"' + escapeDirectionMarks(field) + "\" is \"" + escapeDirectionMarks(value)
@@ -61,9 +80,11 @@ std::string DescribeOtherLooks(PDDoc document, PDDoc copy)
     std::string lines;
     CPDFieldTree* const ofCopy = GetAllFields(copy, true);
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        const FormString value = field->getValueKey(FormString::utf16);
+        if (lacksItsTick(*field))
+            lines += describe(field->getFullName().toText().utf8(), value.toText().utf8(), "Off");
         CPDField* const inCopy
             = isTextOrChoice(*field) ? FindFieldByName(ofCopy, field->getFullName()) : nullptr;
-        const FormString value = field->getValueKey(FormString::utf16);
         if (!inCopy
             || inCopy->getValueKey(FormString::utf16) != value) // filled in since, and drawn
             return true;
