@@ -52,7 +52,10 @@ Copy openCopy(PDDoc document)
     const CAS::Path path = GetPathOfDocument(document);
     const auto authorize
         = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
-    return Copy{PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true)};
+    Copy copy{PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true)};
+    if (copy)
+        LiftSignatureLocks(copy.get()); // a locked total may be too low all the same
+    return copy;
 }
 
 // Whatever was entered here has calculated the rest.
