@@ -371,8 +371,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
 
 }
 
-// What people write shrinks to a quarter when it is packed, and a table to a tenth. Fields may share
-// one long text, which the response file and its export would have for each of them.
+// What people write shrinks to a quarter when it is packed, and a table to a tenth. Fields may
+// share one long text, which the response file and its export would have for each of them.
 bool IsOutOfProportion(PDDoc form, std::uint64_t size)
 {
     constexpr std::uint64_t always = 1'000'000, forEachByte = 20, most = 100'000'000;
