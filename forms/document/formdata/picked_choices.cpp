@@ -2,6 +2,7 @@
 
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/mirror/former_revision.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"

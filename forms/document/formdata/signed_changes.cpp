@@ -12,6 +12,7 @@
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"

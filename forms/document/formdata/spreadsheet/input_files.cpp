@@ -53,6 +53,7 @@
 #include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -852,11 +853,11 @@ void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
     collected.rows[rowKey] = {};
     if (std::string recent = path.toPathString(); !recent.empty())
         collected.exportedPaths.insert(std::move(recent));
-    const std::int32_t error = path.hasPath() ? StopErrors([&] {
+    const auto read = [&] {
         readFileRow(path, rowKey, collected);
         requireRoom(rowKey, collected);
-    })
-                                              : errFileNotFound;
+    };
+    const std::int32_t error = path.hasPath() ? StopErrors(read) : errFileNotFound;
     if (error)
         collected.reports.addFailure(path.getNameAsText(CAS::PathName::display), error);
 }

@@ -28,6 +28,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"

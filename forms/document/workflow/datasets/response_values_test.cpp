@@ -1,4 +1,5 @@
 #include "forms/document/workflow/datasets/response_values.h"
+#include "forms/document/workflow/workflow_manager.h"
 
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_data.h"
