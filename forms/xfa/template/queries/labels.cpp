@@ -27,17 +27,47 @@ bool hasWord(const xqString& text)
     }) != letters.end();
 }
 
+// What stands right above the column, without what heads several ones.
+std::string_view getLowestHeader(const xqString& header)
+{
+    const std::string_view whole = header.view();
+    const std::size_t last = whole.rfind(". ");
+    return last == whole.npos ? whole : whole.substr(last + 2);
+}
+
+// To save room, a table may have its columns twice: "Thing", "Number", "Thing", "Number".
+const Cell& getFirstOfSameThing(const std::vector<Cell>& cells, const Cell& own)
+{
+    const Cell& first = cells.front();
+    XFANodeImpl& row = *first.node->getParent();
+    xqString header;
+    for (const Cell* cell = &own; cell != &first; --cell) {
+        if (cell == &own || cell->node->getTag() != XFATag::draw
+            || !hasWord(GetXFACellText(*cell->node)))
+            continue;
+        if (header.isEmpty())
+            header = GetXFATableHeaders(row, first.column, first.column + 1).column;
+        if (header.isEmpty())
+            break;
+        const xqString other = GetXFATableHeaders(row, cell->column, cell->column + 1).column;
+        if (getLowestHeader(other) == getLowestHeader(header))
+            return *cell;
+    }
+    return first;
+}
+
 // What the cell's row is about, as its author says; else what the first words before it say. Behind
 // an answer, what nobody fills in may be worked out of that.
 xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own)
 {
-    for (const Cell& cell : cells)
-        if (&cell != &own && IsMarkedAsXFAHeader(*cell.node))
-            if (const xqString text = GetXFACellText(*cell.node); !text.isEmpty())
+    const Cell* const start = &getFirstOfSameThing(cells, own);
+    for (const Cell* cell = start; cell != cells.data() + cells.size(); ++cell)
+        if (cell != &own && IsMarkedAsXFAHeader(*cell->node))
+            if (const xqString text = GetXFACellText(*cell->node); !text.isEmpty())
                 return text;
     xqString first;
     bool isBehindAnswer = false;
-    for (const Cell* cell = cells.data(); cell != &own; ++cell) {
+    for (const Cell* cell = start; cell != &own; ++cell) {
         const bool isDraw = cell->node->getTag() == XFATag::draw;
         const xqString text = isDraw || !isBehindAnswer ? GetXFACellText(*cell->node) : xqString();
         if (hasWord(text))
@@ -149,6 +179,9 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
     const xqString& header = isGroup && headers.column.isEmpty() ? headers.group : headers.column;
     if (!header.isEmpty())
         return JoinSpokenTexts(getRowHeader(cells, *own), header);
+    // Answers with a column each belong to all that the row says.
+    if (isGroup && !GetXFATableHeaders(*row, own->column, own->column + 1).column.isEmpty())
+        return getRowHeader(cells, *own);
     xqString text;
     for (auto before = own; before != cells.begin() && text.isEmpty();)
         if (XFANodeImpl& node = *(--before)->node; node.getTag() == XFATag::draw)

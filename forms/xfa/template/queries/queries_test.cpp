@@ -158,6 +158,14 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                      + row(text("Basic") + text("Plus") + text("Basic") + text("Plus"))
                      + row(y + y + x, "r"),
                  "Excess. Basic"},
+             // The same columns twice, to save room.
+             {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
+                     + row(text("Choir") + y + text("Chess") + x, "r"),
+                 "Chess. Yes"},
+             {row(text("Boys", "colSpan='2'") + text("Girls", "colSpan='2'"))
+                     + row(text("Club") + text("Yes") + text("Club") + text("Yes"))
+                     + row(text("Choir") + y + text("Chess") + x, "r"),
+                 "Chess. Girls. Yes"},
          }) {
         const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.x")).view(), expected) << rows;
@@ -205,6 +213,15 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         }
         EXPECT_EQ(GetSpokenFieldName(&design.at("t.r[2].b.g[1]")).view(), "");
     }
+
+    const Design menu("<subform name='t' layout='table'>"
+        + row(text("") + text("Menu A") + text("Menu B") + text("A") + text("B"))
+        + row(text("Monday") + text("Pasta") + text("Fish")
+                + "<exclGroup name='g' colSpan='2' layout='row'>" + y + x + "</exclGroup>",
+            "r")
+        + "</subform>");
+    EXPECT_EQ(GetSpokenFieldName(&menu.at("t.r.g")).view(), "Monday");
+    EXPECT_EQ(GetSpokenFieldName(&menu.field("t.r.g.x")).view(), "B");
 
     const auto box = [&](const std::string& name) {
         return "<field name='" + name + "'><ui><checkButton/></ui>" + captionOf("Own") + "</field>";
