@@ -200,6 +200,35 @@ TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)
         "f 10,10 10x200 a 10,210 60x40 t 10,270 60x20 / b 10,10 60x30 c 10,40 60x40 ");
 }
 
+TEST_F(LaidOutContent, GroupsOfATableFillThePageAboveTheTrailer)
+{
+    const auto repeated
+        = [](const std::string& name, const std::string& layout, const std::string& content) {
+              return subform(layout, "<occur min='0' max='-1'/>" + content,
+                  "columnWidths='60pt' name='" + name + "'");
+          };
+    const auto rowOf = [](const std::string& name, int height) {
+        return row(cell(name, "h='" + std::to_string(height) + "pt'"));
+    };
+    const auto group
+        = [](const std::string& rows) { return subform("table", rows, "columnWidths='60pt'"); };
+    const std::string trailer = repeated("T", "row", cell("t", "h='20pt'"));
+    // Below the last group of all there is none.
+    EXPECT_EQ(leavesOf(subform("table",
+                  "<overflow trailer='T'/>" + group(rowOf("a", 100))
+                      + group(rowOf("b", 100) + rowOf("c", 80)) + trailer,
+                  "columnWidths='60pt'")),
+        "a 10,10 60x100 b 10,110 60x100 c 10,210 60x80 ");
+    // It has room once, also where a leader of several rows stands above the group.
+    EXPECT_EQ(leavesOf(subform("table",
+                  "<overflow leader='L' trailer='T'/>" + group(rowOf("a", 250))
+                      + group(rowOf("b", 100) + rowOf("c", 110)) + group(rowOf("d", 40)) + trailer
+                      + repeated("L", "table", rowOf("h", 20) + rowOf("i", 20)),
+                  "columnWidths='60pt'")),
+        "a 10,10 60x250 t 10,260 60x20 / h 10,10 60x20 i 10,30 60x20 b 10,50 60x100 "
+        "c 10,150 60x110 t 10,260 60x20 / h 10,10 60x20 i 10,30 60x20 d 10,50 60x40 ");
+}
+
 // All of it together has no room on any page: it begins where it can.
 TEST_F(LaidOutContent, AHeadingAndAllRowsBelowItMayBeKeptTogether)
 {

@@ -139,36 +139,37 @@ void XFATableLayout::placeItems(XFALayoutPageState& state)
 {
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const Item item = std::exchange(items_[i], {});
-        if (!item.row) {
-            if (!item.child)
-                forgetPrevious();
-            else if (IsNodeInModel(item.child))
-                layoutChild(state, *item.child);
-            continue;
-        }
-        const XFANode& row = item.row->getFormNode();
-        if (!IsNodeInModel(row))
-            continue;
-        // What is at the foot of each content area needn't follow the last row.
-        const bool isLast = i + 1 == items_.size()
+        // What is at the foot of each content area needn't follow the last row or group.
+        isPlacingLast_ = i + 1 == items_.size()
             && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout);
-        applyBreaksBefore(state, *row, true);
-        if (!IsNodeInModel(row))
-            continue;
-        joinKeepChain(state, *row);
-        if (isLast) {
+        if (isPlacingLast_)
             dropTrailerReservation();
-            // Where it is cut, the trailer stands below the upper part.
-            if (checkOverflow(XFALayoutObj(item.row)))
-                renewTrailerReservation();
-        }
-        placeRow(state, item.row, false);
-        if (isLast)
+        placeItem(state, item);
+        if (std::exchange(isPlacingLast_, false))
             renewTrailerReservation();
-        state.hasPlaced = true;
-        if (IsNodeInModel(row))
-            applyBreaksAfter(state, *row, true);
     }
+}
+
+void XFATableLayout::placeItem(XFALayoutPageState& state, const Item& item)
+{
+    if (!item.row) {
+        if (!item.child)
+            forgetPrevious();
+        else if (IsNodeInModel(item.child))
+            layoutChild(state, *item.child);
+        return;
+    }
+    const XFANode& row = item.row->getFormNode();
+    if (!IsNodeInModel(row))
+        return;
+    applyBreaksBefore(state, *row, true);
+    if (!IsNodeInModel(row))
+        return;
+    joinKeepChain(state, *row);
+    placeRow(state, item.row, false);
+    state.hasPlaced = true;
+    if (IsNodeInModel(row))
+        applyBreaksAfter(state, *row, true);
 }
 
 void XFATableLayout::placeRow(XFALayoutPageState& state, const XFALayoutNode& row, bool isForced)

@@ -25,7 +25,6 @@ private:
     void collectChild(XFALayoutPageState& state, XFANodeImpl& child);
     XFALayoutNode layoutRow(XFANodeImpl& row);
     void resolveColumnWidths();
-    void placeItems(XFALayoutPageState& state);
     void placeRow(XFALayoutPageState& state, const XFALayoutNode& row, bool isForced);
     XFANode findHeading(XFANodeImpl& leader); // another one than that; or null
 
@@ -35,6 +34,8 @@ private:
         XFALayoutNode row;
         XFANode child; // null for both: where a subform set begins
     };
+    void placeItems(XFALayoutPageState& state);
+    void placeItem(XFALayoutPageState& state, const Item& item);
     std::vector<Item> items_;
     XFAColumnWidths columns_;
     std::size_t neededColumns_ = 0;

@@ -66,6 +66,11 @@ void XFAFlowLayout::placeLaidOut(
 {
     const XFALayoutObj object(node);
     std::optional<xqMeasurement> overflow = checkOverflow(object);
+    if (overflow && isPlacingLast_ && !isInsertingLeader() && !isInsertingTrailer()) {
+        isPlacingLast_ = false;
+        renewTrailerReservation();
+        overflow = checkOverflow(object);
+    }
     roomAhead_.reset();
     if (overflow && !isForced && !startsWithBreak && bringKeptEnd(state, *node, *overflow))
         overflow = checkOverflow(object);

@@ -399,8 +399,10 @@ void XFAFlowLayout::startNewPiece(XFALayoutPageState& state, XFABaseLayout& orig
         return;
     const bool parts = partsFromKeepChain();
     if (const XFANode child = std::exchange(startingChild_, nullptr);
-        child && wantsOverflowLeader(child.get()))
+        child && wantsOverflowLeader(child.get())) {
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
+        dropTrailerReservation(); // only the innermost container has one
+    }
     if (parts)
         return;
     takeKeepChainOut();

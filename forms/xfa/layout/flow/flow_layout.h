@@ -71,6 +71,7 @@ protected:
     void renewTrailerReservation();
     void dropTrailerReservation();
     std::optional<XFALayoutReferences::Size> reservedTrailer_;
+    bool isPlacingLast_ = false; // below which no trailer comes, unless it goes on elsewhere
     void beginChildOverflowScope(XFANodeImpl& child);
     void endChildOverflowScope();
 

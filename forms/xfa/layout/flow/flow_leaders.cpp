@@ -107,7 +107,9 @@ void XFAFlowLayout::endChildOverflowScope()
 
 void XFAFlowLayout::renewTrailerReservation()
 {
-    const XFANode trailer = findLeader(XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
+    const XFANode trailer = isPlacingLast_
+        ? nullptr
+        : findLeader(XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
     if (!trailer) {
         dropTrailerReservation();
         return;
