@@ -47,10 +47,50 @@ Atom typeOf(CosObj field)
 }
 
 // A box that is off has many ways to say so.
+std::string textOf(CosObj field, CosObj value)
+{
+    const std::string text = toText(value);
+    return typeOf(field) == "Btn"_atom && text == "Off" ? "" : text;
+}
+
 std::string valueOf(CosObj field)
 {
-    const std::string value = toText(inheritedEntry(field, "V"_atom));
-    return typeOf(field) == "Btn"_atom && value == "Off" ? "" : value;
+    return textOf(field, inheritedEntry(field, "V"_atom));
+}
+
+// Some programs write what was filled in into the widget, and not into its field.
+CosObj presentValue(CosObj field)
+{
+    CosObj value = inheritedEntry(field, "V"_atom);
+    for (const CosObj widget : widgetsOf(field))
+        if (const CosObj own = entryOf(widget, "V"_atom); widget != field && !isNull(own))
+            value = own;
+    return value;
+}
+
+std::string presentValueOf(CosObj field)
+{
+    return textOf(field, presentValue(field));
+}
+
+// Lists and buttons may have codes for what people choose.
+std::string shownText(CosObj field, CosObj value)
+{
+    if (isKind(value, CosKind::array)) {
+        std::string all;
+        for (std::int32_t i = 0; i < lengthOf(value); ++i)
+            all += (i ? ", " : "") + shownText(field, itemOf(value, i));
+        return all;
+    }
+    const std::string code = textOf(field, value);
+    const bool isButton = typeOf(field) == "Btn"_atom;
+    const CosObj items = inheritedEntry(field, internAtom("Opt"));
+    for (std::int32_t i = 0; i < lengthOf(items); ++i)
+        if (const CosObj item = itemOf(items, i); isButton && code == std::to_string(i))
+            return toText(item);
+        else if (lengthOf(item) == 2 && code == toText(itemOf(item, 0)))
+            return toText(itemOf(item, 1));
+    return code;
 }
 
 std::string quoted(const std::string& name)
@@ -128,13 +168,7 @@ std::string textForViewers(CosObj field, CosObj widget)
     if (typeOf(field) == "Btn"_atom
         && integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPushbutton)
         return toText(entryOf(entryOf(widget, "MK"_atom), "CA"_atom));
-    const std::string value = valueOf(field);
-    const CosObj items = inheritedEntry(field, internAtom("Opt"));
-    for (std::int32_t i = 0; i < lengthOf(items); ++i)
-        if (const CosObj item = itemOf(items, i);
-            lengthOf(item) == 2 && toText(itemOf(item, 0)) == value)
-            return toText(itemOf(item, 1));
-    return value;
+    return shownText(field, inheritedEntry(field, "V"_atom));
 }
 
 // Whether a program has only drawn what the signed file had left to it.
@@ -225,30 +259,29 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
 }
 
 // What somebody has filled in, or chosen.
-std::string answerIn(CosObj field)
+std::string answerIn(CosObj field, CosObj value)
 {
     const bool isDropdown
         = typeOf(field) == "Ch"_atom && integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagCombo;
-    return isDropdown && isPlaceholderItem(textForViewers(field, field)) ? "" : valueOf(field);
+    return isDropdown && isPlaceholderItem(shownText(field, value)) ? "" : textOf(field, value);
 }
 
-// Some programs write what was filled in into the widget, and not into its field.
-std::string presentValueOf(CosObj field)
+std::string answerIn(CosObj field)
 {
-    std::string value = valueOf(field);
-    for (const CosObj widget : widgetsOf(field))
-        if (widget != field && !isNull(entryOf(widget, "V"_atom)))
-            value = toText(entryOf(widget, "V"_atom));
-    return value;
+    return answerIn(field, inheritedEntry(field, "V"_atom));
 }
 
-std::string describeOtherValue(
-    const std::string& name, CosObj field, const std::string& was, const std::string& is)
+std::string describeOtherValue(const std::string& name, CosObj before, CosObj now)
 {
-    return quoted(name)
-        + (integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPassword
-                ? " has another password\n"
-                : " was \"" + was + "\" and is \"" + is + "\"\n");
+    if (integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPassword)
+        return quoted(name) + " has another password\n";
+    std::string was = shownText(before, inheritedEntry(before, "V"_atom)),
+                is = shownText(now, presentValue(now));
+    if (was == is) { // some programs write the text in the place of its code
+        was = valueOf(before);
+        is = presentValueOf(now);
+    }
+    return quoted(name) + " was \"" + was + "\" and is \"" + is + "\"\n";
 }
 
 std::string describeFieldChange(
@@ -265,7 +298,7 @@ std::string describeFieldChange(
         && (isLocked
             || (!was.empty() && is != toText(inheritedEntry(before, "DV"_atom))
                 && signedForm.isFixed(name))))
-        return describeOtherValue(name, before, was, is);
+        return describeOtherValue(name, before, now);
     const std::string change = describeLook(signedForm, presentForm, name, isLocked, was == is);
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
@@ -319,14 +352,14 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     }
     return isLocked && followsFromOthers(name, signedForm, presentForm)
         ? ""
-        : describeOtherValue(name, before, was, is);
+        : describeOtherValue(name, before, now);
 }
 
 // Whether it was empty, and no choice or calculation fills it in.
 bool isNewEntry(const std::string& name, RevisionForm& signedForm, const RevisionForm& presentForm)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
-    return answerIn(before).empty() && !isNull(now) && !presentValueOf(now).empty()
+    return answerIn(before).empty() && !isNull(now) && !answerIn(now, presentValue(now)).empty()
         && !signedForm.isCalculated(name) && std::ranges::any_of(widgetsOf(now), visibilityOf)
         && !(integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly
             && followsFromOthers(name, signedForm, presentForm));
@@ -351,7 +384,8 @@ std::string describeLateEntriesSince(
     for (const std::string& name : names) {
         const CosObj field = presentForm.findField(name);
         const bool isPassword = integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPassword;
-        entries.emplace_back(name, isPassword ? "a password" : presentValueOf(field));
+        entries.emplace_back(
+            name, isPassword ? "a password" : shownText(field, presentValue(field)));
     }
     return describeLateEntries(entries);
 }

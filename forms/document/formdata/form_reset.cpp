@@ -17,8 +17,8 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/widget.h"
-#include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -31,6 +31,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/direction_marks.h"
@@ -195,11 +196,12 @@ bool HoldsEntries(PDDoc document)
 XFAOwnValue ReadEntry(const FieldAdaptor& field)
 {
     if (CPDField* const own = field.getPDField())
-        return {own->getFullName().toText(),
-            HidePassword(*own, own->getValueKey(FormString::utf16).toText())};
+        return {own->getFullName().toText(), GetToldValue(*own)};
     const XFANode node = field.getXFANode();
-    return {NewASTextFromXQString(GetXFAKnownName(node)),
-        NewASTextFromXQString(GetXFARawValueText(*node))};
+    xqString value = GetXFARawValueText(*node);
+    if (field.getKind() == FieldAdaptor::Kind::comboBox && !value.isEmpty())
+        value = AsXFAField(node)->getFormattedValue(); // the item, and not its code
+    return {NewASTextFromXQString(GetXFAKnownName(node)), NewASTextFromXQString(value)};
 }
 
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)

@@ -1,7 +1,6 @@
 #include "forms/document/formdata/signed_changes.h"
 
 #include "forms/document/formdata/form_reset.h"
-#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -9,7 +8,7 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
-#include "forms/fields/support/accessibility.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
@@ -50,16 +49,6 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
-bool asksForChoice(const FieldAdaptor& dropdown)
-{
-    CAS::Text text = ReadEntry(dropdown).value;
-    CPDField* const own = dropdown.getPDField();
-    const ListItems items = own ? ReadListItems(*own) : ReadListItems(dropdown.getXFANode());
-    if (const std::u16string* const item = FindItemText(items, text.units()))
-        text.setFromUnicode(*item);
-    return isPlaceholderItem(text.utf8());
-}
-
 // What the form begins with is one where somebody has approved it, and not only certified it for
 // others to fill in. A choice without a default is such, unless `NotePickedChoices` has given it
 // one. But nobody sees whether an amount or a date was typed.
@@ -72,11 +61,11 @@ bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
     CPDField* const own = field.getPDField();
     if (own && !isApproved && IsChoiceWithoutDefault(*own))
         return false;
-    if (kind == Kind::comboBox && asksForChoice(field))
+    const std::string value = ReadEntry(field).value.utf8();
+    if (kind == Kind::comboBox && isPlaceholderItem(value))
         return false;
     if (field.isFilled())
         return true;
-    const std::string value = ReadEntry(field).value.utf8();
     if (!isApproved)
         return isTyped && saysWholeAmount(value);
     return !value.empty() && !(isBox && (!own || value == "Off"));
@@ -146,8 +135,7 @@ void SignedFormChanges::note(CPDField& field, const FormString& before)
     if (wasEmpty && !tellsFilled_)
         return;
     (wasEmpty ? filled_ : replaced_)
-        .push_back({field.getFullName().toText(),
-            HidePassword(field, (wasEmpty ? now : before).toText())});
+        .push_back({field.getFullName().toText(), GetToldValue(field, wasEmpty ? now : before)});
 }
 
 void SignedFormChanges::tell() const

@@ -1,6 +1,10 @@
 #include "forms/fields/base/in_place_edit.h"
 
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/self_heal_offers.h"
@@ -11,6 +15,8 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/form_flags.h"
 
 #include <unicode/ustring.h>
 #include <unicode/utf16.h>
@@ -135,6 +141,23 @@ void notify(FormsNotification notification, const PeluTextEditCtrl& edit, HostTe
     tryHost([&] { BroadcastFormsNotification(notification, record); });
 }
 
+}
+
+void MendOtherLook(CWidget& widget)
+{
+    CPDField& field = *widget.getField();
+    if (HasXFAForm(field.getDocument()) || field.getFlags() & (flagPassword | flagRichText))
+        return;
+    const FieldGuard guard{field}; // format scripts may delete it
+    const WidgetGuard isStillThere{widget};
+    auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
+    const FormString shown
+        = field.getDisplayValue(list ? list->getDisplayText(FormString::pdfText) : FormString{});
+    if (guard && isStillThere
+        && !DigSigPrivHFT.saysWords(widget.getAnnotDict(), shown.toText().handle())) {
+        field.regenerateAppearances({}, false);
+        RunCalculations(field.getDocument(), guard ? &field : nullptr); // nor has it done that
+    }
 }
 
 void NotifyTextFieldValue(const PeluTextEditCtrl& edit)

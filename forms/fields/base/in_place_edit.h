@@ -4,6 +4,7 @@
 #include "pellumo/api/pelu_view.h"
 
 class CPDField;
+class CWidget;
 
 // What the handlers of fields that are edited in place share.
 
@@ -38,6 +39,10 @@ bool OfferMissingLanguage(PageView pageView, std::int32_t error, std::int32_t me
 
 // After an error the edit ends, and the error is raised again. Nothing happens for 0.
 void EndEditAfterError(PageView pageView, std::int32_t error);
+
+// For an edit that ends with what the field holds already. Whoever enters that again may see
+// something else on the page, as another program has drawn it.
+void MendOtherLook(CWidget& widget);
 
 // Notifies of the text that stands in an edited field. Errors of listeners end with them.
 void NotifyTextFieldValue(const PeluTextEditCtrl& edit);

@@ -258,6 +258,19 @@ named:default:
 locking::
 form::
 END
+# Lists have codes, of which people know nothing. One that nobody has touched since then isn't filled in.
+expect 0 '' "$work/named.pdf" script 'for (const [name, top] of [["goods", 300], ["more", 270]])
+    addField(name, "combobox", 0, [100, top, 200, top - 20]).setItems([["-", "0"], ["Sofa", "2"], ["Piano", "3"]]);
+    getField("more").value = "0"; 1' choose goods Sofa save "$work/coded.pdf"
+qpdf --qdf --object-streams=disable "$work/coded.pdf" - | LC_ALL=C sed 's/(Sofa) Tj/(2) Tj/' | fix-qdf >"$work/drawn.pdf"
+signing "$work/drawn.pdf" seal ''
+grep -q '"goods" is "Sofa", and its page says "2"' "$work/err" || fail 'nobody understands what is wrong with a choice'
+sign "$work/drawn.pdf" seal '' choose goods Sofa # which draws it
+expect 0 '' "$work/drawn.pdf" choose goods Piano type member 12345678 save "$work/drawn.pdf"
+grep -q 'when the form was signed: goods (Sofa)\.' "$work/err" || fail 'who replaces a signed choice hears of its code'
+expect 0 '' "$work/drawn.pdf" fields
+grep -q '"goods" was "Sofa" and is "Piano"' "$work/err" || fail 'who opens a form hears of codes'
+grep -q 'had signed: "member" (12345678)\.$' "$work/err" || fail 'a dropdown that nobody has touched counts as filled in'
 # Comments are welcome, but nobody has signed what they say on the page, or hide there.
 while IFS=: read -r comment told; do
     cp "$work/named.pdf" "$work/noted.pdf"

@@ -19,6 +19,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/accessibility.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -93,17 +94,6 @@ bool isFixed(CPDField& field)
     const XFANode node = field.getXFANode(true);
     return (field.getFlags() & flagReadOnly)
         && (!node || GetXFAFixedValue(*node) == GetXFARawValueText(*node));
-}
-
-CAS::Text listTexts(CPDField& field) // of a list, of which several may be chosen
-{
-    CAS::Text list;
-    for (const FormString& text : GetTexts(field)) {
-        if (!list.isEmpty())
-            list.append(CAS::Text::fromUTF8(", "));
-        list.append(text.toText());
-    }
-    return list;
 }
 
 FormString valueOf(CPDField& field)
@@ -258,7 +248,7 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
 
 void ImportMisfits::addKept(CPDField& field)
 {
-    kept_.push_back({field.getFullName().toText(), HidePassword(field, listTexts(field))});
+    kept_.push_back({field.getFullName().toText(), GetToldValue(field)});
 }
 
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)
@@ -315,7 +305,7 @@ std::vector<XFAOwnValue> ImportMisfits::listHidden() const
         if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name); field
             && isHiddenEntry(*field) && FieldAdaptor{*field}.isFilled()
             && !isSameAmount(before, valueOf(*field)))
-            list.push_back({name.toText(), HidePassword(*field, listTexts(*field))});
+            list.push_back({name.toText(), GetToldValue(*field)});
     return list;
 }
 

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -92,7 +93,7 @@ std::string DescribeOtherLooks(PDDoc document, PDDoc copy)
             return true;
         if (const auto words = findOtherWords(*field, *inCopy))
             lines += describe(
-                field->getFullName().toText().utf8(), value.toText().utf8(), words->utf8());
+                field->getFullName().toText().utf8(), GetToldValue(*field).utf8(), words->utf8());
         return true;
     });
     return lines;

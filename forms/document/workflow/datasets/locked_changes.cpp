@@ -10,7 +10,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/support/accessibility.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -85,7 +85,7 @@ std::vector<XFAOwnValue> ListChangedLockedValues(PDDoc form)
             if (now
                 && !IsSameFieldText(was.utf8(), now->getValueKey(FormString::utf16).toText().utf8())
                 && known.insert(name.units()).second)
-                changed.push_back({name.toText(), HidePassword(*before, was)});
+                changed.push_back({name.toText(), GetToldValue(*before)});
             return true;
         });
     }

@@ -20,7 +20,7 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/support/accessibility.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
@@ -169,10 +169,10 @@ std::vector<XFAOwnValue> findSignedEntry(PDDoc form, const CAS::Text& name)
     CPDField* const field = revision.get()
         ? FindFieldByName(GetAllFields(revision.get(), true), FormString::fromText(name.handle()))
         : nullptr;
-    const CAS::Text value = field ? field->getValueKey(FormString::utf16).toText() : CAS::Text{};
+    const CAS::Text value = field ? GetToldValue(*field) : CAS::Text{};
     if (value.isEmpty())
         return {};
-    return {{name, HidePassword(*field, value)}};
+    return {{name, value}};
 }
 
 bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)

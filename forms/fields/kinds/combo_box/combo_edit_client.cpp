@@ -341,7 +341,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
             option = &*former;
     }
     if (!option && (!edit.isEditable() || isValue))
-        return;
+        return MendOtherLook(*widget);
 
     CAS::Text typed = text;
     const bool isItem = std::ranges::any_of(list.options,
@@ -355,8 +355,10 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
         : option
         ? choice->commitSelection({static_cast<std::uint32_t>(option - list.options.data())})
         : field->setValueFromText(typed.handle());
-    if (!isStored || !guard)
+    if (!guard)
         return;
+    if (!isStored)
+        return MendOtherLook(*widget);
     edit.getContext().addFontsToForm(field->getDocument());
     if (!form.takesValue())
         field->regenerateAppearances({}, false);

@@ -303,8 +303,10 @@ void WTextEditClient::storeText(ViewDoc view)
     if (ESHFT && ESHFT.getCurrentContext()) // a script has led the focus elsewhere
         edit.dropSuggestion();
     CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
-    if (!edit.isModified() || text.compare(field->getValueString(FormString::utf16).toText()) == 0)
+    if (!edit.isModified())
         return;
+    if (text.compare(field->getValueString(FormString::utf16).toText()) == 0)
+        return MendOtherLook(*widget);
 
     const PDDoc document = field->getDocument();
     if (formatted_ && !HasXFAForm(document))

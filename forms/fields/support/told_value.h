@@ -1,0 +1,11 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+
+class CPDField;
+class FormString;
+
+// What messages say of a field's value: the items that were chosen, and not their codes, and no
+// password.
+CAS::Text GetToldValue(CPDField& field);
+CAS::Text GetToldValue(CPDField& field, const FormString& value); // also a former one
