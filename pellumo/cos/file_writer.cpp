@@ -180,19 +180,6 @@ std::string FileWriter::trailerEntries(const SavedFile* previous)
     return entries + trailer.substr(2, trailer.size() - 4);
 }
 
-// A first table has no gaps. The numbers in them can be used again, and form the list that object 0
-// heads.
-void FileWriter::listFreeNumbers()
-{
-    std::size_t next = 0;
-    for (std::size_t number = entries_.size(); number-- > 1;)
-        if (entries_[number].kind == FileEntry::Kind::absent) {
-            entries_[number] = {FileEntry::Kind::free, 0, 0, next};
-            next = number;
-        }
-    entries_[0].position = next;
-}
-
 // An update may have taken numbers from that list; its rest is given up.
 void FileWriter::endFreeList(const SavedFile& previous)
 {
@@ -204,13 +191,19 @@ void FileWriter::endFreeList(const SavedFile& previous)
 void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
 {
     if (!asStream) {
-        previous ? endFreeList(*previous) : listFreeNumbers();
+        if (previous)
+            endFreeList(*previous);
         crossReference_ = position();
         out_ += "xref\n";
-        for (const auto& [first, count] : runsOf(entries_)) {
+        // A first table has no gaps. The numbers in them form no list: some readers look for
+        // objects where its links seem to lead.
+        const FileEntry gap{FileEntry::Kind::free, 0xFFFF, 0, 0};
+        for (const auto& [first, count] :
+            previous ? runsOf(entries_) : std::vector{std::pair{std::size_t{0}, entries_.size()}}) {
             out_ += std::to_string(first) + ' ' + std::to_string(count) + '\n';
             for (std::size_t number = first; number < first + count; ++number) {
-                const FileEntry& entry = entries_[number];
+                const FileEntry& entry
+                    = entries_[number].kind == FileEntry::Kind::absent ? gap : entries_[number];
                 char line[32];
                 std::snprintf(line, sizeof line, "%010zu %05u %c \n", entry.position,
                     entry.generation, entry.kind == FileEntry::Kind::free ? 'f' : 'n');

@@ -46,7 +46,6 @@ private:
     void startObject(std::uint32_t number, std::uint16_t generation);
     void writeStream(const std::string& dictionary, const std::string& data);
     std::string trailerEntries(const SavedFile* previous);
-    void listFreeNumbers();
     void endFreeList(const SavedFile& previous);
     std::size_t position() const { return start_ + out_.size(); }
 

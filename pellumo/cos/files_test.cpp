@@ -518,6 +518,8 @@ TEST_F(PdfFiles, DontGrowFromSaveToSave)
             sizes.push_back(std::filesystem::file_size(file));
         }
         EXPECT_LE(sizes.back(), sizes.front()) << form;
+        // Some readers take links between free numbers for places in the file.
+        EXPECT_EQ(readWholeFile(file)->find(" 00000 f"), std::string::npos) << form;
 
         // Updates take free numbers, too.
         const CosDoc document = openFile(file);

@@ -342,13 +342,14 @@ std::vector<std::size_t> PdfFile::findDanglingNumbers(CosDocRecord& document)
 }
 
 // In a file with updates, the object that had the number may still be there, and a repair finds it.
+// In any other, a free number that is in no list has the highest generation, and had no object.
 bool PdfFile::isReusable(std::size_t number) const
 {
     const auto& entries = crossReference_.entries;
     return !isRepaired_ && !crossReference_.hasUpdates && number > 0 && number < entries.size()
         && (entries[number].kind == FileEntry::Kind::absent
             || entries[number].kind == FileEntry::Kind::free)
-        && entries[number].generation == 0;
+        && (entries[number].generation == 0 || entries[number].generation == 0xFFFF);
 }
 
 bool PdfFile::hasObject(std::uint32_t number) const
