@@ -386,20 +386,28 @@ private:
         if (std::ranges::any_of(between, isInSentence)
             && std::ranges::any_of(between, &Item::isStop))
             return false;
-        if (goesOn && !between.empty() && region.place) {
-            const auto next = std::ranges::min_element(
-                between, {}, [](const Item& item) { return item.place.left; });
-            const double end = std::ranges::max(between, {}, [](const Item& item) {
-                return item.place.right;
-            }).place.right;
-            if (next->isStop && stops_[next->index].kind == TabStop::Kind::field
-                && next->place.left - first.place.right < height / 2
-                && end + space + own.firstWord > region.place->right)
+        // Running text has its fields and boxes in it, and goes on behind the last of them.
+        if (goesOn && isRunningText(first, between)) {
+            const double end = between.back().place.right + space + own.firstWord;
+            if (!own.beginsInSentence || end > region.place->right)
                 return false;
         }
         if (goesOn)
             limits_[line] = limit;
         return goesOn;
+    }
+
+    // Whether what is behind a text, a field or a box first, follows as the next words would.
+    static bool isRunningText(const PageLine& text, const std::vector<Item>& behind)
+    {
+        const double most = 0.6 * heightOf(text.place);
+        double end = text.place.right;
+        for (const Item& item : behind) {
+            if (item.place.left - end > most)
+                return false;
+            end = item.place.right;
+        }
+        return !behind.empty() && behind.front().isStop;
     }
 
     bool isLabelBeside(const PageLine& line) const
