@@ -248,6 +248,11 @@ for kind in 'english 3 0 3750 3' 'former 2 0 2500 2'; do
     expect 0 "	$one$" "$work/versions.pdf" cell 1 count 1 rows
     [ "$(grep -c "another version.*total ($one)" "$work/err")" = $((price == 2)) ] || fail "$file: not told of the other total of a correction"
 done
+# So he does where this year's form has a field more.
+expect 0 '' "$work/german.pdf" draw Tx Phone 1 300,150 save "$work/newer.pdf"
+expect 0 '' "$work/newer.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+expect 0 '	2500	' "$work/newer_responses.pdf" menu 'Compile Returned Forms...' answer "$work/typed.pdf" click addf answer Yes click OK rows
+grep -q "typed.pdf' comes from another version.*total (2500)" "$work/err" || fail 'nobody hears of the other total of a form with fewer fields'
 # Where such an answer has lost its scripts, its totals may be other ones, too.
 expect 0 '' "$work/former.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 qpdf --qdf --object-streams=disable "$work/former_distributed.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,' >"$work/bare form.pdf"

@@ -310,8 +310,12 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
     const bool isSigned = HasSignedField(sent);
     TempFilePath copy;
     ReturnedTotals byTemplate;
-    if (!isOfOtherForm && HasXFAForm(dataSet) && HasXFAForm(sent))
+    if (HasXFAForm(dataSet) && HasXFAForm(sent))
         copy = CalculateByOwnTemplate(dataSet, sent, byTemplate);
+    if (isOfOtherForm) { // whose fields this form may not have
+        copy = {};
+        byTemplate = {.ofOtherVersion = std::move(byTemplate.ofOtherVersion)};
+    }
     if (response.lacksItsForm && !byTemplate.replaced.empty())
         if (auto others = ListOtherAmounts(byTemplate, wholeForms.getOwn()); !others.empty()) {
             copy = {};
@@ -338,9 +342,10 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
     const auto calculate = [&] {
         totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, response.lacksItsForm,
             uncertain, wholeForms);
-        if (!isOfOtherForm && totals.ofOtherVersion.empty() && totals.ofThisForm.empty()
-            && totals.ofOtherForm.empty() && totals.others.empty()
-            && hasOtherPrices(dataSet, stored.get()))
+        if (totals.ofOtherVersion.empty() && totals.ofThisForm.empty() && totals.ofOtherForm.empty()
+            && totals.others.empty()
+            && (hasOtherPrices(dataSet, stored.get())
+                || (isOfOtherForm && CalculatesByItself(dataSet, stored.get()))))
             totals.ofOtherVersion = ListOtherTotals(wholeForms.getOwn(), stored.get());
     };
     if (!isSigned) {
@@ -470,8 +475,8 @@ bool CalculatesByItself(PDDoc dataSet, PDDoc answer)
 
 void TellOtherTotals(PDDoc dataSet, PDDoc response)
 {
-    if (isOfOtherForm(dataSet, response))
-        return;
+    if (isOfOtherForm(dataSet, response) && LacksCalculationsOf(dataSet, response))
+        return; // nobody has calculated any
     ReturnedTotals totals;
     if (HasXFAForm(dataSet) && HasXFAForm(response)) {
         CalculateByOwnTemplate(dataSet, response, totals);

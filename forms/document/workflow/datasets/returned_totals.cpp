@@ -363,8 +363,14 @@ ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals 
 std::vector<XFAOwnValue> ListOtherTotals(BlankForm& whole, PDDoc answer)
 {
     whole.fillInAs(answer, BlankForm::Kept::authorValues);
-    ReturnedTotals byWhole = CalculateReturnedTotals(whole.get());
+    FieldNames given;
+    GetAllFields(answer, true)->forEachField(true, [&](CPDField* field) {
+        given.emplace(field->getFullName().units());
+        return true;
+    });
+    ReturnedTotals byWhole = CalculateReturnedTotals(whole.get(), &given);
     std::vector<XFAOwnValue> others = std::move(byWhole.replaced);
+    std::ranges::move(byWhole.ofMissing, std::back_inserter(others));
     for (const auto& [name, total] : byWhole.values) {
         CPDField* const own
             = FindFieldByName(GetAllFields(answer, true), FormString::fromText(name.handle()));
