@@ -213,7 +213,7 @@ std::size_t ImportTabTextRow(
                 names.push_back(rows[0][column]);
                 cells.push_back(rows[row][column]);
             } else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty())) {
-                misfits.addLost(rows[0][column]);
+                misfits.addLost({rows[0][column].toText(), rows[row][column].toText()});
             }
         }
         misfits.noteKept(document, names);

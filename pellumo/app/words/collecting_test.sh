@@ -390,6 +390,12 @@ cp "$work/mail.pdf" "$responses"
 expect 0 '' "$work/trip2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/mail.pdf" click addf click OK rows
 grep -q "'mail.pdf' says the same as 'mail" "$work/err" || fail 'nobody hears that a mail has come twice'
 
+# What the form has no place for is named, and stays with the response when the folder goes.
+echo '<fields><course>1</course><phone>0316</phone></fields>' >"$responses/phone.xml"
+fails 'phone.xml: .*phone (0316)' "$work/trip2026_responses.pdf" rows
+qpdf --show-attachment=phone.xml "$work/trip2026_responses.pdf" >"$work/phone.pdf" &&
+    qpdf --show-attachment=phone.xml "$work/phone.pdf" | cmp - "$responses/phone.xml" || fail 'an answer without a field is lost'
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

@@ -79,7 +79,7 @@ done
 # The rows that a field has become since are none that these data know.
 expect 0 '' "$sample" pick name place 100,600 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK save "$work/several.pdf"
 for format in fdf xfdf txt xml; do
-    expect 1 'Left out: name\.$' "$work/several.pdf" import "$work/data.$format" fields
+    expect 1 'Left out: name (' "$work/several.pdf" import "$work/data.$format" fields
     [ "$(grep -c '^name\..	text	$' "$work/out")" -eq 2 ] || fail "a row is filled in from the $format"
 done
 
@@ -113,7 +113,7 @@ done
 
 # Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
 # can't have what is given, which is named.
-for entry in 'none x 1 out:.none\.' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
+for entry in 'none x 1 out:.none (x)\.' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
     read -r field value status told <<<"$entry"
     printf 'name\t%s\nAnn\t%s\n' "$field" "$value" >"$work/more.txt"
     echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>] /F (filled.pdf)>> >> endobj trailer <</Root 1 0 R>>" \

@@ -581,7 +581,7 @@ expect 0 '' "$sample" draw ComboBox stay 1 300,400 draw ComboBox trip 1 300,300 
     getField('fee').setAction('Format', 'AFNumber_Format(2, 0, 0, 0, \"\$\", true)')" save "$work/last.pdf"
 expect 0 '' "$sample" draw Tx stay 1 300,400 save "$work/next.pdf"
 expect 0 '' "$work/last.pdf" choose stay Hostel choose trip Hostel type fee 1050.5 export "$work/last.fdf" save "$work/answer.pdf"
-expect 1 'Left out: fee, trip' "$work/next.pdf" import "$work/last.fdf" fields
+expect 1 'Left out: fee (1050.5), trip (2)' "$work/next.pdf" import "$work/last.fdf" fields
 grep -q '^stay	text	Hostel$' "$work/out" || fail 'an import takes a code for words'
 expect 0 '' "$work/next.pdf" type stay Tent save "$work/other.pdf"
 expect 0 '' "$work/next.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/answer.pdf" click btn1 \

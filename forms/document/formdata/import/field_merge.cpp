@@ -258,7 +258,7 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
             }
             applyAttributes(*field, entry);
         } else if (hasValue(entry.dictionary)) {
-            misfits_.addLost(entry.fullName);
+            noteLost(entry);
         }
     const XFACorrections corrections{document_};
     std::map<std::u16string, FormString> amounts;
@@ -347,7 +347,7 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
     const std::vector<FormString> before = GetTexts(field);
     const bool isGroup = !field.hasWidgets() && field.getChildCount() > 0 && !HasXFAForm(document_);
     if (isGroup && hasValue(entry.dictionary))
-        misfits_.addLost(entry.fullName);
+        noteLost(entry);
     else if (const CosObj value = Cos.getDictEntry(entry.dictionary, key);
              !isGroup && !IsNull(value))
         setValue(field, guard, value, takesRichValue, tellsRefused);
@@ -360,6 +360,20 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
         ShowFieldValue(field);
     else
         field.regenerateAppearances({}, false);
+}
+
+void FieldMerge::noteLost(const FDFFieldEntry& entry)
+{
+    const bool hasPlainValue = !IsBlankValue(Cos.getDictEntry(entry.dictionary, "V"_atom));
+    const CosObj value
+        = importValue(Cos.getDictEntry(entry.dictionary, hasPlainValue ? "V"_atom : "RV"_atom));
+    CAS::Text text;
+    for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value}) {
+        if (!text.isEmpty())
+            text.append(CAS::Text::fromUTF8(", "));
+        text.append(FormString::fromCosObj(each).toText());
+    }
+    misfits_.addLost({entry.fullName.toText(), std::move(text)});
 }
 
 void FieldMerge::setValue(

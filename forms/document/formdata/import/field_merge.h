@@ -68,6 +68,7 @@ private:
     void ImportButtonIcons(
         CPDField& field, const FieldGuard& guard, CosObj icons, bool areReferences);
     CosObj ResolveFDFPageReference(CosObj reference);
+    void noteLost(const FDFFieldEntry& entry);
     void setValue(
         CPDField& field, const FieldGuard& guard, CosObj given, bool isMarkup, bool tellsRefused);
     FormString readForField(CPDField& field, const FormString& text);

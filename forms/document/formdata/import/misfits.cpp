@@ -374,7 +374,7 @@ CAS::Text ImportMisfits::describeLost() const
     if (lost_.empty())
         return {};
     CAS::Text message = MakeUIStringText(IDS_IMPTXT_SOMEDATANOTIMPORTED);
-    addSentence(message, sentenceOfNames(lost_, "$$$/Dialogs/ImportData/LeftOut"));
+    addSentence(message, sentenceOf(lost_, "$$$/Dialogs/ImportData/LeftOut"));
     return message;
 }
 

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 class CPDField;
@@ -27,7 +28,7 @@ public:
     void addRefused(CPDField& field, const FormString& value);
     void addRefused(XFAOwnValue value);
     // There is no field of that name for a value.
-    void addLost(const FormString& name) { lost_.push_back(name.toText()); }
+    void addLost(XFAOwnValue value) { lost_.push_back(std::move(value)); }
     // The field does something else from now on, such as sending the form to another address.
     void addAction(CPDField& field);
     void addOtherItems(CPDField& field);
@@ -89,8 +90,8 @@ private:
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
 
-    std::vector<XFAOwnValue> refused_, uncertain_, choices_, shared_, kept_;
-    std::vector<CAS::Text> lost_, actions_, items_, looks_;
+    std::vector<XFAOwnValue> lost_, refused_, uncertain_, choices_, shared_, kept_;
+    std::vector<CAS::Text> actions_, items_, looks_;
     std::unordered_set<std::string> changed_;
     bool hasDocumentScripts_ = false, areOfOtherVersion_ = false;
     std::vector<GivenTotal> totals_;

@@ -165,6 +165,7 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
         ImportFDFIntoDoc(nullptr, form, readValues(data), {.misfits = &misfits});
     }
     FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
+    filledIn.isWhole = filledIn.leftOut.isEmpty();
     std::set<CAS::Text, TextOrder> empty;
     if (misfits.lacksFields())
         GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {

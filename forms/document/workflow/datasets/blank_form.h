@@ -22,6 +22,7 @@ struct FilledInData {
     // Where it has no field for some, the data are from another version of it. These are the totals
     // that they lack, which that one may calculate otherwise.
     std::set<CAS::Text, TextOrder> ownTotals;
+    bool isWhole = true; // an XFA form keeps in its data what it has no field for
     std::vector<XFAOwnValue> shared; // choices of which data have a code that several items share
 };
 

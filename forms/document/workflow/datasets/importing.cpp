@@ -11,13 +11,16 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/cut_off.h"
+#include "forms/util/pdf/embedded_files.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/messages.h"
 #include "forms/util/screen/progress.h"
@@ -257,6 +260,18 @@ private:
         return compile(named, name, respondent.isEmpty() ? name : CAS::Text{});
     }
 
+    // The file goes with its collection, and may be the only one that has what a form lacks.
+    static void attach(PDDoc form, const CAS::Text& name, const CAS::Path& path)
+    {
+        CAS::File file;
+        file.open(path, fileOpenRead);
+        const ScopedPermissionGrant grant{form, permissionDocument, modifyOperation};
+        if (!PutEmbeddedFile(form, FormString::fromText(name.handle()),
+                PDModel.getEmbeddedFileCosObj(PDModel.newEmbeddedFile(
+                    PDModel.getCosDoc(form), file.handle(), "FlateDecode"_atom))))
+            raiseHostError(errGeneral);
+    }
+
     bool addData(const CAS::Text& name, const CAS::Path& path)
     {
         const CAS::Cab properties = ReadResponseProperties(path);
@@ -269,6 +284,11 @@ private:
             CAS::Text message = NameInMessage(name);
             message.append(CAS::Text::fromBytes(": "));
             message.append(data.leftOut);
+            if (!data.isWhole) {
+                attach(blank.get(), name, path);
+                message.append(CAS::Text::fromChar(' '));
+                message.append(MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/Attached"));
+            }
             reports().add(message);
         }
         reports().addValues("ImportData/SharedCodes", name, data.shared);
