@@ -205,6 +205,11 @@ echo '<bill><row><item>Nuts</item><price>1.234,50</price><count>2</count></row>
     <row><item>Figs</item><price>1.000</price><count>1</count></row></bill>' >"$work/shown.xml"
 merge 0 "$work/shown.csv" "$work/german.pdf" "$work/shown.xml"
 grep -q '"Nuts","1234.5","2","2469","Figs","1000","1","1000".*,"3469"' "$work/shown.csv" || fail "data as they are shown stay texts: $(cat "$work/shown.csv")"
+# FDF has amounts as the pages show them, also in rows that the blank form lacks.
+expect 0 '' "$work/german.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].price[0]' 1490 type 'bill[0].row[2].count[0]' 2 save "$work/rows.pdf"
+TMPDIR=$work pdftk "$work/rows.pdf" generate_fdf output "$work/rows.fdf"
+merge 0 "$work/rows.csv" "$work"/{german.pdf,rows.fdf}
+grep -q '"2980"' "$work/rows.csv" && ! grep -q rows.fdf "$work/err" || fail "amounts of added rows are texts: $(cat "$work/rows.csv")"
 # An attribute or a row in which nobody has written anything has no part in them; what else a form lacks may have one.
 echo '<bill id="7"><row><price>2</price><count>3</count></row><row/></bill>' >"$work/more.xml"
 echo '<bill><discount>1</discount><row><price>2</price><count>3</count></row></bill>' >"$work/other.xml"

@@ -192,7 +192,9 @@ CAS::Text sentTotal(
     const XFADataRow& data, const XFADataForm& form, const ExportRow& row, const CAS::Text& column)
 {
     const CAS::Text sent = textOf(row, column);
-    const auto number = form.numbers.find(column);
+    auto number = form.numbers.find(column);
+    if (number == form.numbers.end()) // the blank form has no rows that people have added
+        number = form.numbers.find(InFirstRows(column));
     return number != form.numbers.end() && (data.isOfFields || !readNumericText(sent.utf8()))
         ? ReadNumberOfOtherForm(sent, number->second)
         : sent;
