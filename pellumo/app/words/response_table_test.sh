@@ -583,13 +583,20 @@ expect 0 '' "$sample" draw Tx stay 1 300,400 save "$work/next.pdf"
 expect 0 '' "$work/last.pdf" choose stay Hostel choose trip Hostel type fee 1050.5 export "$work/last.fdf" save "$work/answer.pdf"
 expect 1 'Left out: fee (1050.5), trip (2)' "$work/next.pdf" import "$work/last.fdf" fields
 grep -q '^stay	text	Hostel$' "$work/out" || fail 'an import takes a code for words'
-expect 0 '' "$work/next.pdf" type stay Tent save "$work/other.pdf"
+expect 0 '' "$work/next.pdf" type stay Tent draw RadioButton trip:T 1 300,300 draw RadioButton trip:H 1 330,300 press trip:H \
+    save "$work/other.pdf"
 expect 0 '' "$work/next.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/answer.pdf" click btn1 \
     answer "$work/other.pdf" click btn1 answer "$work/stays.csv" click OK click btn2
 grep -q '"Hostel"' "$work/stays.csv" && grep -q '"Tent"' "$work/stays.csv" || fail "a spreadsheet has a code beside words: $(cat "$work/stays.csv")"
 expect 0 '' "$work/next.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 expect 0 '	Hostel	Hostel	$1,050.50$' "$work/next_responses.pdf" menu 'Compile Returned Forms...' \
     answer "$work/answer.pdf" click addf answer Yes click OK save "$work/next_responses.pdf" rows
+# So it does in an export where this year's form has the list, and last year's had a text field or buttons.
+expect 0 '' "$work/last.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+expect 0 '' "$work/last_responses.pdf" menu 'Compile Returned Forms...' answer "$work/answer.pdf" click addf answer "$work/other.pdf" click addf \
+    answer Yes click OK answer "$work/stays.csv" menu 'Export Responses...'
+grep -q 'texts of the items instead: stay, trip\.' "$work/err" && [ "$(tr '\r' '\n' <"$work/stays.csv" | grep -c '"Hostel".*"Hostel"\|"Tent".*"H"')" = 2 ] ||
+    fail "an export has a code beside words: $(cat "$work/stays.csv")"
 # A form that fills itself in whenever it is opened leaves the answers that were sent alone, and they are saved by themselves.
 expect 0 '' "$sample" script 'addScript("first", "getField(\"name\").value = \"Nobody\"; resetForm([\"colour\", \"country\"])"); resetForm(); 1' \
     save "$work/first.pdf"

@@ -35,9 +35,6 @@ public:
     // The items have to stay where they are.
     void add(const ListItems& items, std::size_t language)
     {
-        hasCodes = hasCodes || std::ranges::any_of(items, [](const auto& item) {
-            return item.first != item.second;
-        });
         // Most lists are the same in all forms, and may be long.
         if (languages_.empty() && (equal_.empty() || *equal_.front().first == items))
             return static_cast<void>(equal_.emplace_back(&items, language));
@@ -46,7 +43,7 @@ public:
         addOther(items, language);
     }
 
-    bool isMixed = false, hasOtherTexts = false, hasCodes = false;
+    bool isMixed = false, hasOtherTexts = false;
 
 private:
     using Items = std::map<std::u16string, std::u16string>;
@@ -206,7 +203,12 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     std::set<const FormLists*> used;
     for (const auto& [key, lists] : collected.items.get())
         used.insert(lists.begin(), lists.end());
-    const std::set<std::u16string> texts = listTextFields(used);
+    CodesBesideWords beside;
+    for (const std::u16string& text : listTextFields(used))
+        beside.addText(text);
+    for (const FormLists* const form : used)
+        for (const auto& [column, states] : form->states)
+            beside.addButtons(WithoutIndices(column), states);
     std::erase_if(
         used, [](const FormLists* form) { return form->items.empty() && form->buttons.empty(); });
     // Plain copies of an XFA form don't say in which language they are, and would fit all others.
@@ -226,13 +228,15 @@ MixedLists findMixedLists(const CollectedFiles& collected)
         const std::size_t language = same - languages.begin();
         if (same == languages.end())
             languages.push_back(lists);
-        for (const auto& [column, items] : lists->items)
+        for (const auto& [column, items] : lists->items) {
             versions[WithoutIndices(column)].add(items, language);
+            beside.addList(WithoutIndices(column), items);
+        }
         buttons.add(*lists);
     }
     MixedLists found{.otherNumbers = buttons.findOthers()};
     for (const auto& [list, own] : versions)
-        if (own.isMixed || (own.hasCodes && texts.contains(list)))
+        if (own.isMixed || beside.contains(list))
             found.mixed.insert(list);
         else if (own.hasOtherTexts)
             found.inOtherWords.insert(list);
@@ -315,6 +319,7 @@ void FormLists::addListsOf(const FormLists& other)
 {
     items.insert(other.items.begin(), other.items.end());
     buttons.insert(other.buttons.begin(), other.buttons.end());
+    states.insert(other.states.begin(), other.states.end());
     texts.insert(other.texts.begin(), other.texts.end());
 }
 
@@ -364,6 +369,8 @@ FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
                         lists.buttons[name] = std::move(numbers);
                     if (ListItems items = readItems(*field); !items.empty())
                         lists.items[name] = std::move(items);
+                    else if (auto states = ReadWordlessStates(*field); !states.empty())
+                        lists.states[name] = std::move(states);
                 });
             return true;
         });
@@ -450,6 +457,16 @@ ButtonNumbers ReadButtonNumbers(CPDField& field)
         return !code.empty() && code.back() >= u'0' && code.back() <= u'9';
     };
     return codes.size() > 1 && std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
+}
+
+std::set<std::u16string> ReadWordlessStates(CPDField& field)
+{
+    std::set<std::u16string> states;
+    auto* const buttons = dynamic_cast<CChkBxBasedField*>(&field);
+    if (buttons && ReadListItems(field).empty())
+        for (const auto& [code, isChosen] : readCodes(field))
+            states.insert(code);
+    return states;
 }
 
 std::optional<FormString> FindButtonOfText(CPDField& buttons, const FormString& text)
@@ -598,6 +615,32 @@ std::optional<std::u16string> FindChosenItem(
         : std::nullopt;
 }
 
+void CodesBesideWords::addList(const std::u16string& column, const ListItems& items)
+{
+    for (const auto& [code, text] : items)
+        if (code != text)
+            codes_[column].insert(code);
+}
+
+void CodesBesideWords::addButtons(const std::u16string& column, std::set<std::u16string> states)
+{
+    if (!states.empty())
+        states_[column].insert(std::move(states));
+}
+
+bool CodesBesideWords::contains(const std::u16string& column) const
+{
+    const auto codes = codes_.find(column);
+    if (codes == codes_.end())
+        return false;
+    const auto isCode = [&](const std::u16string& state) { return codes->second.contains(state); };
+    const auto buttons = states_.find(column);
+    return texts_.contains(column)
+        || (buttons != states_.end()
+            && std::ranges::any_of(buttons->second,
+                [&](const auto& states) { return std::ranges::none_of(states, isCode); }));
+}
+
 void NumbersOfButtons::add(const FormLists& form)
 {
     for (const auto& [column, numbers] : form.buttons) {
@@ -635,6 +678,8 @@ void ListsOfRows::rename(
             renamed.captions.emplace(name(column), caption);
         for (const auto& [column, numbers] : lists->buttons)
             renamed.buttons.emplace(name(column), numbers);
+        for (const auto& [column, states] : lists->states)
+            renamed.states.emplace(name(column), states);
         for (const std::u16string& column : lists->texts)
             renamed.texts.insert(name(column));
         add(rowKey, std::move(renamed));
@@ -646,6 +691,7 @@ void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, Collect
     FormLists words = lists; // which tell the language
     words.items.clear();
     words.buttons.clear();
+    words.states.clear();
     words.texts.clear();
     collected.items.add(rowKey, std::move(words));
     for (const auto& [column, cell] : collected.rows[rowKey]) {

@@ -28,6 +28,7 @@ struct FormLists {
     std::map<std::u16string, ListItems> items; // by column
     std::map<std::u16string, std::u16string> captions; // also of other fields
     std::map<std::u16string, ButtonNumbers> buttons; // by column
+    std::map<std::u16string, std::set<std::u16string>> states; // of buttons without known texts
     std::set<std::u16string> texts; // columns of fields into which people write
     std::set<std::u16string> closed; // those of lists that take nothing but their items
     std::string language; // "de"; empty where the form doesn't say it
@@ -60,6 +61,8 @@ std::optional<std::size_t> FindItemUnknownToData(CPDField& field);
 bool HaveOtherNumbers(CPDField& buttons, CPDField& others);
 // Of an XFA form, where radio buttons have codes and captions, too. None for any other field.
 ListItems ReadListItems(const XFANode& field);
+// What buttons export where nobody knows their texts; none for any other field.
+std::set<std::u16string> ReadWordlessStates(CPDField& buttons);
 // Nothing for an XFA form that has not come to life.
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&) = ReadListItems);
 FormLists ReadFormLists(XFAFormModelImpl& form);
@@ -89,6 +92,21 @@ public:
 private:
     std::map<std::u16string, std::set<ButtonNumbers>> numbers_; // without places in rows
     std::set<std::u16string> withoutTexts_;
+};
+
+// The columns in which the codes of a list would stand beside something else: another version of
+// the form has a text field in its place, or buttons whose states are none of its codes.
+class CodesBesideWords {
+public:
+    void addList(const std::u16string& column, const ListItems& items);
+    void addText(const std::u16string& column) { texts_.insert(column); }
+    void addButtons(const std::u16string& column, std::set<std::u16string> states);
+    bool contains(const std::u16string& column) const;
+
+private:
+    std::map<std::u16string, std::set<std::u16string>> codes_;
+    std::set<std::u16string> texts_;
+    std::map<std::u16string, std::set<std::set<std::u16string>>> states_;
 };
 
 // The lists by which the codes of each row are meant. There are several for one row where nothing

@@ -33,19 +33,6 @@ std::string utf8Of(const std::u16string& units)
     return text.utf8();
 }
 
-using CodedItems
-    = std::vector<std::pair<std::string, std::string>>; // what they show, and their codes
-
-CodedItems codedItemsOf(const FieldAdaptor& list)
-{
-    CodedItems items;
-    CPDField* const own = list.getPDField();
-    for (const auto& [code, text] :
-        own ? ReadAnsweredItems(*own) : ReadListItems(list.getXFANode()))
-        items.emplace_back(utf8Of(text), utf8Of(code));
-    return items;
-}
-
 // Whether `known` has none of these keys with another value.
 bool addCodes(
     std::map<std::string, std::string>& known, const std::map<std::string, std::string>& own)
@@ -110,15 +97,27 @@ void ListCodes::add(PDDoc form)
     const FormLists lists = ReadFormLists(form);
     buttons_.add(lists);
     for (const FieldAdaptor& list : CollectDataObjects(form)) {
-        if (!hasItems(list))
-            continue;
         const std::u16string name = WithoutIndices(GetDataName(list).units());
+        CPDField* const field = list.getPDField();
+        const bool isList = hasItems(list);
+        const ListItems items = !isList ? ListItems{}
+            : field                     ? ReadAnsweredItems(*field)
+                                        : ReadListItems(list.getXFANode());
+        if (list.getKind() == FieldAdaptor::Kind::text)
+            beside_.addText(name);
+        else if (isList && field)
+            beside_.addButtons(name, ReadWordlessStates(*field));
+        beside_.addList(name, items);
+        if (beside_.contains(name))
+            mixed_.insert(name);
+        if (!isList)
+            continue;
         Kind& kind = kinds_[list.getPDField() ? 0 : 1];
         Codes& known = kind.findLanguage(lists).codes[name];
         Codes own; // the first of several items that have the same counts
-        for (const auto& [text, code] : codedItemsOf(list)) {
-            own.ofTexts.emplace(text, code);
-            own.texts.emplace(code, text);
+        for (const auto& [code, text] : items) {
+            own.ofTexts.emplace(utf8Of(text), utf8Of(code));
+            own.texts.emplace(utf8Of(code), utf8Of(text));
         }
         const bool hasSameCodes = addCodes(known.ofTexts, own.ofTexts);
         const bool hasCodes = std::ranges::any_of(

@@ -50,6 +50,7 @@ private:
     Kind kinds_[2];
     Names mixed_, inOtherWords_;
     NumbersOfButtons buttons_;
+    CodesBesideWords beside_;
 };
 
 // While it lives, the form has in such lists what they show, for those who export it.
