@@ -356,7 +356,9 @@ private:
     void drawFieldText(
         XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurement& xOffset);
     void drawCheckButtonShade(XFARGB colour);
-    void drawDefaultCheckMark();
+    XFARGB getMarkColour() const;
+    void drawDot();
+    void drawCross();
     void drawCachedPieces(XFANodeImpl& formNode);
     void drawOwnText(const xqMeasurePoint& position, const XFATextRun& run);
     void drawOwnLine(const xqMeasurePoint& from, const xqMeasurePoint& to, XFARGB colour,

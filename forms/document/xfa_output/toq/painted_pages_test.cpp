@@ -101,6 +101,24 @@ TEST_F(XFAPainting, WhatStatesNoSizeAndNoFillCanBeSeenAllTheSame)
     EXPECT_GT(dark, 100);
 }
 
+// As in a written form, where the mark is that of a field.
+TEST_F(XFAPainting, TheDotOfARadioButtonIsHalfAsLargeAsThat)
+{
+    const std::string margin = "<margin leftInset='15pt' rightInset='15pt'/>";
+    for (const std::string mark : {"circle", "default"})
+        for (const std::string& more : {std::string(), margin}) {
+            PaintedForm form("<exclGroup><field x='10pt' y='10pt' w='40pt' h='40pt'><ui>"
+                             "<checkButton shape='round' size='40pt' mark='"
+                + mark + "'>" + more
+                + "</checkButton></ui><items><text>1</text></items><value><text>1</text></value>"
+                  "</field></exclGroup>");
+            const pellumo::Picture picture{form.paint()};
+            EXPECT_EQ(picture.colorsAt({{40, 40}, {48, 40}, {51, 40}, {40, 32}, {40, 28}}),
+                "000 000 fff 000 fff ")
+                << mark << more;
+        }
+}
+
 TEST_F(XFAPainting, AFieldShowsItsOtherPicture)
 {
     const auto pictureOf = [](const std::string& file) {

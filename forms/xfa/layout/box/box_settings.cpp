@@ -100,7 +100,8 @@ xqRef<const XFABoxSettings> ReadXFABoxSettings(XFANodeImpl& formNode)
     XFANodeImpl* border = formNode.peekElement(XFATag::border);
     auto own = makeRef<XFABoxSettings>();
     own->margin = insetsOf(&formNode, false);
-    if (hasOwnMargin(widget))
+    // A mark has its size, whatever distance a text would keep.
+    if (hasOwnMargin(widget) && widget->getTag() != XFATag::checkButton)
         own->widgetMargin = insetsOf(widget, true);
     own->captionMargin = insetsOf(caption, true);
     own->borderMargin = insetsOf(border, false);

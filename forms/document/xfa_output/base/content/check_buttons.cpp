@@ -10,6 +10,7 @@
 namespace {
 
 constexpr std::int32_t stateOff = 2, stateNeutral = 3;
+constexpr xqMeasurement markInset(MeasureUnit::point, 1'000);
 
 std::optional<xqString> textOf(XFANodeImpl* content)
 {
@@ -24,9 +25,12 @@ std::optional<xqString> textOf(XFANodeImpl* content)
     }
 }
 
-// What lies inside the border, and with `forMark` half a line further in.
-XFADrawingBox insideOf(
-    const xqMeasureRect& rect, const XFABorderLook& look, bool isRound, bool forMark)
+XFADrawingBox inset(const XFADrawingBox& box, const xqMeasurement& by)
+{
+    return {box.x + by, box.y + by, box.width - by * 2, box.height - by * 2};
+}
+
+XFADrawingBox insideOf(const xqMeasureRect& rect, const XFABorderLook& look, bool isRound)
 {
     const XFAEdge edge = look.edges.empty() ? ReadXFAEdge(nullptr) : look.edges.front();
     double lines = 0;
@@ -36,9 +40,7 @@ XFADrawingBox insideOf(
         lines = 0.5;
     else if (look.hand == XFAHand::right)
         lines = 1;
-    const xqMeasurement inset = ScaleMeasurement(edge.thickness, lines + (forMark ? 0.5 : 0));
-    return {rect.x0() + inset, rect.y0() + inset, rect.getWidth() - inset * 2,
-        rect.getHeight() - inset * 2};
+    return inset(XFADrawingBox::of(rect), ScaleMeasurement(edge.thickness, lines));
 }
 
 XFABorderLook borderOf(const XFANode& widget)
@@ -70,8 +72,12 @@ bool DeviceDriver::drawCheckButton(
     const float opacity = opacity_;
     if (state == stateNeutral)
         setOpacity(0.25F);
-    if (widget_->getEnum<XFAMark>(XFATag::mark) == XFAMark::default_) {
-        drawDefaultCheckMark();
+    const XFAMark mark = widget_->getEnum<XFAMark>(XFATag::mark);
+    const bool hasDot = mark == XFAMark::circle || (mark == XFAMark::default_ && isRound(widget_));
+    if (hasDot && GetXFATag(node.getFormNode()->getParent()) == XFATag::exclGroup) {
+        drawDot();
+    } else if (mark == XFAMark::default_ && !hasDot) {
+        drawCross();
     } else {
         PAFieldTextHandler handler(*this, node.getFormNode()->getModel());
         drawBoxValue(node, origin, handler, contentRect_.getTopLeft());
@@ -90,7 +96,7 @@ void DeviceDriver::drawCheckButtonShade(XFARGB colour)
     const XFADrawingBox box = box_;
     const float opacity = opacity_;
     setOpacity(1);
-    box_ = insideOf(contentRect_, borderOf(widget_), isRound(widget_), false);
+    box_ = insideOf(contentRect_, borderOf(widget_), isRound(widget_));
     const XFAEdge none{.presence = XFAPresence::hidden};
     const XFAFillShape fill{.colour = colour};
     if (isRound(widget_))
@@ -101,29 +107,33 @@ void DeviceDriver::drawCheckButtonShade(XFARGB colour)
     setOpacity(opacity);
 }
 
-void DeviceDriver::drawDefaultCheckMark()
+// The next two look as the fields of other documents draw them: so a form is the same on a page
+// that is drawn live and on one with fields.
+
+XFARGB DeviceDriver::getMarkColour() const
+{
+    auto* const stated = castObject<XFAColorImpl>(
+        PeekXFAPath(getFormNode(), {XFATag::font, XFATag::fill, XFATag::color}));
+    return stated ? stated->getRGB() : XFARGB();
+}
+
+void DeviceDriver::drawDot()
 {
     const XFADrawingBox box = box_;
-    const XFABorderLook look = borderOf(widget_);
-    XFARGB colour;
-    if (auto* stated = castObject<XFAColorImpl>(
-            PeekXFAPath(getFormNode(), {XFATag::font, XFATag::fill, XFATag::color})))
-        colour = stated->getRGB();
-    box_ = insideOf(contentRect_, look, isRound(widget_), true);
-    if (isRound(widget_)) {
-        // A disc of half the size.
-        box_.width /= 2;
-        box_.height /= 2;
-        box_.x += box_.width / 2;
-        box_.y += box_.height / 2;
-        drawArc({.presence = XFAPresence::hidden}, XFAFillShape{.colour = colour}, XFAHand::even, 0,
-            360, false);
-    } else {
-        XFAEdge edge = look.edges.empty() ? ReadXFAEdge(nullptr) : look.edges.front();
-        edge = {.thickness = edge.thickness, .colour = colour};
-        drawLine(edge, XFAHand::even, false, false, true);
-        drawLine(edge, XFAHand::even, true, false, true);
-    }
+    box_ = inset(XFADrawingBox::of(contentRect_), markInset);
+    box_ = inset(box_, std::min(box_.width, box_.height) / 4);
+    drawArc({.presence = XFAPresence::hidden}, XFAFillShape{.colour = getMarkColour()},
+        XFAHand::even, 0, 360, false);
+    box_ = box;
+}
+
+void DeviceDriver::drawCross()
+{
+    const XFADrawingBox box = box_;
+    box_ = inset(XFADrawingBox::of(contentRect_), markInset * 2);
+    const XFAEdge edge{.thickness{MeasureUnit::point, 1'000}, .colour = getMarkColour()};
+    drawLine(edge, XFAHand::even, false, false, true);
+    drawLine(edge, XFAHand::even, true, false, true);
     box_ = box;
 }
 

@@ -7,14 +7,12 @@
 
 namespace {
 
-// A letter of the fonts that have such marks; none for the mark that the viewer chooses.
+// A letter of the fonts that have such marks.
 const char* letterOf(XFAMark mark)
 {
     switch (mark) {
     case XFAMark::check:
         return "4";
-    case XFAMark::circle:
-        return "l";
     case XFAMark::cross:
         return "6";
     case XFAMark::diamond:
@@ -24,7 +22,7 @@ const char* letterOf(XFAMark mark)
     case XFAMark::star:
         return "H";
     default:
-        return "";
+        return "l"; // a circle
     }
 }
 
@@ -56,15 +54,15 @@ Place placeOf(XFAHAlign align)
                                     : Place::centre;
 }
 
-// Where a mark of that length begins. In the centre its margins don't count.
-xqMeasurement alignMark(Place place, const xqMeasurement& from, const xqMeasurement& to,
-    const xqMeasurement& length, const xqMeasurement& before, const xqMeasurement& after)
+// Where a mark of that length begins.
+xqMeasurement alignMark(
+    Place place, const xqMeasurement& from, const xqMeasurement& to, const xqMeasurement& length)
 {
     switch (place) {
     case Place::first:
-        return from + before;
+        return from;
     case Place::last:
-        return to - after - length;
+        return to - length;
     default:
         return from + (to - from) / 2 - length / 2;
     }
@@ -145,17 +143,14 @@ void XFABoxModelChkBttnImpl::placeMark()
         limitCaptionToRect();
     }
 
-    const XFAInsets& around = own.widgetMargin;
     const xqMeasureRect& room = sides.content;
-    const xqMeasurement width = std::max(xqMeasurement(), markSize_ - around.getWidth());
-    const xqMeasurement height = std::max(xqMeasurement(), markSize_ - around.getHeight());
     const xqMeasurement x
         = alignMark(isStacked || hasReserve || isAlone ? placeOf(markHAlign_) : Place::first,
-            room.x0(), room.x1(), width, around.left, around.right);
+            room.x0(), room.x1(), markSize_);
     const xqMeasurement y
         = alignMark(!isStacked || hasReserve || isAlone ? placeOf(markVAlign_) : Place::first,
-            room.y0(), room.y1(), height, around.top, around.bottom);
-    contentRect_ = {x, y, x + width, y + height};
+            room.y0(), room.y1(), markSize_);
+    contentRect_ = {x, y, x + markSize_, y + markSize_};
 }
 
 // The ranges stay: a new caption decides anew.
