@@ -219,6 +219,16 @@ TEST_F(LaidOutContent, GroupsOfATableFillThePageAboveTheTrailer)
                       + group(rowOf("b", 100) + rowOf("c", 80)) + trailer,
                   "columnWidths='60pt'")),
         "a 10,10 60x100 b 10,110 60x100 c 10,210 60x80 ");
+    // Below the last row of an inner one there may be one.
+    const std::string sum = row("<keep previous='contentArea'/>" + cell("s", "h='20pt'"));
+    EXPECT_EQ(
+        leavesOf(subform("table",
+            "<overflow trailer='T'/>" + row("<keep next='contentArea'/>" + cell("h", "h='20pt'"))
+                + group(group(rowOf("a", 100) + rowOf("b", 100) + rowOf("c", 40)) + sum)
+                + group(rowOf("d", 100)) + trailer,
+            "columnWidths='60pt'")),
+        "h 10,10 60x20 a 10,30 60x100 b 10,130 60x100 t 10,230 60x20 "
+        "/ c 10,10 60x40 s 10,50 60x20 d 10,70 60x100 ");
     // It has room once, also where a leader of several rows stands above the group.
     EXPECT_EQ(leavesOf(subform("table",
                   "<overflow leader='L' trailer='T'/>" + group(rowOf("a", 250))

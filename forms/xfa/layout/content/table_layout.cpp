@@ -143,7 +143,7 @@ void XFATableLayout::placeItems(XFALayoutPageState& state)
         isPlacingLast_ = i + 1 == items_.size()
             && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout);
         if (isPlacingLast_)
-            dropTrailerReservation();
+            renewTrailerReservation();
         placeItem(state, item);
         if (std::exchange(isPlacingLast_, false))
             renewTrailerReservation();

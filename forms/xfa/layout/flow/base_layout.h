@@ -118,6 +118,8 @@ public:
     // The instance to lay out; null when there is none. A peeked one is only to be asked and
     // measured, and the same is peeked again.
     virtual XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks);
+    // The one for which there must be room below what is being placed; null when none can follow.
+    virtual XFANode findTrailerBelow() { return parent_ ? parent_->findTrailerBelow() : nullptr; }
     // The table around a break that repeats these rows there; null when none does.
     virtual XFAFlowLayout* findTableOf(XFALeaderKind kind, XFANodeImpl& rows)
     {

@@ -30,6 +30,7 @@ public:
     void dropEmptyPieces() override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks) override;
+    XFANode findTrailerBelow() override;
     void noteForcedOverflow(XFANodeImpl& node) override;
     bool canSplit(XFANodeImpl& node) override;
 
@@ -71,7 +72,7 @@ protected:
     void renewTrailerReservation();
     void dropTrailerReservation();
     std::optional<XFALayoutReferences::Size> reservedTrailer_;
-    bool isPlacingLast_ = false; // below which no trailer comes, unless it goes on elsewhere
+    bool isPlacingLast_ = false; // which has no own trailer below it, unless it goes on elsewhere
     void beginChildOverflowScope(XFANodeImpl& child);
     void endChildOverflowScope();
 

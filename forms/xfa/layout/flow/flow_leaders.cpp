@@ -105,11 +105,16 @@ void XFAFlowLayout::endChildOverflowScope()
         renewTrailerReservation();
 }
 
+// Behind the last row of a group the page may end only in what stands around the group.
+XFANode XFAFlowLayout::findTrailerBelow()
+{
+    return isPlacingLast_ ? XFABaseLayout::findTrailerBelow()
+                          : findLeader(XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
+}
+
 void XFAFlowLayout::renewTrailerReservation()
 {
-    const XFANode trailer = isPlacingLast_
-        ? nullptr
-        : findLeader(XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
+    const XFANode trailer = findTrailerBelow();
     if (!trailer) {
         dropTrailerReservation();
         return;
