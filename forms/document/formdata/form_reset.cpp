@@ -31,7 +31,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
-#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/direction_marks.h"
@@ -198,10 +198,8 @@ XFAOwnValue ReadEntry(const FieldAdaptor& field)
     if (CPDField* const own = field.getPDField())
         return {own->getFullName().toText(), GetToldValue(*own)};
     const XFANode node = field.getXFANode();
-    xqString value = GetXFARawValueText(*node);
-    if (field.getKind() == FieldAdaptor::Kind::comboBox && !value.isEmpty())
-        value = AsXFAField(node)->getFormattedValue(); // the item, and not its code
-    return {NewASTextFromXQString(GetXFAKnownName(node)), NewASTextFromXQString(value)};
+    return {NewASTextFromXQString(GetXFAKnownName(node)),
+        NewASTextFromXQString(TellXFAValue(*node, GetXFARawValueText(*node)))};
 }
 
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)

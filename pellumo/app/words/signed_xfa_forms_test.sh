@@ -448,22 +448,27 @@ openssl pkcs12 -export -passout pass:secret -inkey "$work/key" -in "$work/bob.pe
 mutool sign -s "$work/bob.p12" -P secret -o "$work/signed.pdf" "$work/forged.pdf" "$object" >"$work/out" 2>&1
 expect 0 'price.0.	text	1$' "$work/signed.pdf" fields
 grep -A 1 'Signed entries' "$work/err" | grep -q '"f.0..price.0." was "200" and is "1"' || fail 'nobody hears of a forged price'
-# What counts is what its signer has seen, also where only an answer shows it.
+# What counts is what its signer has seen, also where only an answer shows it, and people hear of that in the way they know.
 cat >"$work/couple.xdp" <<END
-<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb" locale="de_DE">
 <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
 </pageArea></pageSet><field name="married" w="99pt" h="20pt"><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
 <event activity="click"><script>partner.presence = "visible"</script></event></field>
 <subform name="partner" presence="hidden" layout="tb"><field name="pay" w="99pt" h="20pt"><ui><textEdit/></ui></field></subform>
+<field name="rent" w="99pt" h="20pt"><ui><numericEdit/></ui><value><decimal/></value></field><field name="pet" w="99pt" h="20pt">
+<ui><choiceList/></ui><items><text>Cat</text><text>Dog</text></items><items save="1"><text>1</text><text>2</text></items></field>
 $(text note '<bind match="none"/>')<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
 END
 for kind in '' --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/couple.xdp" "$work/couple.pdf" $kind
-    sign "$work/couple.pdf" 'f[0].seal[0]' default press 'f[0].married[0]' type 'f[0].partner[0].pay[0]' 1850 type 'f[0].note[0]' pets
-    expect 0 '' "$work/couple.pdf" type 'f[0].partner[0].pay[0]' 900 type 'f[0].note[0]' none save "$work/changed.pdf"
+    sign "$work/couple.pdf" 'f[0].seal[0]' default press 'f[0].married[0]' type 'f[0].partner[0].pay[0]' 1850 type 'f[0].note[0]' pets \
+        type 'f[0].rent[0]' 1200 choose 'f[0].pet[0]' Cat
+    expect 0 '' "$work/couple.pdf" type 'f[0].partner[0].pay[0]' 900 type 'f[0].note[0]' none \
+        type 'f[0].rent[0]' 950,5 choose 'f[0].pet[0]' Dog save "$work/changed.pdf"
     expect 0 '' "$work/changed.pdf" fields
-    for change in 'pay.0." was "1850" and is "900"' 'note.0." was "pets" and is "none"'; do
-        grep -A 2 'Signed entries' "$work/err" | grep -q "$change" || fail "$kind: nobody hears that a signed entry $change"
+    for change in 'pay.0." was "1850" and is "900"' 'note.0." was "pets" and is "none"' \
+        'rent.0." was "1.200" and is "950,5"' 'pet.0." was "Cat" and is "Dog"'; do
+        grep -A 4 'Signed entries' "$work/err" | grep -q "$change" || fail "$kind: nobody hears that a signed entry $change"
     done
 done
 # What the form calculates is its own, until somebody corrects it, before or behind the signature.

@@ -55,6 +55,7 @@
 #include "forms/xfa/template/content/content.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/known_name.h"
@@ -198,6 +199,9 @@ void XFAFormLoading::tellOfValuesGivenUp()
                         "were compared."_xq,
             EngineAlert::note);
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
+    for (XFAOwnValue& own : values)
+        if (const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8())))
+            own.value = NewASTextFromXQString(TellXFAValue(*node, xqString(own.value.utf8())));
     // Who types a total before what it is made of has corrected it.
     std::ranges::stable_partition(values, [](const XFAOwnValue& own) { return !own.corrects; });
     // Fields that nobody may fill in don't follow the data either.

@@ -30,6 +30,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/model/template_scripts.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
@@ -83,16 +84,21 @@ std::string kindOfSecret(const XFANode& field)
                                           : "";
 }
 
-std::string describeChange(const XFANode& before, const xqString& was, const xqString& is)
+std::string describeChange(
+    const XFANode& before, const xqString& was, const XFANode& now, const xqString& is)
 {
     if (const std::string kind = kindOfSecret(before); !kind.empty())
         return is.isEmpty() ? " has no " + kind + " any more" : " has another " + kind;
-    return " was \"" + std::string{was.view()} + "\" and is \"" + std::string{is.view()} + '"';
+    const xqString said = TellXFAValue(*before, was), says = TellXFAValue(*now, is);
+    const bool isSeen = said != says; // and not rounded away
+    return " was \"" + std::string{(isSeen ? said : was).view()} + "\" and is \""
+        + std::string{(isSeen ? says : is).view()} + '"';
 }
 
 struct Change {
     XFANode before;
-    xqString name, was, is;
+    xqString name, is;
+    std::string description;
     bool isForbidden;
 };
 
@@ -112,9 +118,9 @@ std::string describe(const std::vector<Change>& changes, bool areForbidden)
     constexpr int most = 50;
     int count = 0;
     std::string lines;
-    for (const auto& [before, name, was, is, isForbidden] : changes)
-        if (isForbidden == areForbidden && ++count <= most)
-            lines += "\n\"" + std::string{name.view()} + '"' + describeChange(before, was, is);
+    for (const Change& each : changes)
+        if (each.isForbidden == areForbidden && ++count <= most)
+            lines += "\n\"" + std::string{each.name.view()} + '"' + each.description;
     return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
@@ -282,7 +288,8 @@ std::string describeLateEntriesSince(
             && std::ranges::all_of(
                 locked, [&](const auto& nodes) { return nodes.contains(node.get()); })) {
             const std::string kind = kindOfSecret(node);
-            entries.emplace_back(name, kind.empty() ? std::string{value.view()} : "a " + kind);
+            entries.emplace_back(
+                name, kind.empty() ? std::string{TellXFAValue(*node, value).view()} : "a " + kind);
         }
     }
     return describeLateEntries(entries);
@@ -372,7 +379,8 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             continue;
         if (!now) { // with its row
             if (isOpen(*before) && !IsXFAFieldUnfilled(*before))
-                changes.push_back({before, name, GetXFARawValueText(*before), {}, false});
+                changes.push_back({before, name, {},
+                    describeChange(before, GetXFARawValueText(*before), before, {}), false});
             continue;
         }
         const bool showsChange = signedField && field
@@ -404,7 +412,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             if (scripts->maySet(*now))
                 continue;
         }
-        changes.push_back({before, name, was, is, isForbidden});
+        changes.push_back({before, name, is, describeChange(before, was, now, is), isForbidden});
     }
     if (!changes.empty())
         leaveOutWrittenAnew(changes, revision.get(), *signedForm);

@@ -790,6 +790,22 @@ xqString ShowXFAValue(XFAFieldImpl& field, const xqString& raw)
     return writeWithoutPicture(field, peekFormatPicture(field), raw, View::shown);
 }
 
+xqString TellXFAValue(XFANodeImpl& node, const xqString& value)
+{
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    const XFATag widget = field ? GetXFATag(PeekXFAWidget(*field)) : XFATag::none;
+    if (value.isEmpty())
+        return value;
+    if (widget == XFATag::choiceList) {
+        const xqString item = field->lookupDisplayText(value);
+        return item.isEmpty() ? value : item;
+    }
+    const bool isAmountOrDate = widget == XFATag::numericEdit || widget == XFATag::dateTimeEdit;
+    return isAmountOrDate && value == field->getRawValueText()
+        ? field->getFormattedValue().trimBlank()
+        : value;
+}
+
 xqString XFAFieldImpl::getFormattedValue()
 {
     return ShowXFAValue(*this, getRawValueText());

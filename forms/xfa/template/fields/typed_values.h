@@ -6,6 +6,7 @@
 #include <string>
 
 class XFAFieldImpl;
+class XFANodeImpl;
 
 // The locale in which the pages show the field's value, and people type it: the one that a picture
 // names, as "num(de_DE){zz9.99}" does, else the field's own.
@@ -17,6 +18,10 @@ xqString GetXFAListText(XFAFieldImpl& field);
 
 // A value, not the field's own, as its page shows it.
 xqString ShowXFAValue(XFAFieldImpl& field, const xqString& raw);
+
+// What messages say of a value of the node, or of one that another program has written there: items
+// and not their codes, and its own amounts and dates as the page shows them.
+xqString TellXFAValue(XFANodeImpl& node, const xqString& value);
 
 // What stands in the field when its edit begins. A number has no blanks around it, which pictures
 // keep for signs, and a date stands as data have it where two digits of its year mean another one.
