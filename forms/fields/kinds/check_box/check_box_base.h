@@ -117,6 +117,7 @@ private:
 
     void takeValueFromPage();
     void takeOnlyState();
+    void showState(const std::vector<CosObj>& widgets, Atom state);
     std::optional<Atom> findShownState();
     Atom stateForText(const FormString& text);
     CosObj resolveValue(CosObj value);

@@ -3,6 +3,7 @@
 
 #include "forms/fields/kinds/check_box/states_batch.h"
 #include "forms/fields/kinds/radio_button/radio_field.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/values/cagg.h"
 
@@ -54,24 +55,25 @@ protected:
 
 }
 
-TEST_F(CheckBoxTest, ThePageCountsWhereTheValueContradictsIt)
+TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
 {
     struct Case {
         const char* value;
-        std::vector<std::string> shown; // by widgets whose states are /a, /b and so on
-        const char* expected;
+        std::vector<std::array<const char*, 2>> widgets; // the state of each, and what it shows
+        const char* expected; // the value, and what the widgets show then
+        const char* leftToViewers = expected;
     };
     for (const Case& test : std::initializer_list<Case>{
-             {"/a", {"/Off"}, "Off"},
-             {"/Off", {"/a"}, "a"},
-             {"/a", {"/Off", "/b"}, "b"},
-             {"null", {"/Off", "/b"}, "b"},
-             {"/a", {"/b", "/b"}, "a"}, // the page contradicts itself
-             {"/a", {"null"}, "a"},
-             {"/x", {"/x"}, "a"}, // the only state that can be meant
-             {"/x", {"/x", "/x"}, "x"},
-             {"(/a)", {"/a"}, "a"}, // the name as a text
-             {"(/b)", {"/Off", "/Off"}, "Off"},
+             {"/a", {{"a", "/Off"}}, "a /a"},
+             {"/a", {{"a", "/Off"}, {"b", "/b"}}, "a /a /Off"},
+             {"/a", {{"a", "null"}}, "a /a"},
+             {"/a", {{"a", "/Off"}, {"a", "/a"}}, "a /Off /a"}, // whose states are called the same
+             {"/Off", {{"a", "/a"}}, "a /a", "Off /a"},
+             {"null", {{"a", "/Off"}, {"b", "/b"}}, "b /Off /b"},
+             {"/x", {{"a", "/x"}}, "a /a"}, // the only state that can be meant
+             {"/x", {{"a", "/x"}, {"b", "/x"}}, "x /x /x"},
+             {"(/a)", {{"a", "/a"}}, "a /a"}, // the name as a text
+             {"(/b)", {{"a", "/Off"}, {"b", "/Off"}}, "Off /Off /Off", "b /Off /Off"},
          })
         for (const bool needsAppearances : {false, true}) {
             newForm({});
@@ -81,18 +83,14 @@ TEST_F(CheckBoxTest, ThePageCountsWhereTheValueContradictsIt)
             const CosObj field
                 = parse("<< /T (a) /FT /Btn /V " + std::string{test.value} + " /Kids [] >>");
             Cos.insertArrayItem(Cos.getDictEntry(form, "Fields"_atom), 0, field);
-            for (char state = 'a'; const std::string& shown : test.shown)
+            for (const auto& [state, shown] : test.widgets)
                 addKid(field,
-                    "<< /Subtype /Widget /AP << /N << /" + std::string{state++} + " 1 >> >> /AS "
+                    "<< /Subtype /Widget /AP << /N << /" + std::string{state} + " 1 >> >> /AS "
                         + shown + " >>");
-            const std::string value = test.value;
-            const bool namesState = value == "/a" || value == "/Off";
-            EXPECT_EQ(valueOf(find("a")),
-                !needsAppearances     ? test.expected
-                    : namesState      ? value.substr(1)
-                    : value == "(/b)" ? "b"
-                                      : test.expected)
-                << test.value << test.shown.front();
+            std::string found = valueOf(find("a"));
+            for (const CosObj widget : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
+                found += ' ' + textOf(Cos.getDictEntry(widget, "AS"_atom));
+            EXPECT_EQ(found, needsAppearances ? test.leftToViewers : test.expected) << test.value;
         }
 }
 

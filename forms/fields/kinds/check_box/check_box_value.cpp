@@ -170,20 +170,21 @@ std::optional<Atom> CChkBxBasedField::findShownState()
     return chosen == "Off"_atom || agree ? std::optional{chosen} : std::nullopt;
 }
 
-// Some programs write a value and forget the page, or the other way round. What the person sees
-// counts then. But scripts that tick boxes by the value alone leave the rest to the viewer, and say
-// so in the form: there, a value counts that names a state. What somebody has signed stays as it
-// is.
+// Some programs write a value and forget the page: the value counts where it names a state. Others
+// tick the page alone, and leave the "Off" that many blank forms have: then what the person sees
+// counts, unless the form leaves its looks to the viewer. What somebody has signed stays as it is.
 void CChkBxBasedField::takeValueFromPage()
 {
     if (move_ || !hasWidgets() || HasXFAForm(getDocument()) || IsSignedPlainForm(getDocument()))
         return;
     takeOnlyState();
     const Atom value = stateOf(readEntry("V"_atom));
+    const std::vector<CosObj> widgets = listWidgetDicts();
+    if (isStateOfAny(widgets, value))
+        return showState(widgets, value);
     std::optional<Atom> shown = findShownState();
     if (FormNeedsAppearances(Cos.getObjectDoc(getDict()))) {
-        const std::vector<CosObj> widgets = listWidgetDicts();
-        if (value == "Off"_atom || isStateOfAny(widgets, value))
+        if (value == "Off"_atom)
             return;
         if (const Atom meant = withoutSlash(value);
             shown == "Off"_atom && isStateOfAny(widgets, meant))
@@ -194,6 +195,21 @@ void CChkBxBasedField::takeValueFromPage()
     const DocFlagsGuard openingIsNoChange{getDocument()};
     StoreFieldValue(
         getDict(), "V"_atom, *shown == "Off"_atom ? Cos.getNullObject() : newState(*shown));
+}
+
+// Where one of them is in that state already, it stays the only one: others may be called the same.
+void CChkBxBasedField::showState(const std::vector<CosObj>& widgets, Atom state)
+{
+    const auto isIn = [&](CosObj widget) {
+        const auto shown = GetDictValueOfType(widget, "AS"_atom, CosKind::name);
+        return shown && Cos.getNameAtom(*shown) == state && GetDrawnOnState(widget) == state;
+    };
+    if (std::ranges::any_of(widgets, isIn))
+        return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    for (const CosObj widget : widgets)
+        Cos.putDictEntry(
+            widget, "AS"_atom, newState(GetDrawnOnState(widget) == state ? state : "Off"_atom));
 }
 
 // Some programs call the state of a ticked box by another name than its appearance. There is but
