@@ -29,6 +29,12 @@ bool isBlank(CosObj value)
                                                        : IsNull(value);
 }
 
+bool isDrawnByXFAForm(PDDoc document)
+{
+    const piDocumentContext* const form = FindDocumentContext(document);
+    return form && form->needsDynamicRender(true);
+}
+
 // Whether it shows nothing of a text, a choice or the label of a button.
 bool lacksItsValue(CWidget& widget)
 {
@@ -39,8 +45,8 @@ bool lacksItsValue(CWidget& widget)
     return !widget.hasAppearance(Atom::none, Atom::none) && !(widget.getAnnotFlags() & annotHidden)
         && (hasText ? !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))
                     : type == "Button"_atom && IsDict(design) && Cos.dictHasKey(design, "CA"_atom))
-        // An XFA form draws its fields itself, unless somebody has signed it.
-        && (!HasXFAForm(widget.getDocument()) || HasSignedField(widget.getDocument()));
+        // What somebody has signed follows no form any more.
+        && (!isDrawnByXFAForm(widget.getDocument()) || HasSignedField(widget.getDocument()));
 }
 
 // Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and
@@ -102,6 +108,15 @@ const FormString& isExamined()
     return name;
 }
 
+// Whether a list box was filled in by a program that knows nothing of `I`, and may have left the
+// old marks.
+bool mayMarkOthers(CLstBxField& list)
+{
+    return !HasXFAForm(list.getDocument()) && !list.getSelectedIndices()
+        && (Cos.dictHasKey(list.getDict(), "I"_atom)
+            || !isBlank(GetInheritedEntry(list.getDict(), "V"_atom)));
+}
+
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
 // leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
 // given a value may show a hint. Whatever changes it here draws it, so one look is enough.
@@ -110,13 +125,16 @@ bool mayMislead(CWidget& widget)
     CPDField& field = *widget.getField();
     const Atom type = field.getType();
     const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
-    if ((type != "Tx"_atom && type != "ComboBox"_atom)
-        || Cos.getObjectType(value) != CosKind::string
+    auto* const list = dynamic_cast<CLstBxField*>(&field);
+    if ((type != "Tx"_atom && type != "ComboBox"_atom && !list)
+        || (!list && Cos.getObjectType(value) != CosKind::string)
         || field.getFlags() & (flagPassword | flagRichText) || !field.getNamesakes().empty()
         || widget.getAnnotFlags() & annotHidden || !widget.hasAppearance("N"_atom, Atom::none)
         || widget.getNamedData(isExamined()))
         return false;
     widget.setNamedData(isExamined(), 1, nullptr);
+    if (list)
+        return mayMarkOthers(*list);
     // Thousands of fields may share a text that takes long to read and to draw.
     constexpr std::int32_t longestText = 10000;
     std::int32_t length = 0;
@@ -135,6 +153,8 @@ bool isMisleading(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
     CPDField& field = *widget.getField();
+    if (field.getType() == "ListBox"_atom)
+        return true;
     auto* const list = dynamic_cast<CComboField*>(&field);
     bool isOther = false;
     tryHost([&] {
@@ -145,11 +165,9 @@ bool isMisleading(CWidget& widget)
     return isOther;
 }
 
-// What was signed stays, and the pages of some XFA forms follow these.
 bool mayReplaceLooks(PDDoc document)
 {
-    const piDocumentContext* const form = FindDocumentContext(document);
-    return !(form && form->needsDynamicRender(true)) && !HasSignedField(document);
+    return !isDrawnByXFAForm(document) && !HasSignedField(document); // and what was signed stays
 }
 
 // Widgets that a signature locks, and that have a look for the screen and for paper alone.
@@ -206,8 +224,9 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     const bool areLeftToViewers = isSigned && FormNeedsAppearances(PDModel.getCosDoc(document));
     const bool mayReplace = mayReplaceLooks(document);
     std::vector<std::uint32_t> found, doubtful; // format scripts may delete fields
-    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
-        tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
+    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
+        CPDField& field = *tree->getTerminalField(i);
+        field.forEachWidget([&](CWidget& widget) {
             if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
                 return;
             if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget))
@@ -216,6 +235,12 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
             else if (mayReplace && mayMislead(widget))
                 doubtful.push_back(widget.getWidgetId());
         });
+        if (auto* const list = dynamic_cast<CLstBxField*>(&field);
+            list && mayReplace && !time.isUp() && mayMarkOthers(*list)) {
+            const DocFlagsGuard showingIsNoChange{document};
+            list->renewSelectedIndices();
+        }
+    }
     for (const std::uint32_t id : doubtful)
         if (CWidget* widget = time.isUp() ? nullptr : FindWidgetById(id);
             widget && isMisleading(*widget))

@@ -162,7 +162,9 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"amount", "/FT /Tx /V (1222.5)", "EUR 1,222.50", "EUR 1,222.50"},
         {"hint", "/FT /Tx", "Your name", "Your name"},
         {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
-        {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"}};
+        {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"},
+        {"days", "/FT /Ch /Ff 2097152 /Opt [(Mon) (Tue)] /I [0] /V (Tue)", "old marks", "(Tue) Tj"},
+        {"weeks", "/FT /Ch /Ff 2097152 /Opt [(1) (2)] /I [1] /V (2)", "own marks", "own marks"}};
     const auto looks = [&](const Case& each) {
         return GetOrCreateDictEntry(PDModel.getAnnotCosObj(widgets[each.name]), "AP"_atom);
     };

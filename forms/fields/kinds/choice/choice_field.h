@@ -53,6 +53,7 @@ public:
     std::vector<FormString> getValueStrings(FormString::Kind kind); // one empty string without `V`
     // The indices in `I`; none when the field has no such entry, or another value than they name.
     std::optional<std::vector<std::uint32_t>> getSelectedIndices();
+    void renewSelectedIndices(); // to those of the value's items, for programs that go by them
     ChoiceOptionList buildOptionList(FormString::Kind kind);
     ChoiceListContent getListContent();
 

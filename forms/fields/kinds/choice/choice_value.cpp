@@ -128,6 +128,13 @@ CChoiceBasedField::TextMatch CChoiceBasedField::selectByTexts(
     return TextMatch::found;
 }
 
+void CChoiceBasedField::renewSelectedIndices()
+{
+    const std::vector<std::uint32_t> indices = buildOptionList(FormString::pdfText).selected;
+    ReplaceDictEntry(getDict(), "I"_atom,
+        indices.empty() ? Cos.getNullObject() : newIntegers(Cos.getObjectDoc(getDict()), indices));
+}
+
 bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
 {
     if (indices.empty())
