@@ -269,12 +269,12 @@ grep -q 'has no field: who (Eve)\.' "$work/err" || fail 'nobody hears of a secon
 
 # So are those that a list doesn't have, which its field can't show, also when they come with the form.
 list() { echo "<field name='$1' w='80pt' h='40pt'><ui><choiceList open='$2'/></ui><items><text>a</text><text>b</text></items></field>"; }
-for kind in '' --needs-rendering --dynamic; do
-    form lists "$(list one always)$(list some multiSelect)$(list drop userControl)" '' $kind
-    echo '<f><one>c</one><some><value>b</value><value>d</value></some><drop>e</drop></f>' >"$work/data.xml"
+for kind in '' --needs-rendering --written --dynamic; do
+    form lists "$(list one always)$(list some multiSelect)$(list other multiSelect)$(list drop userControl)" '' $kind
+    echo '<f><one>c</one><some><value>b</value><value>d</value></some><other><value>x</value></other><drop>e</drop></f>' >"$work/data.xml"
     expect 0 '' "$work/lists.pdf" import "$work/data.xml" save "$work/filled.pdf"
-    grep -q 'not in the lists of their fields: one (c), some (d)\.' "$work/err" || fail "$kind: unlisted values are not named"
-    [ "$(data "$work/filled.pdf" 'concat(//one, count(//some/value), //drop)')" = c2e ] || fail "$kind: $(cat "$work/data.xml")"
+    grep -q 'not in the lists of their fields: one (c), some (d), other (x)\.' "$work/err" || fail "$kind: unlisted values are not named"
+    [ "$(data "$work/filled.pdf" 'concat(//one, count(//some/value), //other/value, //drop)')" = c2xe ] || fail "$kind: $(cat "$work/data.xml")"
     expect 0 '' "$work/filled.pdf" fields
     [ ! -s "$work/err" ] || fail "$kind: they are told again"
 done

@@ -28,6 +28,7 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -182,6 +183,23 @@ bool isTypedFor(XFAFieldImpl& field, const xqString& ownText)
             && isSame(ReadXFATypedAmount(field, ownText), std::string(raw.view()));
 }
 
+// A list of which people pick several items shows those that it has, in its own order. Data from
+// elsewhere may have others.
+bool marksItems(XFAFieldImpl& field, const xqString& ownText)
+{
+    auto* const chosen = castObject<XFAExDataImpl>(PeekXFAValueContent(field));
+    if (!chosen || GetXFATag(PeekXFAWidget(field)) != XFATag::choiceList)
+        return false;
+    std::set<std::string> known, marked;
+    for (const xqString& value : chosen->getValues())
+        if (!field.lookupDisplayText(value).isEmpty())
+            known.emplace(value.view());
+    for (std::size_t position = 0; const auto item = ownText.nextToken("\n"_xq, position);)
+        if (!item->isEmpty())
+            marked.emplace(item->view());
+    return marked == known;
+}
+
 bool showsText(XFAFieldImpl& field, const xqString& ownText, const std::string& own)
 {
     return isSame(field.getFormattedValue(), own) || isSame(field.getEditValue(), own)
@@ -207,7 +225,8 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
     // The field may have been stored by one who showed the text of the data as it is.
     auto* data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
     return isSame(raw, own) || (data && isSame(data->getValue(), own))
-        || (shown && showsText(*shown, ownText, own));
+        || (shown && showsText(*shown, ownText, own))
+        || (shown && !(own.empty() && HasSavedXFAValue(field)) && marksItems(*shown, ownText));
 }
 
 CPDField* findFieldOf(XFANodeImpl& node, PDDoc document, XFAFormModelImpl& form) // or null
