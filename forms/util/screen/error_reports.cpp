@@ -1,11 +1,35 @@
 #include "forms/util/screen/error_reports.h"
 
+#include "forms/util/screen/held_alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <utility>
+
+namespace {
+
+EngineAlertsHeld* heldAlerts = nullptr;
+
+}
+
+EngineAlertsHeld::EngineAlertsHeld()
+    : outer_{std::exchange(heldAlerts, this)}
+{
+}
+
+EngineAlertsHeld::~EngineAlertsHeld()
+{
+    heldAlerts = outer_;
+}
+
 void ShowEngineAlert(const xqString& message, EngineAlert kind, std::uint64_t mark)
 {
+    if (heldAlerts && kind != EngineAlert::note) {
+        if (heldAlerts->message.isEmpty())
+            heldAlerts->message = message;
+        return;
+    }
     const CAS::Text text = NewASTextFromXQString(message);
     AlertRecord alert;
     alert.icon = kind == EngineAlert::warning ? 2 : kind == EngineAlert::note ? 3 : 1;

@@ -318,6 +318,11 @@ for option in '' --dynamic; do
     expect 0 'order\[0\].guests\[0\]	text	7' "$work/order_responses.pdf" cell 1 guests 7 open 1 fields
     expect 0 '' "$work/order_responses.pdf" answer "$work/order.csv" menu 'Export Responses...'
     tr '\r' '\n' <"$work/order.csv" | grep -qF ',"Mon,Tue"' || fail 'the exported table lacks a choice'
+    # One that was cut off is named, and the words go on.
+    head -c $(($(stat -c %s "$work/returned.pdf") * 6 / 10)) "$work/returned.pdf" >"$work/cut.pdf"
+    "$program" "$work/order_responses.pdf" menu 'Compile Returned Forms...' answer "$work/cut.pdf" click addf click OK rows \
+        >"$work/out" 2>"$work/err"
+    [ $? -eq 1 ] && grep -q 'cut.pdf: .*damaged' "$work/err" && grep -q '^1	Ann	' "$work/out" || fail 'an XFA form that was cut off has ended all'
 done
 
 # Nobody can say of his answer what it comes to. What people may write themselves stays, and is named.

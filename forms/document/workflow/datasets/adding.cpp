@@ -18,6 +18,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/held_alerts.h"
 #include "forms/util/screen/progress.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -324,10 +325,14 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
                 break;
             progress.report(i++, messageWith(IDS_COMPILEDATA_PROCESSING_FILE, GetFileName(form)));
             bool isAdded = false;
+            const EngineAlertsHeld damage;
             const std::int32_t error = tryHost([&] { isAdded = addFile(form, compiler, last); });
             if (isAdded)
                 added.push_back(form);
             const CAS::Text name = form.getNameAsText(CAS::PathName::text);
+            if (!damage.message.isEmpty())
+                compiler.reports.add(CAS::Text::fromUTF8(NameInMessage(GetFileName(form)).utf8()
+                    + ": " + std::string{damage.message.view()}));
             if (error && form.isFile() && GetInputKind(form) != InputKind::pdf)
                 compiler.reports.add(messageAboutData(name));
             else if (error)
@@ -338,6 +343,7 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
         for (const CAS::Path& form : added)
             // One that can't be marked is known when it is offered again.
             tryHost([&] {
+                const EngineAlertsHeld isToldAlready;
                 const FormFile file{form};
                 if (DocFormState* state = GetOpenDocuments().getDocStateForDocument(file.get()))
                     MarkAsAdded(*state, HasUnsavedChanges(file.get()));
