@@ -116,15 +116,16 @@ for kind in '' default; do
     [ "$heard" = "$([ "$kind" ] || echo 'end (1.9.2028), total (900)')" ] || fail "'$kind': of a lowered total people hear: $heard"
 done
 
-# A total that somebody has locked may not fit its entries either. Who signs next is asked.
-expect 0 '' "$work/quote.pdf" script 'addField("next", "signature", 0, [20, 30, 90, 10]); 1' save "$work/locking.pdf"
+# A total that somebody has locked, with its entries, may not fit these either. Who signs next is asked.
+expect 0 '' "$work/quote.pdf" script 'addField("next", "signature", 0, [20, 30, 90, 10]);
+    getField("total").setAction("Format", "if (event.value) event.value += \" EUR\""); 1' save "$work/locking.pdf"
 qpdf --qdf --object-streams=disable "$work/locking.pdf" - |
-    LC_ALL=C sed 's|/T (seal)|& /Lock << /Type /SigFieldLock /Action /Include /Fields [ (total) ] >>|' | fix-qdf >"$work/quote.pdf"
+    LC_ALL=C sed 's|/T (seal)|& /Lock << /Type /SigFieldLock /Action /Include /Fields [ (price) (total) ] >>|' | fix-qdf >"$work/quote.pdf"
 expect 0 '' --no-scripts "$work/quote.pdf" type price 900 save "$work/locking.pdf"
 agreeing=(answer Sign)
 sign "$work/locking.pdf" seal ''
 agreeing=()
 signing "$work/locking.pdf" next ''
-grep -q '"total" .* and would be "900"' "$work/err" || fail "nobody hears of a locked total that doesn't fit: $(cat "$work/err")"
+grep -q '"total" is empty and would be "900 EUR"' "$work/err" || fail "nobody hears of a locked total that doesn't fit: $(cat "$work/err")"
 
 finish

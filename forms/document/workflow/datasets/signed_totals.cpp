@@ -66,6 +66,19 @@ bool mayHaveOldTotals(PDDoc document)
         && !(form && form->getWorkflowState() == WorkflowState::keptResponse);
 }
 
+// What the page says for the value. The form's format scripts run in the copy.
+CAS::Text asShown(PDDoc copy, const CAS::Text& name, const CAS::Text& value)
+{
+    CAS::Text shown;
+    tryHost([&] {
+        CPDField* const field
+            = FindFieldByName(GetAllFields(copy, true), FormString::fromText(name.handle()));
+        if (field && !value.isEmpty())
+            shown = field->getDisplayValue(FormString::fromText(value.handle())).toText();
+    });
+    return shown.isEmpty() ? value : shown;
+}
+
 std::string describeOldTotals(PDDoc document, PDDoc copy)
 {
     std::string lines;
@@ -73,7 +86,7 @@ std::string describeOldTotals(PDDoc document, PDDoc copy)
         return lines;
     const ReturnedTotals totals = CalculateReturnedTotals(copy);
     // What a blank form calculates is for those who fill it in.
-    const bool isFilledIn = HoldsEntries(document);
+    const bool isFilledIn = HoldsEntries(copy); // in which no signature locks them
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
         const CAS::Text name = field->getFullName().toText();
         const auto calculated = totals.values.find(name);
@@ -82,10 +95,15 @@ std::string describeOldTotals(PDDoc document, PDDoc copy)
         const CAS::Text before = field->getValueKey(FormString::utf16).toText();
         const bool isOld = std::ranges::any_of(
             totals.replaced, [&](const XFAOwnValue& old) { return old.field.compare(name) == 0; });
-        if (isOld || (before.isEmpty() && isFilledIn && !IsSameTotal({}, calculated->second)))
+        if (isOld || (before.isEmpty() && isFilledIn && !IsSameTotal({}, calculated->second))) {
+            const CAS::Text was = asShown(copy, name, before),
+                            is = asShown(copy, name, calculated->second);
+            if (was.compare(is) == 0) // as somebody has typed it, or rounded
+                return true;
             lines += '"' + escapeDirectionMarks(name.utf8()) + "\" is "
-                + (before.isEmpty() ? "empty" : '"' + escapeDirectionMarks(before.utf8()) + '"')
-                + " and would be \"" + escapeDirectionMarks(calculated->second.utf8()) + "\"\n";
+                + (was.isEmpty() ? "empty" : '"' + escapeDirectionMarks(was.utf8()) + '"')
+                + " and would be \"" + escapeDirectionMarks(is.utf8()) + "\"\n";
+        }
         return true;
     });
     return lines;
@@ -271,6 +289,9 @@ void tellOfChangedTotals(void* opened)
             if (!isAmong(others, total) && !isAmong(replaced, total)
                 && !isAmong(recalculated, total))
                 recalculated.push_back({total.field->getFullName().toText(), total.was});
+        for (std::vector<XFAOwnValue>* const told : {&others, &replaced, &recalculated})
+            for (XFAOwnValue& total : *told)
+                total.value = asShown(copy.get(), total.field, total.value);
     });
     TellXFAValues(document, others, "$$$/Forms/Signed/OtherTotals");
     TellXFAValues(document, replaced, "$$$/Forms/Signed/Corrected");
