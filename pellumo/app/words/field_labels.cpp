@@ -233,6 +233,10 @@ private:
         });
         const double reach = isFirstInRow ? 25 : 8; // of a box, in heights of its text
         // As in "[  ] adults will come".
+        const bool isBeforeText = std::ranges::any_of(lines_, [&](const PageLine& line) {
+            return isBeside(line.place, place) && centerOf(line.place) > centerOf(place)
+                && belongsTo(line.place, stop);
+        });
         const bool beginsSentence
             = isFirstInRow && std::ranges::any_of(lines_, [&](const PageLine& line) {
                   return isBeside(line.place, place) && belongsTo(line.place, stop);
@@ -252,6 +256,8 @@ private:
                 const double toRight = double(text.left) - place.right;
                 if (!isInside && std::max(toLeft, toRight) < -height / 2)
                     continue; // the lines of a text above or below may reach in
+                if (isBeforeText && toLeft > 1.5 * height && isRightBehindStop(text))
+                    continue; // each has its own words behind it
                 if (isInside)
                     offer(left, line, 10 * miss, 0);
                 else if (centerOf(text) < centerOf(place))

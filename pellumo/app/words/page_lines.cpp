@@ -145,8 +145,9 @@ private:
     Group findHeadedColumns(Bands bands) const
     {
         Group found = findColumns(bands);
-        if (Group blocks = findBlocks(bands); blocks.count > 0 && blocks.count >= found.count)
-            return blocks;
+        for (Group blocks : {findBlocks(bands), findCountedBlocks(bands)})
+            if (blocks.count > 0 && blocks.count >= found.count)
+                return blocks;
         if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2
             || std::ranges::any_of(
                 bands[0], [&](std::size_t line) { return lines_[line].labelled.has_value(); }))
@@ -234,6 +235,52 @@ private:
         const bool areBlocks
             = std::ranges::all_of(fields, [](const auto& column) { return column.size() > 1; });
         return areBlocks ? Group{count, std::move(columns), true} : Group{};
+    }
+
+    // Such blocks may have their fields before the words, as where people say how many they need.
+    Group findCountedBlocks(Bands bands) const
+    {
+        const Part& headings = bands[0];
+        if (headings.size() < 2 || std::ranges::any_of(headings, [&](std::size_t line) {
+                return isQuestion(line) || findStopBefore(line);
+            }))
+            return {};
+        std::vector<Column> columns;
+        const double aside = heightOf(lines_[headings.front()].place) / 2; // of their edges
+        for (const std::size_t line : headings) {
+            const FixedRect& place = lines_[line].place;
+            columns.push_back({place.left - static_cast<Fixed>(aside), place.right, drawn_[line]});
+        }
+        std::ranges::sort(columns, {}, &Column::left);
+        std::vector<std::size_t> rows(columns.size());
+        bool hasField = false;
+        const auto isInBlock = [&](std::size_t line) {
+            const TabStop* const stop = findStopBefore(line);
+            const std::size_t column = columnAt(lines_[line].place.left, columns);
+            if (!stop || std::abs(stop->place.left - columns[column].left - aside) > aside
+                || (column + 1 < columns.size()
+                    && lines_[line].place.right >= columns[column + 1].left))
+                return false;
+            ++rows[column];
+            hasField = hasField || stop->kind == TabStop::Kind::field;
+            return true;
+        };
+        std::size_t count = 1;
+        while (count < bands.size() && std::ranges::all_of(bands[count], isInBlock))
+            ++count;
+        return hasField && std::ranges::none_of(rows, [](std::size_t each) { return each < 2; })
+            ? Group{count, std::move(columns), true}
+            : Group{};
+    }
+
+    const TabStop* findStopBefore(std::size_t line) const
+    {
+        const FixedRect& text = lines_[line].place;
+        const auto stop = std::ranges::find_if(stops_, [&](const TabStop& one) {
+            return isBeside(text, one.place)
+                && std::abs(double(text.left) - one.place.right) < heightOf(text);
+        });
+        return stop == stops_.end() ? nullptr : &*stop;
     }
 
     // Whether the first line of a band in each column begins where the column does, and none
@@ -352,7 +399,8 @@ private:
             join(columns[end - 1], columns[end]); // as the last answer of several on a line
             columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(end));
         }
-        if (end < columns.size() || hasAnswersOnly(bands.first(found.count), columns))
+        if (end < columns.size() || hasAnswersOnly(bands.first(found.count), columns)
+            || goesOnBehindBoxes(bands.first(found.count), columns))
             return {};
         std::vector<bool> hasFields(columns.size());
         for (const Part& band : bands.first(found.count))
@@ -388,10 +436,6 @@ private:
     // each of its rows begins beside a question.
     bool hasAnswersOnly(Bands bands, const std::vector<Column>& columns) const
     {
-        const auto isAnswer = [&](std::size_t line) {
-            return lines_[line].labelled && lines_[line].isBehindLabelled
-                && stops_[*lines_[line].labelled].kind == TabStop::Kind::box;
-        };
         for (std::size_t column = 1; column < columns.size(); ++column) {
             const auto isHere = [&](std::size_t line) { return columnOf(line, columns) == column; };
             bool areAnswers = true;
@@ -410,9 +454,41 @@ private:
                             question = &lines_[line];
                 areAnswers = question && !question->labelled
                     && std::ranges::all_of(bands[i],
-                        [&](std::size_t line) { return !isHere(line) || isAnswer(line); });
+                        [&](std::size_t line) { return !isHere(line) || isWordOfBox(line); });
             }
             if (areAnswers)
+                return true;
+        }
+        return false;
+    }
+
+    bool isWordOfBox(std::size_t line) const
+    {
+        return lines_[line].labelled && lines_[line].isBehindLabelled
+            && stops_[*lines_[line].labelled].kind == TabStop::Kind::box;
+    }
+
+    // Others draw the words of all boxes before what follows these on their lines: "Monday", "from"
+    // and a time, or "by transfer from", an account, "Bank" and its name.
+    bool goesOnBehindBoxes(Bands bands, const std::vector<Column>& columns) const
+    {
+        const auto isBehind = [&](std::size_t line, std::size_t word) {
+            const FixedRect &text = lines_[line].place, &before = lines_[word].place;
+            return columnOf(word, columns) + 1 == columnOf(line, columns) && isWordOfBox(word)
+                && (lines_[line].beginsInSentence
+                    || std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                           return stop.kind == TabStop::Kind::field && isBeside(before, stop.place)
+                               && before.right <= stop.place.left && stop.place.right <= text.left;
+                       }));
+        };
+        for (std::size_t column = 1; column < columns.size(); ++column) {
+            const auto isHere = [&](std::size_t line) { return columnOf(line, columns) == column; };
+            if (std::ranges::all_of(bands, [&](const Part& band) {
+                    const auto first = std::ranges::find_if(band, isHere);
+                    return first == band.end() || std::ranges::any_of(band, [&](std::size_t word) {
+                        return isBehind(*first, word);
+                    });
+                }))
                 return true;
         }
         return false;
@@ -651,10 +727,10 @@ std::vector<PageLine> joinTexts(
     return lines;
 }
 
-std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
+std::vector<PageLine> readLines(std::vector<PageLine> lines,
     const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops, bool isEndOfPage)
 {
-    return Reader{joinTexts(places, stops), drawn, stops, isEndOfPage}.run();
+    return Reader{std::move(lines), drawn, stops, isEndOfPage}.run();
 }
 
 }

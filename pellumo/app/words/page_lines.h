@@ -72,11 +72,11 @@ struct PageLine {
 std::vector<PageLine> joinTexts(
     const std::vector<FixedRect>& places, const std::vector<TabStop>& stops);
 
-// The lines of a page in the order in which people read them. What stands side by side is read row
-// by row, as tables are, unless it was drawn column by column. `drawn` has the place of each text
-// in the order of drawing, and 0 where nobody knows. All other places are as the page is seen, and
-// from left to right.
-std::vector<PageLine> readLines(const std::vector<FixedRect>& places,
+// The lines of a page, with what their words tell, in the order in which people read them. What
+// stands side by side is read row by row, as tables are, unless it was drawn column by column.
+// `drawn` has the place of each text in the order of drawing, and 0 where nobody knows. All other
+// places are as the page is seen, and from left to right.
+std::vector<PageLine> readLines(std::vector<PageLine> lines,
     const std::vector<std::uint32_t>& drawn, const std::vector<TabStop>& stops, bool isEndOfPage);
 
 }

@@ -61,13 +61,14 @@ private:
             }
         joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops);
-        std::vector<PageLine> lines = readLines(
-            texts.places, texts.drawn, stops, bottom == std::numeric_limits<double>::lowest());
-        for (PageLine& line : lines) {
+        std::vector<PageLine> lines = joinTexts(texts.places, stops);
+        for (PageLine& line : lines)
             noteWords(line, texts.words);
+        lines = readLines(
+            std::move(lines), texts.drawn, stops, bottom == std::numeric_limits<double>::lowest());
+        for (PageLine& line : lines)
             for (std::size_t& text : line.texts)
                 text = numbers[text];
-        }
         const std::vector<TextPlace> places = arrangePage(stops, lines);
         const std::size_t firstRow = nextRow_;
         for (std::size_t i = 0; i < lines.size(); ++i) {

@@ -128,9 +128,10 @@ private:
             unlabelled, std::greater{}, [&](std::size_t i) { return middleOf(stops_[i].place); });
         for (const std::size_t i : unlabelled) {
             const auto region = std::ranges::min_element(regions, {}, [&](const Region& one) {
-                return !one.place || isInLineOf(one, stops_[i].place)
-                    ? 0
-                    : one.distanceTo(stops_[i].place);
+                if (!one.place)
+                    return std::pair{false, 0.0};
+                const std::optional<double> gap = gapInLine(one, stops_[i].place);
+                return std::pair{!gap, gap ? *gap : one.distanceTo(stops_[i].place)};
             });
             region->stops.push_back(i);
             region->include(stops_[i].place);
@@ -138,15 +139,18 @@ private:
         return regions;
     }
 
-    // Whether a text of the region is beside it: right there, or outside of all columns.
-    bool isInLineOf(const Region& region, const FixedRect& stop) const
+    // To the next text of the region that is beside it: right there, or outside of all columns.
+    std::optional<double> gapInLine(const Region& region, const FixedRect& stop) const
     {
-        return std::ranges::any_of(region.lines, [&](std::size_t i) {
+        std::optional<double> least;
+        for (const std::size_t i : region.lines) {
             const FixedRect& text = lines_[i].place;
             const double gap
-                = std::max(double(stop.left) - text.right, double(text.left) - stop.right);
-            return isBeside(text, stop) && (lines_[i].columns.empty() || gap < 4 * heightOf(text));
-        });
+                = std::max({double(stop.left) - text.right, double(text.left) - stop.right, 0.0});
+            if (isBeside(text, stop) && (lines_[i].columns.empty() || gap < 4 * heightOf(text)))
+                least = std::min(least.value_or(gap), gap);
+        }
+        return least;
     }
 
     void formRows(const Region& region)
@@ -531,7 +535,12 @@ private:
             const auto isOfBox = [&](const PageLine& line) { // which may have its word before it
                 return isLabelBeside(line) && stops_[*line.labelled].kind == TabStop::Kind::box;
             };
-            if (cells.empty() || (!item->isStop && !isBehindStop && !isOfBox(lines_[item->index])))
+            // "yes, from", a day, "to", another day
+            const bool goesOnBehindBox = !cells.empty() && cells.back().hasField
+                && cells.back().items.front().isStop && !cells.back().boxes.empty();
+            if (cells.empty()
+                || (!item->isStop && !isBehindStop && !goesOnBehindBox
+                    && !isOfBox(lines_[item->index])))
                 cells.emplace_back();
             cells.back().add(*item, stops_);
         }

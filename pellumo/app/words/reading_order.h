@@ -27,7 +27,7 @@ struct TextPlace {
     }
 };
 
-// To be called for each line before they are arranged, with the words of all texts of the page.
+// To be called for each line before they are read, with the words of all texts of the page.
 void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts);
 
 // Puts the lines and the stops of a page, which are numbered from 0, in the order in which people

@@ -56,8 +56,23 @@ const Cell& getFirstOfSameThing(const std::vector<Cell>& cells, const Cell& own)
     return first;
 }
 
-// What the cell's row is about, as its author says; else what the first words before it say. Behind
-// an answer, what nobody fills in may be worked out of that.
+// As "for paper" behind the cell in "[ ] for paper", if nothing else is asked there.
+xqString getTextBehindFirst(const std::vector<Cell>& cells)
+{
+    xqString text;
+    for (const Cell* cell = cells.data() + 1; cell < cells.data() + cells.size(); ++cell) {
+        const xqString own = GetXFACellText(*cell->node);
+        if (own.isEmpty() && cell->node->getTag() != XFATag::draw)
+            return {};
+        if (text.isEmpty() && hasWord(own))
+            text = own;
+    }
+    return text;
+}
+
+// What the cell's row is about, as its author says; else what the first words before it say, or
+// those behind it if it is the first one. Behind an answer, what nobody fills in may be worked out
+// of that.
 xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own)
 {
     const Cell* const start = &getFirstOfSameThing(cells, own);
@@ -76,7 +91,7 @@ xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own)
             first = text;
         isBehindAnswer |= !isDraw && text.isEmpty();
     }
-    return first;
+    return &own == cells.data() ? getTextBehindFirst(cells) : first;
 }
 
 // The node or, where boxes begin with it, the outermost of them that is no row or table.
@@ -208,9 +223,15 @@ bool isNameless(XFANodeImpl& node)
         && !hasOwnAssist(&node) && GetNodeCaptionText(&node).trimBlank().isEmpty();
 }
 
+bool beginsInSentence(const xqString& text)
+{
+    const std::u32string letters = UTF8ToUCS4(text.view());
+    return !letters.empty() && u_islower(static_cast<UChar32>(letters.front())) != 0;
+}
+
 // The text before a check box may belong to another one, and that before several fields heads them
-// all.
-xqString getTextBefore(XFANodeImpl& field)
+// all. In a sentence, only the next words may say what is asked for: "We need", a number, "chairs".
+xqString getTextAround(XFANodeImpl& field)
 {
     if (field.getParent()->getTag() != XFATag::subform || isCheckBox(field))
         return {};
@@ -220,10 +241,14 @@ xqString getTextBefore(XFANodeImpl& field)
         return {};
     XFANodeImpl* const before = findNeighbour(field, &XFANodeImpl::getPreviousSibling);
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
-    return before && before->getTag() == XFATag::draw && !(next && isNameless(*next))
-            && GetPrintRelevance(before) != XFAPrintRelevance::printedOnly
-        ? GetXFACellText(*before)
-        : xqString();
+    if (!before || before->getTag() != XFATag::draw || (next && isNameless(*next))
+        || GetPrintRelevance(before) == XFAPrintRelevance::printedOnly)
+        return {};
+    xqString text = GetXFACellText(*before);
+    if (layout != tb && !text.isEmpty() && next && next->getTag() == XFATag::draw)
+        if (const xqString behind = GetXFACellText(*next); beginsInSentence(behind))
+            text.append(" ... ").append(behind);
+    return text;
 }
 
 }
@@ -241,5 +266,5 @@ xqString GetXFALabel(const XFANode& field)
     if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent()))
         return getNameOfButton(*field->getParent(), *field);
     const xqString inTable = getNameInTable(*field, caption);
-    return inTable.isEmpty() && caption.isEmpty() ? getTextBefore(*field) : inTable;
+    return inTable.isEmpty() && caption.isEmpty() ? getTextAround(*field) : inTable;
 }

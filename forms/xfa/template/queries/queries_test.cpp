@@ -158,6 +158,9 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                      + row(text("Basic") + text("Plus") + text("Basic") + text("Plus"))
                      + row(y + y + x, "r"),
                  "Excess. Basic"},
+             {header + row(x + text("Apples") + text("2 €"), "r"), "Apples. Fruit"},
+             {row(x + text("Apples"), "r"), "Apples"},
+             {row(x + text("to") + y, "r"), "x"},
              // The same columns twice, to save room.
              {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
                      + row(text("Choir") + y + text("Chess") + x, "r"),
@@ -259,6 +262,8 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
         std::initializer_list<std::array<std::string, 3>>{
             {"tb", text + x, "Town"},
             {"lr-tb", y + text + x + "<draw/>" + y, "Town"},
+            {"lr-tb", text + x + "<draw><value><text>since</text></value></draw>" + y,
+                "Town ... since"},
             {"tb",
                 text + "<exclGroup name='x'><field/></exclGroup><field>" + captionOf("Own")
                     + "</field>",
