@@ -210,6 +210,8 @@ expect 0 '' "$work/german.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].price
 TMPDIR=$work pdftk "$work/rows.pdf" generate_fdf output "$work/rows.fdf"
 merge 0 "$work/rows.csv" "$work"/{german.pdf,rows.fdf}
 grep -q '"2980"' "$work/rows.csv" && ! grep -q rows.fdf "$work/err" || fail "amounts of added rows are texts: $(cat "$work/rows.csv")"
+# So do the rows themselves come into the blank form.
+expect 0 'row.2..sum.0.	text	2.980$' "$work/german.pdf" import "$work/rows.fdf" fields
 # An attribute or a row in which nobody has written anything has no part in them; what else a form lacks may have one.
 echo '<bill id="7"><row><price>2</price><count>3</count></row><row/></bill>' >"$work/more.xml"
 echo '<bill><discount>1</discount><row><price>2</price><count>3</count></row></bill>' >"$work/other.xml"

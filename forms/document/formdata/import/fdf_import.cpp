@@ -152,6 +152,8 @@ private:
                 return;
             if (hasScripts && !before_)
                 before_.emplace(document_);
+            if (form)
+                merge.makeRows(*form, entries);
             merge.apply(entries);
             if (form)
                 ShowFilledXFAFields(*form);

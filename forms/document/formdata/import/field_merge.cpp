@@ -11,6 +11,7 @@
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/xfa_form.h"
@@ -243,6 +244,15 @@ CPDField* FieldMerge::findField(const FormString& fullName) const
     return fullName.isEmpty() ? nullptr : FindFieldByName(GetAllFields(document_, true), fullName);
 }
 
+void FieldMerge::makeRows(piDocumentContext& form, const std::vector<FDFFieldEntry>& entries) const
+{
+    std::vector<FormString> missing;
+    for (const FDFFieldEntry& entry : entries)
+        if (hasValue(entry.dictionary) && !findField(entry.fullName))
+            missing.push_back(entry.fullName);
+    MakeMissingRows(form, missing);
+}
+
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 {
     noteKept(entries);
@@ -430,17 +440,28 @@ void FieldMerge::setValue(
         misfits_.addRefused(field, text);
 }
 
+CPDField* FieldMerge::findInSource(const CPDField& field) const
+{
+    CPDFieldTree* const fields
+        = source && source->get() ? GetAllFields(source->get(), true) : nullptr;
+    if (!fields)
+        return nullptr;
+    const FormString name = field.getFullName();
+    CPDField* const own = FindFieldByName(fields, name);
+    return own || !HasXFAForm(document_)
+        ? own
+        : FindFieldByName(fields, FormString::fromText(InFirstRows(name.toText()).handle()));
+}
+
 FormString FieldMerge::readForField(CPDField& field, const FormString& text)
 {
     if (field.getType() == "Tx"_atom && text.units().starts_with(u"D:"))
         if (const FieldScripts scripts = LoadFieldScripts(&field); scripts.category == "Date"_atom)
             return FormString::fromText(
                 FormatPDFDateByScript(text.toText(), scripts.format).handle());
-    if (source && source->get())
-        if (CPDField* theirs
-            = FindFieldByName(GetAllFields(source->get(), true), field.getFullName()))
-            return ReadWrittenNumber(
-                field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));
+    if (CPDField* const theirs = findInSource(field))
+        return ReadWrittenNumber(
+            field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));
     if (source && !source->isKnown() && MayMeanAnotherValue(field, text))
         misfits_.addUncertain(field, text);
     return ReadWrittenNumber(field, text);
@@ -468,9 +489,7 @@ std::optional<std::vector<FormString>> FieldMerge::readChoices(
     std::vector<FormString> texts;
     for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value})
         texts.push_back(MakeValueString(each, FormString::utf16));
-    CPDField* const theirs = readsCodesOfSource_
-        ? FindFieldByName(GetAllFields(source->get(), true), list.getFullName())
-        : nullptr;
+    CPDField* const theirs = readsCodesOfSource_ ? findInSource(list) : nullptr;
     if (tick) {
         const bool isTicked = texts.size() == 1 && tickOf(theirs) == texts.front();
         return isTicked ? std::optional{std::vector{*tick}} : std::nullopt;

@@ -12,6 +12,7 @@
 class CPDField;
 class CTextField;
 class FieldGuard;
+class piDocumentContext;
 class SourceForm;
 
 // What the `Fields` of an FDF do to the fields of a document.
@@ -40,6 +41,8 @@ public:
     // The fields without kids, in their order. Raises FormDataError::badFDF for one that is no
     // dictionary with a name, errBadForm for a loop, and what the budget raises.
     std::vector<FDFFieldEntry> listEntries(CosObj fields);
+    // Those that an XFA form lacks, where its pages can be written anew with them.
+    void makeRows(piDocumentContext& form, const std::vector<FDFFieldEntry>& entries) const;
     // Entries for fields that the document doesn't have are skipped.
     void apply(const std::vector<FDFFieldEntry>& entries);
 
@@ -71,6 +74,8 @@ private:
     void noteLost(const FDFFieldEntry& entry);
     void setValue(
         CPDField& field, const FieldGuard& guard, CosObj given, bool isMarkup, bool tellsRefused);
+    // Null where there is none. A row that people have added is read as the first.
+    CPDField* findInSource(const CPDField& field) const;
     FormString readForField(CPDField& field, const FormString& text);
     FormString showItem(CPDField& field, CPDField& theirs, const FormString& code) const;
     void compareWithSource(const std::vector<FDFFieldEntry>& entries);

@@ -3,6 +3,8 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -12,6 +14,9 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 
 #include <charconv>
+#include <ranges>
+#include <set>
+#include <string>
 
 namespace {
 
@@ -108,6 +113,26 @@ XFANode MakeMissingRows(piDocumentContext& form, CPDField& field)
         return nullptr;
     takeShownValues(form, made, field);
     return form.fields().findFormNodeForField(field);
+}
+
+void MakeMissingRows(piDocumentContext& form, const std::vector<FormString>& fields)
+{
+    XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
+    if (fields.empty() || !model || !HasOwnXFAPages(form.getDocument()))
+        return;
+    std::set<std::string> seen;
+    bool hasNew = false;
+    for (const FormString& field : fields | std::views::reverse) { // the last row makes all
+        const std::string name{XQStringFromFormString(field).view()};
+        if (!seen.insert(name.substr(0, name.rfind('.'))).second)
+            continue;
+        try {
+            hasNew |= !makeRowsAround(model, name, MadeFor::typing).empty();
+        } catch (const xqException&) { // whoever fills them in hears which have no field
+        }
+    }
+    if (hasNew)
+        form.rendering().regenerate(false);
 }
 
 void MakeMissingRows(XFAFormModelImpl& form, const CPDField& field)
