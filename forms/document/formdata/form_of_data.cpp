@@ -134,9 +134,8 @@ int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
 
 bool NameOtherForm(const FormIdentity& named, const FormIdentity& form)
 {
-    // A form without an identifier gets another one whenever it is opened, but is the same copy.
     if (!named.id.empty())
-        return (named.id != form.id || haveOtherLists(named, form)) && named.copy != form.copy;
+        return named.id != form.id || (haveOtherLists(named, form) && named.copy != form.copy);
     return named.path.empty() ? !named.file.empty() && named.file != form.file
                               : named.path != form.path;
 }

@@ -184,7 +184,9 @@ Likeness::Likeness(
     for (const FormIdentity& file : files) {
         // A file that nobody has saved again has one identifier twice, and may have passed it on.
         const bool isSaved = !file.copy.empty() && file.copy != file.id;
-        isSameCopy = isSameCopy || (isSaved && file.copy == named.copy);
+        // Some programs give all forms that they save within a second the same identifier of a
+        // copy.
+        isSameCopy = isSameCopy || (isSaved && file.id == named.id && file.copy == named.copy);
         hasSameId = hasSameId
             || (!named.id.empty() && file.id == named.id && !NameOtherForm(named, file));
         hasSameFile = hasSameFile || (!named.file.empty() && file.file == named.file);
