@@ -252,6 +252,23 @@ TEST_F(LaidOutContent, AHeadingAndAllRowsBelowItMayBeKeptTogether)
         "t 10,10 60x60 u 10,70 60x200 / v 10,10 60x70 ");
 }
 
+// A signature takes the last row and the sums with it, of however many groups they are the end.
+TEST_F(LaidOutContent, OnlyTheEndOfGroupsGoesOnWithWhatIsKeptWithIt)
+{
+    const std::string kept = "<keep previous='contentArea'/>";
+    const auto group
+        = [](const std::string& rows) { return subform("table", rows, "columnWidths='60pt'"); };
+    const std::string rows = row(cell("a", "h='90pt'")) + row(cell("b", "h='90pt'"));
+    const std::string sum = row(kept + cell("s", "h='20pt'"));
+    const std::string total = row(kept + cell("t", "h='20pt'"));
+    const std::string signature = subform("tb", kept + cell("x", "w='60pt' h='70pt'"));
+    const std::string head = row("<keep next='contentArea'/>" + cell("h", "h='10pt'"));
+    const std::string end = "/ b 10,10 60x90 s 10,100 60x20 t 10,120 60x20 x 10,140 60x70 ";
+    EXPECT_EQ(leavesOf(group(group(rows + sum) + total) + signature), "a 10,10 60x90 " + end);
+    EXPECT_EQ(leavesOf(group(head + group(group(rows) + sum) + total) + signature),
+        "h 10,10 60x10 a 10,20 60x90 " + end);
+}
+
 TEST_F(LaidOutContent, LinesFromRightToLeftBeginAtTheRight)
 {
     const std::string box = cell("x", "w='25pt' h='10pt'");

@@ -161,6 +161,8 @@ private:
     // False when there is none that can part so. The object is too high by the overflow.
     bool bringKeptEnd(
         XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow);
+    // Of the containers in the keep chain, or in them, the last that can part so.
+    XFAFlowLayout* findFlowInChain();
     // This one, or one at its end; null when all of its last piece would go.
     XFAFlowLayout* findFlowToPart();
     std::vector<XFALayoutNode> getKeptEnd(); // what would go, and in this order

@@ -10,6 +10,18 @@
 // Totals are kept with the table above them, as a signature is with a list. When they need the next
 // page, the last rows go there with them, below the repeated header, and all others stay.
 
+namespace {
+
+std::vector<XFALayoutNode> getNodesBehind(XFALayoutNodeImpl& node)
+{
+    std::vector<XFALayoutNode> nodes;
+    for (XFALayoutNodeImpl* next = node.getNextSibling(); next; next = next->getNextSibling())
+        nodes.emplace_back(next);
+    return nodes;
+}
+
+}
+
 bool XFAFlowLayout::bringKeptEnd(
     XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow)
 {
@@ -26,13 +38,13 @@ bool XFAFlowLayout::bringKeptEnd(
     XFANode child = node.getFormNode();
     xqMeasurement height = node.getHeight();
     std::vector<XFAFlowLayout*> beginning;
+    XFAFlowLayout* flow = nullptr;
     for (;; holder = dynamic_cast<XFAFlowLayout*>(holder->getParent())) {
-        if (!holder)
-            return false;
-        if (holder->isBesideOthers_)
+        if (!holder || holder->isBesideOthers_)
             return false;
         const bool chained = holder->isChained(*child);
-        if (chained && !holder->chainLayouts_.empty())
+        flow = chained ? holder->findFlowInChain() : nullptr;
+        if (flow)
             break;
         if (holder->pieces_.size() != 1
             || holder->container_.getCount()
@@ -42,22 +54,20 @@ bool XFAFlowLayout::bringKeptEnd(
         beginning.push_back(holder);
         child = holder->getNode();
     }
-
-    XFAFlowLayout* flow = nullptr;
-    const std::vector<XFALayoutNode>& chain = holder->keepChain_.nodes();
-    for (std::size_t i = chain.size(); i > 0 && !flow; --i) {
-        for (const auto& layout : holder->chainLayouts_)
-            if (layout->getLastPiece() == chain[i - 1])
-                flow = layout->findFlowToPart();
-        if (!flow && !isHidden(*chain[i - 1]->getFormNode()))
-            height += chain[i - 1]->getHeight();
-    }
     XFAContentAreaImpl* const area
-        = flow && state.getContentArea() ? peekContentArea(state, getOverflowTarget()) : nullptr;
+        = state.getContentArea() ? peekContentArea(state, getOverflowTarget()) : nullptr;
     if (!area)
         return false;
     for (const XFALayoutNode& row : flow->getKeptEnd())
         height += row->getHeight();
+    XFABaseLayout* link = flow; // of the holder's chain
+    for (; link->getParent() != holder; link = link->getParent())
+        for (const XFALayoutNode& behind : getNodesBehind(*link->getLastPiece()))
+            height += behind->getHeight();
+    const std::vector<XFALayoutNode>& chain = holder->keepChain_.nodes();
+    for (std::size_t i = chain.size(); chain[i - 1] != link->getLastPiece(); --i)
+        if (!isHidden(*chain[i - 1]->getFormNode()))
+            height += chain[i - 1]->getHeight();
     if (const XFANode leader
         = flow->findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true))
         height += flow->measureNode(*leader).height;
@@ -81,15 +91,29 @@ bool XFAFlowLayout::bringKeptEnd(
     return true;
 }
 
+XFAFlowLayout* XFAFlowLayout::findFlowInChain()
+{
+    for (auto layout = chainLayouts_.rbegin(); layout != chainLayouts_.rend(); ++layout)
+        if (std::ranges::count(keepChain_.nodes(), (*layout)->getLastPiece()) > 0)
+            if (XFAFlowLayout* const flow = (*layout)->findFlowToPart())
+                return flow;
+    return nullptr;
+}
+
 XFAFlowLayout* XFAFlowLayout::findFlowToPart()
 {
     if (pieces_.empty() || readKeepIntact() || fixedHeight_.getValue() != 0)
         return nullptr;
-    if (!chainLayouts_.empty()
-        && chainLayouts_.back()->getLastPiece() == pieces_.back()->getLastChild())
-        if (XFAFlowLayout* const last = chainLayouts_.back()->findFlowToPart())
-            return last;
-    return getKeptEnd().empty() ? nullptr : this;
+    const std::vector<XFALayoutNode> end = getKeptEnd();
+    // Of what is kept with the end, too, only the last rows may go.
+    for (auto layout = chainLayouts_.rbegin(); layout != chainLayouts_.rend(); ++layout) {
+        const XFALayoutNode piece = (*layout)->getLastPiece();
+        if (piece->getParent() == pieces_.back()
+            && (end.empty() || piece->getY() >= end.front()->getY()))
+            if (XFAFlowLayout* const last = (*layout)->findFlowToPart())
+                return last;
+    }
+    return end.empty() ? nullptr : this;
 }
 
 std::vector<XFALayoutNode> XFAFlowLayout::getKeptEnd()
@@ -136,8 +160,13 @@ void XFAFlowLayout::partChain(XFALayoutPageState& state, XFAFlowLayout& flow)
 
     const std::vector<XFALayoutNode> chain = keepChain_.nodes();
     const std::vector<XFALayoutNode> behind(std::ranges::find(chain, divided) + 1, chain.end());
-    for (const XFALayoutNode& node : behind)
-        node->remove();
+    std::vector<std::vector<XFALayoutNode>> behindEach; // of the path
+    for (XFAFlowLayout* layout : path)
+        behindEach.push_back(
+            layout->getParent() == this ? behind : getNodesBehind(*layout->getLastPiece()));
+    for (const auto& nodes : behindEach)
+        for (const XFALayoutNode& node : nodes)
+            node->remove();
     keepChain_.clear();
 
     // What goes on in a new piece is placed again when that is done.
@@ -152,17 +181,18 @@ void XFAFlowLayout::partChain(XFALayoutPageState& state, XFAFlowLayout& flow)
         state.popNode();
         for (const XFALayoutNode& piece : path[i]->pieces_)
             path[i]->rearrange(*piece);
-        (i + 1 < path.size() ? path[i + 1] : this)
-            ->addObject(XFALayoutObj(path[i]->pieces_.back()));
+        XFAFlowLayout& around = i + 1 < path.size() ? *path[i + 1] : *this;
+        around.addObject(XFALayoutObj(path[i]->pieces_.back()));
+        for (const XFALayoutNode& node : behindEach[i]) {
+            state.appendToTop(*node);
+            around.addObject(XFALayoutObj(node));
+        }
     }
 
     const XFALayoutNode& last = path.back()->pieces_.back();
     keepChain_.append(last, false);
-    for (const XFALayoutNode& node : behind) {
-        state.appendToTop(*node);
-        addObject(XFALayoutObj(node));
+    for (const XFALayoutNode& node : behind)
         keepChain_.append(node, isHidden(*node->getFormNode()));
-    }
     if (previousNode_ == divided)
         previousNode_ = last;
 }
