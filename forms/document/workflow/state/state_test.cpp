@@ -66,8 +66,10 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
     replace("</rdf:Description>",
         "<adhocwf:workflowId>%25%0A%</"
         "adhocwf:workflowId><adhocwf:isEnvelope>maybe"
-        "</adhocwf:isEnvelope><adhocwf:later>kept</"
-        "adhocwf:later></rdf:Description>");
+        "</adhocwf:isEnvelope><adhocwf:initiator>"
+            + std::string(100'000, 'a')
+            + "</adhocwf:initiator><adhocwf:later>kept</"
+              "adhocwf:later></rdf:Description>");
     PDMetadata.setDocXMP(form, text(xmp).handle());
     GetOpenDocuments().releaseDocStateForDocument(form);
     DocFormState& state = stateOf(form);
@@ -76,6 +78,7 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
     EXPECT_EQ(state.getWorkflowText("workflowId").utf8(), "\n");
     EXPECT_EQ(state.getWorkflowText("destUrl").utf8(), "https://x.org/Club%20%C3%9Cbung");
     EXPECT_FALSE(state.getWorkflowBool("isEnvelope"));
+    EXPECT_EQ(state.getWorkflowText("initiator").utf8(), "");
     state.setWorkflowInt("state", 4);
     EXPECT_THAT(xmpOf(form), HasSubstr("1.0"));
     EXPECT_EQ(ListForeignWorkflowProperties(state).utf8(), "later: kept\n");

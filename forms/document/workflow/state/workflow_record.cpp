@@ -101,9 +101,13 @@ void writeMetadata(PDDoc document, const XMPMetadata& metadata)
     PDMetadata.setDocXMP(document, packet.handle());
 }
 
-// False for a value that isn't of the property's type.
+// False for a value that isn't of the property's type, or is longer than any that a form is sent
+// with: the tracker keeps them, for all later runs.
 bool takeProperty(CAS::Cab& record, const WorkflowProperty& property, const xqString& value)
 {
+    constexpr std::size_t longest = 10'000;
+    if (value.view().size() > longest)
+        return false;
     const std::string key{property.name};
     if (property.name == "destUrl" || property.name == "workflowInfoUrl") {
         CAS::Text address;
