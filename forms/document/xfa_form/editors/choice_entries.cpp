@@ -92,8 +92,7 @@ std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFACho
     return chosen;
 }
 
-void SetXFAEntryLines(
-    xqTextRegion& region, std::span<const xqString> entries, const xqMeasurement& room)
+void SetXFAEntryLines(xqTextRegion& region, std::span<const xqString> entries)
 {
     constexpr xqMeasurement unlimited(MeasureUnit::inch, -1);
     xqString text = xqString::getEmpty();
@@ -102,25 +101,16 @@ void SetXFAEntryLines(
             text.appendChar('\n');
         text.append(inOneLine(entry));
     }
-    xqTextAttr look;
-    {
-        const OneLayout layout(region);
-        region.setOverflowCheck(false);
-        region.setHeight(unlimited);
-        region.setText(text);
-        region.getTextAttr(0, region.getCharCount(), look);
-        if (look.getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify) {
-            xqTextAttr stretched; // each is a last line
-            stretched.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll);
-            region.setTextAttr(0, textEnd, stretched);
-        }
-    }
-    if (look.getVerticalAlign() != xqTextAttr::VerticalAlign::top
-        && region.createDisplay().getTextRect(false).getHeight() > room) {
-        xqTextAttr top;
-        top.setVerticalAlign(xqTextAttr::VerticalAlign::top);
-        region.setTextAttr(0, textEnd, top);
-    }
+    const OneLayout layout(region);
+    region.setOverflowCheck(false);
+    region.setHeight(unlimited);
+    region.setText(text);
+    xqTextAttr look, own;
+    region.getTextAttr(0, region.getCharCount(), look);
+    if (look.getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify)
+        own.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll); // each is a last line
+    own.setVerticalAlign(xqTextAttr::VerticalAlign::top);
+    region.setTextAttr(0, textEnd, own);
 }
 
 void ShowXFAEntries(
@@ -131,7 +121,7 @@ void ShowXFAEntries(
         return list.attach(&region, &env);
     const xqMeasurement room = list.getContentRect().getHeight();
     // A long text is laid out once, at its final width.
-    SetXFAEntryLines(region, std::span(entries).first(1), room);
+    SetXFAEntryLines(region, std::span(entries).first(1));
     const xqMeasurement line = region.createDisplay().getLinesExtent(0, 1);
     list.setEntries(entries);
     list.attach(&region, &env);
@@ -142,7 +132,7 @@ void ShowXFAEntries(
         region.setWidth(width);
         region.setFixedWidth(width);
     }
-    SetXFAEntryLines(region, entries, room);
+    SetXFAEntryLines(region, entries);
 }
 
 std::int64_t FindXFATopEntry(const xqListWidget& list, std::int32_t entry)

@@ -24,10 +24,8 @@ XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field);
 // their letters.
 std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFAChoiceEntries& all);
 
-// Puts the entries into a laid-out text, each in one line, whatever breaks it has. The text begins
-// at the top as soon as it is higher than the room.
-void SetXFAEntryLines(
-    xqTextRegion& region, std::span<const xqString> entries, const xqMeasurement& room);
+// Puts the entries into a laid-out text, from the top, each in one line, whatever breaks it has.
+void SetXFAEntryLines(xqTextRegion& region, std::span<const xqString> entries);
 // Has the list show them in that text, beside its scroll bar if it needs one.
 void ShowXFAEntries(
     xqListWidget& list, xqTextRegion& region, xqGfxEnv& env, const std::vector<xqString>& entries);

@@ -224,7 +224,7 @@ void piXFAComboEditor::showEntriesLike(const xqString& text)
     piListWidget& list = getList();
     list.clear();
     list.setEntries(texts);
-    SetXFAEntryLines(*GetLayoutNodeTextRegion(list_), texts, {});
+    SetXFAEntryLines(*GetLayoutNodeTextRegion(list_), texts);
     list.invalidateRect(list.getExtent());
 }
 

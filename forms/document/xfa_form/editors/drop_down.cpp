@@ -131,7 +131,7 @@ XFADropDown LayOutXFADropDown(const XFALayoutNode& field, XFALayoutEnv& env,
     if (IsFontSizeZero(copy, XFAFontOf::object))
         SetRegionFontSize(text, automaticSize);
     // Which are all as high.
-    SetXFAEntryLines(*text, entries.first(std::min(entries.size(), mostRows)), {});
+    SetXFAEntryLines(*text, entries.first(std::min(entries.size(), mostRows)));
 
     const xqMeasureRect content = ComputeContentRect(list.node);
     const xqMeasurement around = points(100'000) - content.getHeight();

@@ -138,17 +138,18 @@ TEST_F(XFAPainting, AFieldShowsItsOtherPicture)
 
 TEST_F(XFAPainting, AListBoxShowsItsItemsWhateverItsValueIs)
 {
-    const auto listWith = [](const std::string& value) {
+    const auto listWith = [](const std::string& value, const std::string& more = {}) {
         return PaintedForm("<field name='f' w='100pt' h='80pt'><ui><choiceList open='always'/></ui>"
                            "<value>"
-            + value
-            + "</value><items><text>One</text><text>Two</text></items>"
+            + value + "</value>" + more
+            + "<items><text>One</text><text>Two</text></items>"
               "<items save='1' presence='hidden'><text>1</text><text>2</text></items></field>")
             .paint();
     };
     const std::string picture = listWith("<text>2</text>");
     EXPECT_EQ(listWith("<integer>2</integer>"), picture);
     EXPECT_EQ(listWith("<text maxChars='1'>2</text>"), picture);
+    EXPECT_EQ(listWith("<text>2</text>", "<para vAlign='middle'/>"), picture) << "from the top";
 }
 
 TEST_F(XFAPainting, AChosenItemLeavesTheBorderOfItsListAlone)

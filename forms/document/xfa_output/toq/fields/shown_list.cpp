@@ -63,8 +63,9 @@ XFAShownList LayOutShownList(XFALayoutNodeImpl& list, XFALayoutPass& layout)
     };
     setLength(XFATag::w, isSideways ? list.getHeight() : list.getWidth());
     setLength(XFATag::h, isSideways ? list.getWidth() : list.getHeight());
-    if (XFANodeImpl* const para = shown->getElement(XFATag::para);
-        para->getEnum<XFAHAlign>(XFATag::hAlign) == XFAHAlign::justify)
+    XFANodeImpl* const para = shown->getElement(XFATag::para);
+    para->setText("top"_xq, XFATag::vAlign); // as in a field of the document
+    if (para->getEnum<XFAHAlign>(XFATag::hAlign) == XFAHAlign::justify)
         para->setText("justifyAll"_xq, XFATag::hAlign);
 
     const xqMeasureRect content = list.getContentExtent();
