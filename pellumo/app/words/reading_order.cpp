@@ -383,15 +383,16 @@ private:
                 && std::string_view{".?!:"}.find(first.last) == std::string_view::npos
                 && std::ranges::any_of(between, &Item::isStop);
         }
-        // Or a sentence does so around its field, and behind it.
+        // Or a sentence does so around its fields and boxes, and behind the last of them.
+        const bool isRunning = isRunningText(first, between);
         const auto isInSentence = [&](const Item& item) {
-            return !item.isStop && lines_[item.index].beginsInSentence && lines_[item.index].isLong;
+            return !item.isStop && lines_[item.index].beginsInSentence
+                && (isRunning || lines_[item.index].isLong);
         };
         if (std::ranges::any_of(between, isInSentence)
             && std::ranges::any_of(between, &Item::isStop))
             return false;
-        // Running text has its fields and boxes in it, and goes on behind the last of them.
-        if (goesOn && isRunningText(first, between)) {
+        if (goesOn && isRunning) {
             const double end = between.back().place.right + space + own.firstWord;
             if (!own.beginsInSentence || end > region.place->right)
                 return false;

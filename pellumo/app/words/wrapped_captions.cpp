@@ -37,9 +37,9 @@ public:
                 continue;
             std::vector<Item>&items = runs_[i].items, &below = runs_[next].items;
             const Item last = items.back(), first = below.front();
-            const bool isCaption = items.size() > 2 && first.text && !isBeforeField(first.place);
-            if (last.text && last.text->last == ':' && first.isField()
-                && !isBeforeField(last.place)) {
+            const bool isCaption
+                = items.size() > 2 && first.text && !(below.size() > 1 && below[1].isField());
+            if (last.text && last.text->last == ':' && first.isField()) {
                 first.stop->place = cut(*last.text, 0.6);
                 below.erase(below.begin());
             } else if (isCaption && last.isBox()
@@ -49,8 +49,8 @@ public:
                 put(*first.text, behind);
                 below.insert(below.begin(), last);
                 items.pop_back();
-            } else if (isCaption && last.text && items.front().isBox()
-                && first.text->beginsInSentence && isFull(i, next)) {
+            } else if (isCaption && last.text && items.front().stop && first.text->beginsInSentence
+                && isFull(i, next)) {
                 put(*first.text, cut(*last.text, 0.6));
                 below.erase(below.begin());
             }
@@ -67,7 +67,7 @@ private:
         bool isField() const { return stop && stop->kind == TabStop::Kind::field; }
     };
 
-    // Boxes and their captions that follow each other as words do. In a table they are apart.
+    // Boxes, captions and fields that follow each other as words do. In a table they are apart.
     struct Run {
         FixedRect place;
         std::vector<Item> items; // from the left
@@ -78,8 +78,14 @@ private:
     {
         std::ranges::stable_sort(items, {}, [](const Item& item) { return item.place.left; });
         for (const Item& item : items) {
-            const auto run = std::ranges::find_if(
-                runs_, [&](const Run& one) { return isRightBehind(one.items.back(), item); });
+            // The words of a box may begin with a field. One alone is in the next column.
+            const bool isAlone = item.isField()
+                && std::ranges::none_of(items,
+                    [&](const Item& next) { return next.text && isRightBehind(item, next); });
+            const auto run = std::ranges::find_if(runs_, [&](const Run& one) {
+                const Item& last = one.items.back();
+                return isRightBehind(last, item) && !(isAlone && last.isBox());
+            });
             if (run == runs_.end()) {
                 runs_.push_back({item.place, {item}});
                 continue;
@@ -96,7 +102,7 @@ private:
     {
         const auto [less, more] = std::minmax({heightOf(item.place), heightOf(next.place)});
         const double gap = double(next.place.left) - item.place.right;
-        return (item.isBox() ? next.text != nullptr : item.text && next.isBox())
+        return (item.isBox() != next.isBox() || item.isField() != next.isField())
             && std::abs(middleOf(item.place) - middleOf(next.place)) < more / 2 && gap > -less / 2
             && gap < 1.5 * less;
     }
@@ -113,15 +119,6 @@ private:
                 return double(place.bottom) - next.top < 1.2 * height ? i : runs_.size();
         }
         return runs_.size();
-    }
-
-    bool isBeforeField(const FixedRect& text) const
-    {
-        return std::ranges::any_of(runs_, [&](const Run& run) {
-            const double gap = double(run.place.left) - text.right;
-            return !run.items.empty() && run.items.front().isField() && isBeside(text, run.place)
-                && gap > -heightOf(text) / 2 && gap < 1.5 * heightOf(text);
-        });
     }
 
     // Whether the first word of the next line had no room behind it, before the next column.
@@ -142,9 +139,11 @@ private:
     {
         while (run < runs_.size() && runs_[run].items.back().isBox())
             run = findNext(run);
-        if (run == runs_.size() || !runs_[run].items.back().text)
+        if (run == runs_.size())
             return false;
-        return runs_[run].items.size() > 1 || runs_[run].items.front().text->beginsInSentence;
+        const std::vector<Item>& items = runs_[run].items;
+        return std::ranges::any_of(items, &Item::isBox)
+            || (items.front().text && items.front().text->beginsInSentence);
     }
 
     // Leaves the first part of its place to a text, and returns the rest.

@@ -294,7 +294,9 @@ private:
                 || std::abs(double(place.left) - next.left) > height / 2)
                 continue;
             const double limit = std::max(double(field.right), nextField.value_or(field.right));
-            if (!label.empty() && place.right + 1.8 * height + label.front()->firstWord < limit)
+            if (!label.empty()
+                && (place.right + 1.8 * height + label.front()->firstWord < limit
+                    || goesOnWithStop(place)))
                 break;
             if (label.empty() && findStopBehind(place))
                 return {}; // it is the label of that
@@ -311,7 +313,7 @@ private:
         return isInRow ? label : Label{};
     }
 
-    // In a row that goes on behind it, as with a price or other boxes.
+    // In a row that goes on behind it, as with a price or other boxes apart from it.
     Label findLabelBehind(const FixedRect& box) const
     {
         Label label;
@@ -333,12 +335,24 @@ private:
         }
         if (label.size() < 2)
             return {};
+        const FixedRect& first = label[0]->place;
+        if (goesOnWithStop(first))
+            return {};
         const auto isBehind = [&](const FixedRect& next) {
-            return next.left > label[0]->place.right && reachesInto(next, box);
+            return next.left > first.right && reachesInto(next, box);
         };
         const bool goesOn = std::ranges::any_of(lines_, isBehind, &PageLine::place)
             || std::ranges::any_of(stops_, isBehind, &TabStop::place);
         return goesOn ? label : Label{};
+    }
+
+    // Whether a field or a box follows a text as its next word.
+    bool goesOnWithStop(const FixedRect& text) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return reachesInto(stop.place, text)
+                && std::abs(double(stop.place.left) - text.right) < 0.6 * heightOf(text);
+        });
     }
 
     // Whether it stands behind another stop, or right before one.
