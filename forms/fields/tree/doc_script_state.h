@@ -8,6 +8,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 class CPDField;
 
@@ -22,6 +23,7 @@ struct DocScriptState {
     bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
     bool knowsKeptSignatures = false; // who clears the form or changes it has heard that they stay
     std::map<std::string, CAS::Text> signedEntries; // of people, by the names of their fields
+    std::vector<CAS::Text> onByPage; // names of buttons that the page shows on, and the value off
 };
 
 // Without `create` null for a document that has none yet.

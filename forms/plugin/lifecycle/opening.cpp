@@ -3,6 +3,7 @@
 #include "forms/document/actions/form_actions.h"
 #include "forms/document/formdata/first_values.h"
 #include "forms/document/formdata/old_totals.h"
+#include "forms/document/formdata/shown_ticks.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
@@ -127,6 +128,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     if (document && !form) {
         tryHost([&] { TellIfScriptsAreLeftOut(document); });
         tryHost([&] { TellOfUnreadNumbers(document); });
+        tryHost([&] { TellOfShownTicks(document); });
     }
     if (!form)
         return;

@@ -23,6 +23,14 @@ for file in paper saved; do
     pdftotext "$work/$file.pdf" - | grep -q 'Bob Ray' || fail "$file: the page says something else than its field"
 done
 
+# Of buttons, he may have written the value alone, or the page.
+expect 0 '' "$sample" press colour:green save "$work/green.pdf"
+qpdf --qdf --object-streams=disable "$work/green.pdf" - | sed 's|/V /green|/V /Off|' >"$work/other.pdf"
+expect 0 '^colour	radio	green$' "$work/other.pdf" fields save "$work/saved.pdf"
+grep -q 'values say that they are off: colour (green)\.' "$work/err" || fail 'nobody hears of a choice that the value lacks'
+expect 0 '^colour	radio	green$' "$work/saved.pdf" fields
+[ ! -s "$work/err" ] || fail 'it is told again'
+
 # What is only for the screen isn't there.
 qpdf --qdf --object-streams=disable "$sample" "$work/plain.pdf"
 sed 's|/F 4$|/F 0|' "$work/plain.pdf" >"$work/screen.pdf"

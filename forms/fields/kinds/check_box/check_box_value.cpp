@@ -8,6 +8,7 @@
 #include "forms/fields/kinds/check_box/states_batch.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
@@ -192,6 +193,8 @@ void CChkBxBasedField::takeValueFromPage()
     }
     if (!shown || *shown == (value == Atom::none ? "Off"_atom : value))
         return;
+    if (value == "Off"_atom) // which a script may have written to turn it off
+        GetDocScriptState(getDocument(), true)->onByPage.push_back(getFullName().toText());
     const DocFlagsGuard openingIsNoChange{getDocument()};
     StoreFieldValue(
         getDict(), "V"_atom, *shown == "Off"_atom ? Cos.getNullObject() : newState(*shown));
