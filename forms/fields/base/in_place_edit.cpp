@@ -143,21 +143,23 @@ void notify(FormsNotification notification, const PeluTextEditCtrl& edit, HostTe
 
 }
 
-void MendOtherLook(CWidget& widget)
+void FollowSameEntry(CWidget& widget)
 {
     CPDField& field = *widget.getField();
-    if (HasXFAForm(field.getDocument()) || field.getFlags() & (flagPassword | flagRichText))
+    if (HasXFAForm(field.getDocument()))
         return;
     const FieldGuard guard{field}; // format scripts may delete it
     const WidgetGuard isStillThere{widget};
-    auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
-    const FormString shown
-        = field.getDisplayValue(list ? list->getDisplayText(FormString::pdfText) : FormString{});
-    if (guard && isStillThere
-        && !DigSigPrivHFT.saysWords(widget.getAnnotDict(), shown.toText().handle())) {
-        field.regenerateAppearances({}, false);
-        RunCalculations(field.getDocument(), guard ? &field : nullptr); // nor has it done that
+    if (!(field.getFlags() & (flagPassword | flagRichText))) {
+        auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
+        const FormString shown = field.getDisplayValue(
+            list ? list->getDisplayText(FormString::pdfText) : FormString{});
+        if (guard && isStillThere
+            && !DigSigPrivHFT.saysWords(widget.getAnnotDict(), shown.toText().handle()))
+            field.regenerateAppearances({}, false);
     }
+    if (guard)
+        RunCalculations(field.getDocument(), &field);
 }
 
 void NotifyTextFieldValue(const PeluTextEditCtrl& edit)

@@ -40,9 +40,9 @@ bool OfferMissingLanguage(PageView pageView, std::int32_t error, std::int32_t me
 // After an error the edit ends, and the error is raised again. Nothing happens for 0.
 void EndEditAfterError(PageView pageView, std::int32_t error);
 
-// For an edit that ends with what the field holds already. Whoever enters that again may see
-// something else on the page, as another program has drawn it.
-void MendOtherLook(CWidget& widget);
+// For an edit that ends with what the field holds already. Another program may have written that,
+// drawn something else, and calculated nothing.
+void FollowSameEntry(CWidget& widget);
 
 // Notifies of the text that stands in an edited field. Errors of listeners end with them.
 void NotifyTextFieldValue(const PeluTextEditCtrl& edit);

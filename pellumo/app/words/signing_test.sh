@@ -663,6 +663,7 @@ expect 0 '^total+1	text	30$' "$work/joined.pdf" type count+1 10 fields
 cp "$work/plain-old.pdf" "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default && fail 'an old total is signed without a question'
 grep -q '"total" is "6" and would be "21"' "$work/err" || fail 'nobody hears that he signs an old total'
+expect 0 '^total	text	21$' "$work/plain-old.pdf" type count 7 fields # the same again
 expect 0 '' --no-scripts "$work/plain-old.pdf" type total '' save "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default
 grep -q '"total" is empty and would be "21"' "$work/err" || fail 'nobody hears that he signs without a total'

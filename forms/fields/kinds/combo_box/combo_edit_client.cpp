@@ -340,8 +340,10 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
         else if (former != list.options.end())
             option = &*former;
     }
-    if (!option && (!edit.isEditable() || isValue))
-        return MendOtherLook(*widget);
+    if (!option && !edit.isEditable())
+        return;
+    if (!option && isValue)
+        return FollowSameEntry(*widget);
 
     CAS::Text typed = text;
     const bool isItem = std::ranges::any_of(list.options,
@@ -358,7 +360,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     if (!guard)
         return;
     if (!isStored)
-        return MendOtherLook(*widget);
+        return FollowSameEntry(*widget);
     edit.getContext().addFontsToForm(field->getDocument());
     if (!form.takesValue())
         field->regenerateAppearances({}, false);

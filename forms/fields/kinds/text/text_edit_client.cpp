@@ -306,7 +306,7 @@ void WTextEditClient::storeText(ViewDoc view)
     if (!edit.isModified())
         return;
     if (text.compare(field->getValueString(FormString::utf16).toText()) == 0)
-        return MendOtherLook(*widget);
+        return FollowSameEntry(*widget);
 
     const PDDoc document = field->getDocument();
     if (formatted_ && !HasXFAForm(document))
