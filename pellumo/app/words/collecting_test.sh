@@ -396,6 +396,14 @@ fails 'phone.xml: .*phone (0316)' "$work/trip2026_responses.pdf" rows
 qpdf --show-attachment=phone.xml "$work/trip2026_responses.pdf" >"$work/phone.pdf" &&
     qpdf --show-attachment=phone.xml "$work/phone.pdf" | cmp - "$responses/phone.xml" || fail 'an answer without a field is lost'
 
+# Data bring the rows that somebody has added to an XFA form.
+"$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/list.pdf" --needs-rendering
+expect 0 '' "$work/list.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' //files/team answer No click Distribute
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='bill[0]'><field name='row[2]'><field name='item[0]'><value>Figs</value></field></field></field></fields></xfdf>" \
+    >"$(echo "$work"/share/list*/Responses)/a.xfdf"
+expect 0 '	Figs	' "$work/list_responses.pdf" rows
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

@@ -68,6 +68,8 @@ public:
     // What was refused, and what has no field; empty where there is nothing.
     CAS::Text describeLeftOut() const;
     bool lacksFields() const { return !lost_.empty(); } // the data are those of another form
+    // For whoever finds another place for them.
+    std::vector<XFAOwnValue> takeLost() { return std::exchange(lost_, {}); }
 
 private:
     struct GivenTotal {

@@ -17,8 +17,11 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/access/form_permissions.h"
@@ -37,6 +40,7 @@
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/portfolios.h"
@@ -157,6 +161,30 @@ FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
     return filledIn;
 }
 
+// Without a window, rows that people have added have no fields in the document.
+void fillInRows(PDDoc form, ImportMisfits& misfits)
+{
+    const xqRef context{FindDocumentContext(form, true)};
+    XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+    if (!model || !misfits.lacksFields())
+        return;
+    std::vector<XFAOwnValue> values = misfits.takeLost();
+    std::vector<FormString> names;
+    for (const XFAOwnValue& each : values)
+        names.push_back(FormString::fromText(each.field.handle()));
+    MakeMissingRows(*context, names);
+    const XFAFormNodes nodes{*model};
+    for (XFAOwnValue& each : values) {
+        const XFANode node = nodes.find(each.field.utf8());
+        const bool isList = node && FieldAdaptor{node}.getKind() == FieldAdaptor::Kind::listBox;
+        const bool isTaken = node && !isList
+            && (IsXFACalculated(*node) || SetXFAAnswer(*node, xqString{each.value.utf8()}));
+        if (!isTaken)
+            misfits.addLost(std::move(each));
+    }
+    RecalculateReturnedForm(form, {});
+}
+
 FilledInData fillInFields(PDDoc form, const CAS::Path& data)
 {
     ImportMisfits misfits;
@@ -164,8 +192,6 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
         const KeptAnswers asSent{form};
         ImportFDFIntoDoc(nullptr, form, readValues(data), {.misfits = &misfits});
     }
-    FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
-    filledIn.isWhole = filledIn.leftOut.isEmpty();
     std::set<CAS::Text, TextOrder> empty;
     if (misfits.lacksFields())
         GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
@@ -174,8 +200,12 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
             return true;
         });
     LoadReturnedForm(form); // an XFA form takes from its fields what its data don't say
-    filledIn.ownTotals = listTotals(
-        form, [&](const FieldAdaptor& total) { return empty.contains(GetDataName(total)); });
+    fillInRows(form, misfits);
+    FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
+    filledIn.isWhole = filledIn.leftOut.isEmpty();
+    if (misfits.lacksFields())
+        filledIn.ownTotals = listTotals(
+            form, [&](const FieldAdaptor& total) { return empty.contains(GetDataName(total)); });
     return filledIn;
 }
 
