@@ -122,17 +122,10 @@ std::optional<CAS::Text> editedText(CPDField* field, CWidget* widget)
 // Of a list box, all that is selected, also while people go through it.
 CAS::Text selectedItems(CChoiceBasedField& field, CWidget* widget)
 {
-    const ChoiceListContent content = field.getListContent();
-    const auto edited = FindListBoxEditSelection(widget->getAnnot());
-    CAS::Text items;
-    for (const std::uint32_t index : edited ? *edited : content.selected) {
-        if (index >= content.texts.size())
-            continue;
-        if (!items.isEmpty())
-            items.append(CAS::Text::fromUTF8(", "));
-        items.append(content.texts[index]);
-    }
-    return items;
+    ChoiceListContent content = field.getListContent();
+    if (auto edited = FindListBoxEditSelection(widget->getAnnot()))
+        content.selected = std::move(*edited);
+    return content.getSelectedText();
 }
 
 // As the page shows it, which other viewers leave to the field's format script.

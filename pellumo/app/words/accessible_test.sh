@@ -327,6 +327,22 @@ expect 0 'cut off$' "$sample" type name "$long $long $long $long" accessible pri
 expect 0 '' "$work/cut.pdf" print "$work/paper.pdf"
 grep -q 'whole text of these fields: name (one two' "$work/err" || fail "it isn't told when a form from elsewhere is printed"
 
+# So are items of a list that it hides.
+cat >"$work/rooms.xdp" <<'END'
+<xfa xmlns="http://ns.adobe.com/xdp/"><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/">
+<subform name="f" layout="tb"><pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+  <field name="rooms" w="300pt" h="50pt"><ui><choiceList open="multiSelect"/></ui><items><text>Hall</text><text>Bath</text>
+    <text>Kitchen</text><text>Attic</text><text>Yard</text><text>Cellar</text></items></field>
+</subform></template></xfa>
+END
+for option in '' --dynamic; do
+    resources/test-forms/xfa/to_pdf.py "$work/rooms.xdp" "$work/rooms.pdf" $option
+    expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' Bath print "$work/paper.pdf"
+    [ -s "$work/err" ] && fail "$option: an item that is in sight is told as hidden: $(cat "$work/err")"
+    expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' Bath add 'f[0].rooms[0]' Cellar print "$work/paper.pdf"
+    grep -q 'these fields: f\[0\].rooms\[0\] (Bath, Cellar)' "$work/err" || fail "$option: nobody hears what the paper lacks: $(cat "$work/err")"
+done
+
 # Where the caret stands is told, and what is selected.
 resources/test-forms/xfa/to_pdf.py "$work/narrow.xdp" "$work/narrow.pdf" --dynamic
 for form in "$sample" "$work/narrow.pdf"; do

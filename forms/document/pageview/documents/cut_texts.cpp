@@ -39,7 +39,8 @@ bool isSeen(const CWidget& widget, TextsOn target)
 // the form begins with has always been like that.
 bool mayBeCutInFile(CPDField& field)
 {
-    const bool hasText = field.getType() == "Tx"_atom || field.getType() == "ComboBox"_atom;
+    const bool hasText = field.getType() == "Tx"_atom || field.getType() == "ComboBox"_atom
+        || field.getType() == "ListBox"_atom;
     return hasText && !(field.getFlags() & flagReadOnly)
         && !PDModel.isActionValid(GetTriggerAction(field.getDict(), "F"_atom, true))
         && !CosObjectsEquivalent(GetInheritedEntry(field.getDict(), "V"_atom), field.getDVKey());
@@ -58,8 +59,7 @@ std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document, TextsOn target)
                 && (widget.wasTextCut() || (isMeasured && widget.isTextCut()));
         });
         if (isCutAnywhere && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
-            cut.push_back(
-                {field.getFullName().toText(), field.getValueKey(FormString::utf16).toText()});
+            cut.push_back(GetShownValue(field));
     }
     return cut;
 }

@@ -3,9 +3,10 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_output/toq/fields/shown_list.h"
 #include "forms/engine/text/unicode/char_properties.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/kinds/text/text_widget.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -26,8 +27,7 @@ namespace {
 bool isCut(CPDField& field)
 {
     for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i)
-        if (auto* widget = dynamic_cast<CTextWidget*>(field.getWidget(i));
-            widget && widget->isTextCut())
+        if (CWidget* const widget = field.getWidget(i); widget && widget->isTextCut())
             return true;
     return false;
 }
@@ -160,6 +160,15 @@ bool IsXFATextCut(XFALayoutNodeImpl& field)
         : text.getWidth() - (isUpright ? room.getWidth() : room.getHeight()) > barelySeen;
 }
 
+XFAOwnValue GetShownValue(CPDField& field)
+{
+    auto* const list
+        = field.getType() == "ListBox"_atom ? dynamic_cast<CChoiceBasedField*>(&field) : nullptr;
+    return {field.getFullName().toText(),
+        list ? list->getListContent().getSelectedText()
+             : field.getValueKey(FormString::utf16).toText()};
+}
+
 std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
 {
     std::vector<XFAOwnValue> cut;
@@ -168,11 +177,13 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
     if (!tree)
         return cut;
     tree->forEachField(true, [&](CPDField* field) {
-        const XFANode node = field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
-        if (IsXFAKindOf(node, classField) && !node->isPropertySpecified(XFATag::h)
-            && isOnPaper(*node) && !isMisreadWhenCut(*node) && isCut(*field))
-            cut.push_back(
-                {field->getFullName().toText(), field->getValueKey(FormString::utf16).toText()});
+        const bool isList = field->getType() == "ListBox"_atom;
+        const XFANode node
+            = isList || field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
+        const bool isLaidOut
+            = node && !isList && (node->isPropertySpecified(XFATag::h) || isMisreadWhenCut(*node));
+        if (IsXFAKindOf(node, classField) && !isLaidOut && isOnPaper(*node) && isCut(*field))
+            cut.push_back(GetShownValue(*field));
         return true;
     });
     return cut;
@@ -187,12 +198,17 @@ std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form)
         return cut;
     VisitFormFields(model, [&](XFANodeImpl& node) {
         auto& field = static_cast<XFAFieldImpl&>(node);
-        const XFALayoutNode laidOut = field.isNull() || !holdsText(field) || !isOnPaper(field)
+        const bool isList = IsXFAListBox(PeekXFAWidget(field));
+        const XFALayoutNode laidOut
+            = field.isNull() || !(isList || holdsText(field)) || !isOnPaper(field)
             ? nullptr
             : layout->getFirstLayoutNode(field);
-        if (laidOut && IsXFATextCut(*laidOut))
+        const bool isCut = laidOut
+            && (isList ? LayOutShownList(*laidOut, *layout).hidesSelected : IsXFATextCut(*laidOut));
+        if (isCut)
             cut.push_back({CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()),
-                CAS::Text::fromUTF8(field.getFormattedValue().c_str())});
+                CAS::Text::fromUTF8(
+                    field.getFormattedValue().replaceAll("\n", isList ? ", " : "\n").c_str())});
         return true;
     });
     return cut;

@@ -6,11 +6,15 @@
 
 #include <vector>
 
+class CPDField;
 class piDocumentContext;
 struct XFAOwnValue;
 
+// The field, and the text or the items that it should show.
+XFAOwnValue GetShownValue(CPDField& field);
+
 // The fields that would grow with their text, if the pages of the form weren't fixed: its author
-// has made them, or somebody has signed them.
+// has made them, or somebody has signed them; and lists with selected items out of sight.
 std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form);
 
 // Those of a form whose pages are laid out. Nothing is laid out for this.

@@ -24,6 +24,8 @@ struct ChoiceOptionList {
 struct ChoiceListContent {
     std::vector<CAS::Text> texts;
     std::vector<std::uint32_t> selected;
+
+    CAS::Text getSelectedText() const; // "Monday, Friday"
 };
 
 // What combo boxes and list boxes share: a value that is picked from the items in `Opt`. `V` holds

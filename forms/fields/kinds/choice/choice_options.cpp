@@ -176,6 +176,19 @@ ChoiceOptionList CChoiceBasedField::buildOptionList(FormString::Kind kind)
     return list;
 }
 
+CAS::Text ChoiceListContent::getSelectedText() const
+{
+    CAS::Text items;
+    for (const std::uint32_t index : selected) {
+        if (index >= texts.size())
+            continue;
+        if (!items.isEmpty())
+            items.append(CAS::Text::fromUTF8(", "));
+        items.append(texts[index]);
+    }
+    return items;
+}
+
 ChoiceListContent CChoiceBasedField::getListContent()
 {
     ChoiceOptionList list = buildOptionList(FormString::pdfText);

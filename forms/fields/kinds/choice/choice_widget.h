@@ -78,6 +78,8 @@ public:
     CLstBxWidget(CLstBxField& field, PDAnnot annotation, std::uint32_t index);
 
     CPDField* getField() const override { return &field_; }
+    bool isTextCut() override; // whether a selected item isn't in sight
+    bool wasTextCut() const override { return wasCut_; }
 
 private:
     void drawContent(
@@ -87,4 +89,5 @@ private:
         WidgetAppearanceContext& appearance, const std::vector<ChoiceOption>& options, Fixed inset);
 
     CLstBxField& field_;
+    bool wasCut_ = false; // what was drawn last
 };

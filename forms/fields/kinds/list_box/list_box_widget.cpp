@@ -4,10 +4,12 @@
 #include "forms/fields/appearance/text/xfa_field_text.h"
 #include "forms/fields/appearance/widget_appearance.h"
 #include "forms/fields/kinds/choice/choice_widget.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_language.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/cos.h"
 
 #include <algorithm>
 #include <deque>
@@ -70,6 +72,13 @@ Fixed CLstBxWidget::fitFontSize(
     return size;
 }
 
+bool CLstBxWidget::isTextCut()
+{
+    const DocFlagsGuard measuringDoesNotCount{getDocument()};
+    Cos.destroyObject(drawAppearance({}, {.scratch = true}));
+    return wasCut_;
+}
+
 void CLstBxWidget::drawContent(
     WidgetAppearanceContext& appearance, const FormString&, const Look& look)
 {
@@ -103,6 +112,8 @@ void CLstBxWidget::drawContent(
         rows = ComputeVisibleRows(list.selected.front(), appearance, list.options, heightOf(area));
     if (!look.textOnly && !look.scratch)
         field_.setTopIndex(rows.top);
+    wasCut_ = !list.selected.empty()
+        && (list.selected.front() < rows.top || list.selected.back() > rows.last);
 
     appearance.beginVariableText();
     if (isFramed)

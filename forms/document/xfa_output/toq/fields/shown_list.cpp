@@ -97,6 +97,9 @@ XFAShownList LayOutShownList(XFALayoutNodeImpl& list, XFALayoutPass& layout)
         while (result.first < wanted
             && display->getLinesExtent(result.first, wanted + 1) > content.getHeight())
             ++result.first;
+    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
+    result.hidesSelected = display->getLinesExtent(result.first, result.selected.back() + 1)
+        > content.getHeight() + barelySeen;
     if (result.first > 0)
         result.items = layOutFrom(result.first);
     return result;
