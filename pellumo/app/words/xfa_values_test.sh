@@ -278,6 +278,10 @@ for kind in '' --needs-rendering --written --dynamic; do
     expect 0 '' "$work/filled.pdf" fields
     [ ! -s "$work/err" ] || fail "$kind: they are told again"
 done
+# Browsers find the data of a list of several only where it says nothing of its kind.
+form lists "$(list some multiSelect)" '' --dynamic
+expect 0 '' "$work/lists.pdf" save "$work/blank.pdf"
+[ "$(data "$work/blank.pdf" 'concat(name(//some), count(//some/@*))')" = some0 ] || fail "an empty list: $(cat "$work/data.xml")"
 form lists "$(list one always)" '<one>c</one>'
 expect 0 '' "$work/lists.pdf" fields
 grep -q ': one (c)\.' "$work/err" || fail 'an unlisted value of a form is not named'

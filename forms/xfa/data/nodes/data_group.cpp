@@ -105,7 +105,12 @@ void XFADataGroupImpl::prepareSave(bool)
     const xqElementImpl* element = getXMLElement();
     if (element && !getDescription()) {
         const bool hasContentElsewhere = hasChildren() && !element->getParentNode();
-        const bool isDeclared = lacksNoRows || (!hasContentElsewhere && looksLikeValue(*element));
+        // A list of several that has nothing selected finds its data without that, and browsers
+        // find them only so.
+        const bool isEmptySelection = !element->hasChildNodes() && !formNodes.empty()
+            && formNodes.front()->getTag() == XFATag::field;
+        const bool isDeclared = lacksNoRows
+            || (!isEmptySelection && !hasContentElsewhere && looksLikeValue(*element));
         declareKind(isDeclared ? "dataGroup"_xa : xqAtom());
     }
     bool hasContent = false;
