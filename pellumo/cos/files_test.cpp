@@ -215,6 +215,7 @@ TEST_F(PdfFiles, OpenAfterDamage)
             {"one wrong offset", replaced(tableBytes, offset, "0000000020"), ""},
             {"junk before the header", "junk\n" + tableBytes, ""},
             {"encrypted", replaced(locked, "startxref\n", "startxref\n1"), "us"},
+            {"encrypted, cut trailer", locked.substr(0, locked.rfind("/Encrypt")), "us"},
         }) {
         SCOPED_TRACE(name);
         const CosDoc document = openFile(write("damaged.pdf", damaged), password);

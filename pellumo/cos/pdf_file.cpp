@@ -172,6 +172,8 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
     for (const FoundObject& object : found)
         add(object.number, {FileEntry::Kind::plain, object.generation, 0, object.position});
     takeEntries(document);
+    if (dictionaryOf(document.trailer)->find(internAtom("Encrypt")).isNull())
+        findEncryption(document, found);
     if (const OpenResult result = decrypt(document, ask); result != OpenResult::opened)
         return result;
 
@@ -286,6 +288,27 @@ void PdfFile::findRoot(CosDocRecord& document)
         const CosObj object = document.resolve(reference).handle();
         if (getObjectType(object) == CosKind::dictionary && hasName(object, "Type", "Catalog"))
             return dictionaryOf(document.trailer)->put(internAtom("Root"), reference);
+    }
+}
+
+// The trailer that tells it may be cut off. All texts of a protected file would be gibberish.
+void PdfFile::findEncryption(CosDocRecord& document, const std::vector<FoundObject>& found)
+{
+    constexpr std::string_view filter = "/Standard";
+    std::size_t end = body_.size();
+    for (auto object = found.rbegin(); object != found.rend(); ++object) {
+        const std::size_t content = body_.find("obj", object->position) + 3;
+        const std::string_view text = body_.substr(0, std::exchange(end, object->position));
+        if (object->position >= text.size() || text.find(filter, content) == text.npos)
+            continue;
+        const CosObj dictionary = ObjectParser{document, text, content}.parse().node();
+        const auto holdsText = [&](const char* key) {
+            return getObjectType(getDictEntry(dictionary, internAtom(key))) == CosKind::string;
+        };
+        if (dictionary && dictionaryOf(dictionary) && hasName(dictionary, "Filter", "Standard")
+            && holdsText("O") && holdsText("U"))
+            return dictionaryOf(document.trailer)
+                ->put(internAtom("Encrypt"), Value::reference(object->number, object->generation));
     }
 }
 

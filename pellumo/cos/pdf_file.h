@@ -68,6 +68,7 @@ private:
     bool readHeader();
     bool hasRoot(CosDocRecord& document);
     void findRoot(CosDocRecord& document);
+    void findEncryption(CosDocRecord& document, const std::vector<FoundObject>& found);
     bool seemsCatalog(
         CosDocRecord& document, std::uint32_t number, const std::vector<std::size_t>& starts);
     void takeEntries(CosDocRecord& document);
