@@ -219,6 +219,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "other: [7  ] "},
             {{"Swims: yes (1) no (2)", "Food: (3) all (4) other:", "[5     ]"},
                 "Swims: yes (1) no (2) Food: (3) all (4) other: [5     ] "},
+            {{"Plays (1) chess (2) golf (3) [4    ]", "Comes on (5) Monday (6) Friday"},
+                "Plays (1) chess (2) golf (3) [4    ] Comes on (5) Monday (6) Friday "},
             {{"I had (1) gout (2) measles (3)  | I take (8) drops (9)",
                  "migraine (4) asthma (5) mumps   | pills (10) nothing"},
                 "I had (1) gout (2) measles (3) migraine (4) asthma (5) mumps I take (8) drops (9) "

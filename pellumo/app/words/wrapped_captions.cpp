@@ -42,7 +42,7 @@ public:
             if (last.text && last.text->last == ':' && first.isField()) {
                 first.stop->place = cut(*last.text, 0.6);
                 below.erase(below.begin());
-            } else if (isCaption && last.isBox()
+            } else if (isCaption && last.isBox() && !hasFieldBehind(last)
                 && (items.front().isBox() || (isFull(i, next) && endsWithText(next)))) {
                 const FixedRect behind = cut(*first.text, 0.3);
                 last.stop->place = first.text->place;
@@ -105,6 +105,23 @@ private:
         return (item.isBox() != next.isBox() || item.isField() != next.isField())
             && std::abs(middleOf(item.place) - middleOf(next.place)) < more / 2 && gap > -less / 2
             && gap < 1.5 * less;
+    }
+
+    // As for "something else", whose box has no other caption. One of the next column has its own
+    // above it.
+    bool hasFieldBehind(const Item& box) const
+    {
+        const auto isCaptionOf = [](const FixedRect& field, const FixedRect& text) {
+            return std::abs(double(text.left) - field.left) < heightOf(text) / 2
+                && std::abs(double(text.bottom) - field.top) < heightOf(text);
+        };
+        return std::ranges::any_of(runs_, [&](const Run& run) {
+            return !run.items.empty() && run.items.front().isField()
+                && isRightBehind(box, run.items.front())
+                && std::ranges::none_of(lines_, [&](const PageLine& line) {
+                       return isCaptionOf(run.items.front().place, line.place);
+                   });
+        });
     }
 
     // What begins the next line of its paragraph; the end for none.
