@@ -197,6 +197,14 @@ private:
             widestGap = i > 2 ? std::max(widestGap, gap) : gap;
             bottom = i > 1 ? std::min(bottom, double(place.bottom)) : place.bottom;
 
+            const auto isInFirst = [&](std::size_t line) { return columnOf(line, columns) == 0; };
+            const bool isBelowFirst = std::ranges::all_of(band, isInFirst);
+            // A question whose boxes go on below the other blocks is none of the first one.
+            if (isBelowFirst && !lines_[band.front()].labelled && i + 1 < bands.size()
+                && std::ranges::any_of(bands[i + 1],
+                    [&](std::size_t line) { return !isInFirst(line) && isWordOfBox(line); }))
+                break;
+
             const auto isBelowOthers = [&](std::size_t line) {
                 const std::vector<FixedRect>& above = fields[columnOf(line, columns)];
                 const FixedRect& field = stops_[*lines_[line].labelled].place;
@@ -223,9 +231,7 @@ private:
                     < heightOf(field) / 4;
             };
             // A last line below the first block alone may concern them all.
-            const bool isInFirst = std::ranges::all_of(
-                band, [&](std::size_t line) { return columnOf(line, columns) == 0; });
-            if (!isInFirst
+            if (!isBelowFirst
                 || (hasOnlyFields && (isBelowOthers(band.front()) || isAsWide(band.front()))))
                 count = i + 1;
             for (const std::size_t line : band)
