@@ -23,6 +23,13 @@ for file in paper saved; do
     pdftotext "$work/$file.pdf" - | grep -q 'Bob Ray' || fail "$file: the page says something else than its field"
 done
 
+# Also where two fields have one name, as some programs repeat one on each page.
+expect 0 '' "$sample" type name 'Ann Lee' type notes 'Ann Lee' save "$work/filled.pdf"
+qpdf --qdf --object-streams=disable "$work/filled.pdf" - |
+    sed 's|/V (Ann Lee)|/V (Bob Ray)|; s|/T (notes)|/T (name)|' >"$work/other.pdf"
+expect 0 '' "$work/other.pdf" print "$work/paper.pdf"
+[ "$(pdftotext "$work/paper.pdf" - | grep -c 'Bob Ray')" -eq 2 ] || fail 'fields of one name say something else on paper'
+
 # Of buttons, he may have written the value alone, or the page.
 expect 0 '' "$sample" press colour:green save "$work/green.pdf"
 qpdf --qdf --object-streams=disable "$work/green.pdf" - | sed 's|/V /green|/V /Off|' >"$work/other.pdf"

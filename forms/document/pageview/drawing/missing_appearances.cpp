@@ -49,12 +49,21 @@ bool lacksItsValue(CWidget& widget)
         && (!isDrawnByXFAForm(widget.getDocument()) || HasSignedField(widget.getDocument()));
 }
 
+// Two fields may have one name, and only one of them a new value.
+bool hasOtherNamesake(const CPDField& field)
+{
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    return std::ranges::any_of(field.getNamesakes(), [&](CosObj namesake) {
+        return !CosObjectsEquivalent(GetInheritedEntry(namesake, "V"_atom), value);
+    });
+}
+
 // Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and
 // one sees the first. On the screen it is drawn anew.
 bool showsAnotherItem(CWidget& widget)
 {
     auto* field = dynamic_cast<CComboField*>(widget.getField());
-    if (!field || !field->getNamesakes().empty() || HasXFAForm(widget.getDocument()))
+    if (!field || hasOtherNamesake(*field) || HasXFAForm(widget.getDocument()))
         return false;
     const std::string content = GetDrawnContent(widget.getAnnotDict());
     if (content.empty())
@@ -128,7 +137,7 @@ bool mayMislead(CWidget& widget)
     auto* const list = dynamic_cast<CLstBxField*>(&field);
     if ((type != "Tx"_atom && type != "ComboBox"_atom && !list)
         || (!list && Cos.getObjectType(value) != CosKind::string)
-        || field.getFlags() & (flagPassword | flagRichText) || !field.getNamesakes().empty()
+        || field.getFlags() & (flagPassword | flagRichText) || hasOtherNamesake(field)
         || widget.getAnnotFlags() & annotHidden || !widget.hasAppearance("N"_atom, Atom::none)
         || widget.getNamedData(isExamined()))
         return false;
