@@ -69,13 +69,16 @@ bool showsAnotherItem(CWidget& widget)
     if (content.empty())
         return false;
     const FormString chosen = field->getDisplayText(FormString::pdfText);
-    if (chosen.isEmpty())
-        return false;
-    return std::ranges::any_of(
-        field->buildOptionList(FormString::pdfText).options, [&](const ChoiceOption& item) {
-            return !item.display.isEmpty() && item.display != chosen
-                && DrawsText(content, item.display);
-        });
+    const std::vector<ChoiceOption> items = field->buildOptionList(FormString::pdfText).options;
+    const auto isDrawn = [&](const ChoiceOption& item) {
+        return !item.display.isEmpty() && item.display != chosen
+            && DrawsText(content, item.display);
+    };
+    if (!chosen.isEmpty())
+        return std::ranges::any_of(items, isDrawn);
+    // Another program has taken the choice back. The first item may only ask for one.
+    return Cos.getObjectType(GetInheritedEntry(field->getDict(), "V"_atom)) == CosKind::string
+        && !items.empty() && !isDrawn(items.front()) && std::ranges::any_of(items, isDrawn);
 }
 
 bool isLocked(CWidget& widget)
@@ -150,8 +153,8 @@ bool mayMislead(CWidget& widget)
     Cos.getStringBytes(value, &length);
     if (length > longestText)
         return false;
-    // An item that is chosen may have a look of its own.
-    if (type == "ComboBox"_atom)
+    // An item that is chosen may have a look of its own, but no text that is typed.
+    if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit))
         return saysWords(widget, FormString::plain(""));
     const FormString text = FormString::fromCosObj(value);
     return !DrawsText(GetDrawnContent(widget.getAnnotDict()), text) && !saysWords(widget, text);

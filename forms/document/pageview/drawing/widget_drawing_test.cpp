@@ -163,6 +163,9 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"hint", "/FT /Tx", "Your name", "Your name"},
         {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
         {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"},
+        {"typed", "/FT /Ch /Ff 393216 /Opt [(Tent)] /V (Hut)", "Barn", "(Hut) Tj"},
+        {"cleared", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Tent", "/Tx"},
+        {"unasked", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Choose", "Choose"},
         {"days", "/FT /Ch /Ff 2097152 /Opt [(Mon) (Tue)] /I [0] /V (Tue)", "old marks", "(Tue) Tj"},
         {"weeks", "/FT /Ch /Ff 2097152 /Opt [(1) (2)] /I [1] /V (2)", "own marks", "own marks"}};
     const auto looks = [&](const Case& each) {
