@@ -15,7 +15,11 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
@@ -29,7 +33,11 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cab_entries.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
@@ -160,6 +168,20 @@ void readTypedDay(PDFileSpec response, Atom column)
     Portfolio.setCollectionItemDate(response, column, &date);
 }
 
+// What a form says there that has no fields on its pages.
+CAS::Text findXFAEntry(PDDoc form, const CAS::Text& name)
+{
+    try {
+        XFAStoredValues stored{form};
+        XFAFormModelImpl* const model = stored.merge();
+        const XFANode node = model ? XFAFormNodes{*model}.find(name.utf8()) : nullptr;
+        return node ? NewASTextFromXQString(TellXFAValue(*node, GetXFARawValueText(*node)))
+                    : CAS::Text{};
+    } catch (const xqException&) { // nobody can read it
+        return {};
+    }
+}
+
 // What others have signed there; nothing for an empty field.
 std::vector<XFAOwnValue> findSignedEntry(PDDoc form, const CAS::Text& name)
 {
@@ -169,7 +191,9 @@ std::vector<XFAOwnValue> findSignedEntry(PDDoc form, const CAS::Text& name)
     CPDField* const field = revision.get()
         ? FindFieldByName(GetAllFields(revision.get(), true), FormString::fromText(name.handle()))
         : nullptr;
-    const CAS::Text value = field ? GetToldValue(*field) : CAS::Text{};
+    const CAS::Text value = field                      ? GetToldValue(*field)
+        : revision.get() && HasXFAForm(revision.get()) ? findXFAEntry(revision.get(), name)
+                                                       : CAS::Text{};
     if (value.isEmpty())
         return {};
     return {{name, value}};
