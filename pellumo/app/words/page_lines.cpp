@@ -182,6 +182,8 @@ private:
             columns.push_back(
                 {lines_[line].place.left - fixedOne, lines_[line].place.right, drawn_[line]});
         std::ranges::sort(columns, {}, &Column::left);
+        if (bands.size() > 1)
+            beginAtLabels(columns, bands[1]);
         std::vector<std::vector<FixedRect>> fields(columns.size());
         bool hasOnlyFields = true;
         std::size_t count = 0;
@@ -241,6 +243,27 @@ private:
         const bool areBlocks
             = std::ranges::all_of(fields, [](const auto& column) { return column.size() > 1; });
         return areBlocks ? Group{count, std::move(columns), true} : Group{};
+    }
+
+    // Headings may stand above the middle of their blocks, or a little aside.
+    void beginAtLabels(std::vector<Column>& columns, Part labels) const
+    {
+        std::ranges::sort(labels, {}, [&](std::size_t line) { return lines_[line].place.left; });
+        const auto isUnder = [&](std::size_t line, const Column& heading) {
+            const FixedRect block = withField(lines_[line]);
+            const double height = heightOf(lines_[line].place);
+            const double aside = double(heading.left) - block.left;
+            return isLabelBefore(line) && aside > -height / 2 && heading.right <= block.right
+                && (aside < height
+                    || std::abs((double(heading.left) + heading.right) / 2 - centerOf(block))
+                        < height);
+        };
+        if (!std::ranges::equal(labels, columns, isUnder))
+            return;
+        for (std::size_t i = 0; i < labels.size(); ++i) {
+            const FixedRect& label = lines_[labels[i]].place;
+            columns[i].left = label.left - static_cast<Fixed>(heightOf(label) / 4);
+        }
     }
 
     // Such blocks may have their fields before the words, as where people say how many they need.

@@ -313,6 +313,9 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "(7) sings         (8) climbs"},
                 "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "
                 "The child (5) swims (6) rides (7) sings (8) climbs "},
+            {{"   Mother            Father", "Name [1    ]      Name [2    ]",
+                 "Town [3    ]      Town [4    ]"},
+                "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "},
             {{"Do you sail?    | Your town", "(1) Yes         | [2        ]",
                  "(3) No          | Which club?", "How old is it?  | It may be one",
                  "(4) New         | abroad.", "(5) Used        | [6        ]"},
