@@ -156,7 +156,7 @@ private:
 
     // Whether a text stands so close to a stop that it hardly is the caption of a field above or
     // below: on its line, or as a question above its first answer.
-    static bool belongsTo(const FixedRect& text, const TabStop& stop)
+    bool belongsTo(const FixedRect& text, const TabStop& stop) const
     {
         const FixedRect& place = stop.place;
         const double height = heightOf(text);
@@ -164,9 +164,21 @@ private:
             const bool isUnit = stop.kind == Kind::field && centerOf(text) > centerOf(place);
             const double gap
                 = std::max(double(place.left) - text.right, double(text.left) - place.right);
-            return gap > -height / 2 && gap < (isUnit ? 0.8 : 1.5) * height;
+            return gap > -height / 2 && gap < (isUnit ? 0.8 : 1.5) * height
+                && !(isUnit && isOverLargeField(text));
         }
         return isQuestionAbove(text, stop);
+    }
+
+    // As "Remarks" beside an address, however close to its fields.
+    bool isOverLargeField(const FixedRect& text) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;
+            return stop.kind == Kind::field && heightOf(stop.place) > 2.5 * height
+                && gap > -height / 2 && gap < height
+                && std::abs(double(text.left) - stop.place.left) < fixedOne;
+        });
     }
 
     // Whether it stands right before or behind another stop on its line.
@@ -183,7 +195,8 @@ private:
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
             const double gap = double(text.left) - stop.place.right;
             return isBeside(text, stop.place)
-                && std::abs(gap) < (stop.kind == Kind::box ? 1.5 : 0.8) * heightOf(text);
+                && std::abs(gap) < (stop.kind == Kind::box ? 1.5 : 0.8) * heightOf(text)
+                && !(stop.kind == Kind::field && isOverLargeField(text));
         });
     }
 

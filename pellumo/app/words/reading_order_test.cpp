@@ -477,6 +477,17 @@ TEST(ReadingOrder, TellsAFieldThatStandsHigherThanItsCaptionWithThat)
                 {2, Kind::field, at(149, 699, 287, 686)}, {3, Kind::field, at(399, 699, 537, 686)}},
             {"[1]", "[2]", "[3]", "[4]"}),
         "Old address Street [1] Town [3] New address Street [2] Town [4] ");
+
+    texts.places = {
+        at(56, 773, 86, 761), at(56, 754, 86, 741), at(56, 734, 108, 721), at(294, 773, 338, 761)};
+    texts.words = {"Name", "Street", "Phone", "Remarks"};
+    texts.drawn = {1, 2, 3, 4};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(155, 773, 289, 754)}, {1, Kind::field, at(155, 754, 289, 734)},
+                {2, Kind::field, at(155, 734, 289, 714)}, {3, Kind::field, at(294, 756, 521, 714)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Name [1] Street [2] Phone [3] Remarks [4] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)
