@@ -243,6 +243,9 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Deliver to [1         ] Pay: who? [2         ] Deliver to [3         ] Pay: who? "
                 "[4         ] "
                 "No. Title Price "},
+            {{"[1 ] short one  12 euros", "", "[2 ] long one   15 euros",
+                 "(3) new (4) old  [5             ]"},
+                "[1 ] short one 12 euros [2 ] long one 15 euros (3) new (4) old [5             ] "},
             {{"I come by car.", "", "[1        ]   [2        ]", "       Date          Sign"},
                 "I come by car. Date [1        ] Sign [2        ] "},
             {{"The flat in [1        ], floor [2 ] is let for", "living."},
