@@ -96,18 +96,54 @@ std::string describeChange(
 }
 
 struct Change {
-    XFANode before;
-    xqString name, is;
-    std::string description;
+    XFANode before, now; // `now` is null for one that went with its row
+    xqString name, was, is;
     bool isForbidden;
 };
 
-// What somebody has typed elsewhere, "90,000.00", this form saves as the number that it is.
-void leaveOutWrittenAnew(
-    std::vector<Change>& changes, PDDoc signedDocument, XFAFormModelImpl& signedForm)
+// What somebody has typed elsewhere, "90,000.00", becomes the number that it is, as when the form
+// is opened.
+void readAsTyped(PDDoc document, XFAFormModelImpl& form)
 {
-    const XFATypedElsewhere typed{signedDocument, signedForm};
-    ReadXFAShownValues(signedForm, std::bind_front(&XFATypedElsewhere::notationOf, &typed));
+    const XFATypedElsewhere typed{document, form};
+    ReadXFAShownValues(form, std::bind_front(&XFATypedElsewhere::notationOf, &typed));
+}
+
+// The present form is still to be opened, so that `stored` is read in its place.
+void leaveOutWrittenAnew(std::vector<Change>& changes, PDDoc signedDocument,
+    XFAFormModelImpl& signedForm, PDDoc document, XFAStoredValues& stored)
+{
+    std::vector<bool> wereInData;
+    for (const Change& each : changes)
+        wereInData.push_back(each.was == GetXFARawValueText(*each.before));
+    readAsTyped(signedDocument, signedForm);
+    for (std::size_t i = 0; i < changes.size(); ++i)
+        if (wereInData[i])
+            changes[i].was = GetXFARawValueText(*changes[i].before);
+
+    if (XFAFormModelImpl* const form = stored.merge()) {
+        // What stands in the document's fields alone fills gaps of the data.
+        std::unordered_map<std::string, xqString> inFields;
+        if (std::ranges::any_of(changes, [](const Change& each) { return each.is.isEmpty(); }))
+            for (const XFAOwnValue& own : stored.findOwnValues())
+                if (own.fillsGap)
+                    inFields.emplace(own.field.utf8(), xqString(own.value.utf8()));
+        const XFAFormNodes nodes{*form};
+        std::vector<Change*> inData;
+        for (Change& each : changes) {
+            const std::string name{each.name.view()};
+            if (const auto own = inFields.find(name); own != inFields.end() && each.is.isEmpty())
+                each.is = own->second;
+            if (const XFANode node = nodes.find(name);
+                node && each.now && each.is == GetXFARawValueText(*node)) {
+                each.now = node;
+                inData.push_back(&each);
+            }
+        }
+        readAsTyped(document, *form);
+        for (Change* const each : inData)
+            each->is = GetXFARawValueText(*each->now);
+    }
     std::erase_if(changes, [](const Change& each) {
         return isSameValue(GetXFARawValueText(*each.before).view(), each.is.view());
     });
@@ -120,7 +156,8 @@ std::string describe(const std::vector<Change>& changes, bool areForbidden)
     std::string lines;
     for (const Change& each : changes)
         if (each.isForbidden == areForbidden && ++count <= most)
-            lines += "\n\"" + std::string{each.name.view()} + '"' + each.description;
+            lines += "\n\"" + std::string{each.name.view()} + '"'
+                + describeChange(each.before, each.was, each.now ? each.now : each.before, each.is);
     return count <= most ? lines : lines + "\nand " + std::to_string(count - most) + " more";
 }
 
@@ -353,6 +390,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
                         *const signedFields = GetAllFields(revision.get(), true);
     const XFAFormNodes asSigned{*signedForm}, present{form};
     const bool isLast = DigSigPrivHFT.isLastSignature(document, lock.getPDFField());
+    std::optional<XFAStoredValues> opened; // outlives what is told of its fields
     std::vector<Change> changes;
     std::optional<ScriptsSinceSigned> scripts; // once they are asked for
     for (const XFANode& before : asSigned.getFields()) {
@@ -379,8 +417,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             continue;
         if (!now) { // with its row
             if (isOpen(*before) && !IsXFAFieldUnfilled(*before))
-                changes.push_back({before, name, {},
-                    describeChange(before, GetXFARawValueText(*before), before, {}), false});
+                changes.push_back({before, nullptr, name, GetXFARawValueText(*before), {}, false});
             continue;
         }
         const bool showsChange = signedField && field
@@ -412,10 +449,11 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             if (scripts->maySet(*now))
                 continue;
         }
-        changes.push_back({before, name, is, describeChange(before, was, now, is), isForbidden});
+        changes.push_back({before, now, name, was, is, isForbidden});
     }
     if (!changes.empty())
-        leaveOutWrittenAnew(changes, revision.get(), *signedForm);
+        leaveOutWrittenAnew(
+            changes, revision.get(), *signedForm, document, opened.emplace(document));
     std::string replaced = describe(changes, false);
     if (!replaced.empty() && DigSigPrivHFT.hasSignedAgain(document, lock.getPDFField()))
         replaced.clear();
