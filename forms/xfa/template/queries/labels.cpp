@@ -91,7 +91,8 @@ xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own)
             first = text;
         isBehindAnswer |= !isDraw && text.isEmpty();
     }
-    return &own == cells.data() ? getTextBehindFirst(cells) : first;
+    const bool isAnswer = own.node->getEnum<XFAAccess>(XFATag::access) == XFAAccess::open;
+    return &own == cells.data() && isAnswer ? getTextBehindFirst(cells) : first;
 }
 
 // The node or, where boxes begin with it, the outermost of them that is no row or table.

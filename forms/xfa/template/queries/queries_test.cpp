@@ -160,7 +160,10 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                  "Excess. Basic"},
              {header + row(x + text("Apples") + text("2 €"), "r"), "Apples. Fruit"},
              {row(x + text("Apples"), "r"), "Apples"},
+             {header + row("<field name='x' access='readOnly'/>" + text("Apples"), "r"), "Fruit"},
              {row(x + text("to") + y, "r"), "x"},
+             {"<subform layout='table'>" + header + "</subform>" + row(text("Apples") + x, "r"),
+                 "Apples. Pieces"},
              // The same columns twice, to save room.
              {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
                      + row(text("Choir") + y + text("Chess") + x, "r"),

@@ -88,6 +88,20 @@ XFANodeImpl& goNear(XFANodeImpl& row, XFANodeImpl& start)
     return *node;
 }
 
+// Heads of several rows may stand together in a subform, which the next pages repeat.
+bool holdsHeadersAlone(XFANodeImpl& group)
+{
+    bool hasRow = false;
+    for (XFANodeImpl* row : group.children()) {
+        if (!row->isKindOf(classContainer) || !TakesRoomInXFATable(*row))
+            continue;
+        if (!IsXFATableRow(*row) || !isHeader(*row))
+            return false;
+        hasRow = true;
+    }
+    return hasRow && group.getTag() == XFATag::subform;
+}
+
 // Of the rows from the first up to the last, or of all behind the first.
 XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t column, std::size_t end)
 {
@@ -97,6 +111,14 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
         if (!above->isKindOf(classContainer))
             continue;
         const bool isRow = IsXFATableRow(*above);
+        if (!isRow && holdsHeadersAlone(*above)) {
+            const XFATableHeaders inner = readRows(above->getFirstChild(), nullptr, column, end);
+            if (!inner.column.isEmpty()) {
+                headers.column = inner.column;
+                isBelowRows = false;
+                continue;
+            }
+        }
         if (!isRow || (last && isOfSameDesign(*above, *last)) || !isHeader(*above)) {
             isBelowRows |= isRow;
             // For each field of a long table, all rows above it would be read.
