@@ -22,8 +22,15 @@ HostText getDocXMP(PDDoc document)
         : nullptr;
     if (!stream)
         return text::newText();
-    std::string xmp = readToEnd(stream);
+    // Small files can hold endless ones, which say nothing then.
+    constexpr std::size_t longest = 20'000'000;
+    std::string xmp;
+    char buffer[0x4000];
+    while (const std::size_t part = xmp.size() > longest ? 0 : stream->read(buffer, sizeof buffer))
+        xmp.append(buffer, part);
     support::closeStream(stream);
+    if (xmp.size() > longest)
+        return text::newText();
     const bool isUTF16 = xmp.starts_with("\xFE\xFF");
     if (isUTF16 || xmp.starts_with("\xEF\xBB\xBF"))
         xmp.erase(0, isUTF16 ? 2 : 3);

@@ -1,6 +1,7 @@
 #include "pellumo/security/forbidden_changes.h"
 
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/escaped_name.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
@@ -90,7 +91,8 @@ std::string shownText(CosObj field, CosObj value)
             return toText(item);
         else if (lengthOf(item) == 2 && code == toText(itemOf(item, 0)))
             return toText(itemOf(item, 1));
-    return code;
+    const auto letters = isButton ? readEscapedName(code) : std::nullopt;
+    return letters ? textStringToText(*letters) : code;
 }
 
 std::string quoted(const std::string& name)

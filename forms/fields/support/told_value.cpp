@@ -1,5 +1,6 @@
 #include "forms/fields/support/told_value.h"
 
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/util/strings/form_string.h"
@@ -9,7 +10,7 @@ CAS::Text GetToldValue(CPDField& field, const FormString& value)
     auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
     const FormString item
         = list ? list->displayValueForExport(value, FormString::utf16) : FormString{};
-    return HidePassword(field, (item ? item : value).toText());
+    return HidePassword(field, (item ? item : ReadableState(value)).toText());
 }
 
 CAS::Text GetToldValue(CPDField& field)
