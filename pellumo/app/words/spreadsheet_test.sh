@@ -727,6 +727,15 @@ printf 'count\tgift\n2\t1\n1\t1\n2\t1\n' >"$work/count.txt"
 merge 0 "$work/gift.csv" "$work"/{count.txt,gift.pdf}
 tells "3 answers, such as 'count.txt/#1', lack their totals.*: sum\.$"
 
+# A word that a button doesn't know leaves it as the form begins, and not as the answer above has it.
+expect 0 '' resources/letter.pdf draw CheckBox cover 1 30,400 draw Tx who 1 300,400 draw Tx sum 1 300,300 script '
+    getField("sum").setAction("Calculate", "event.value = getField(\"cover\").value == \"Off\" ? 40 : 50")' save "$work/cover.pdf"
+printf 'who\tcover\nAnn\tYes\nBob\tx\nCem\t-\n' >"$work/cover.txt"
+merge 0 "$work/cover.csv" "$work"/{cover.txt,cover.pdf}
+[ "$(tr '\r' '\n' <"$work/cover.csv" | grep -oE '"[A-Z][a-z]{2}","[45]0"' | tr -d '\n')" = '"Ann","50""Bob","40""Cem","40"' ] ||
+    fail "an answer has another one's total: $(tr '\r' '\n' <"$work/cover.csv")"
+tells 'cover.txt/#2: .*did not take these values.*: cover (x)\.'
+
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
 qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/stale.pdf"

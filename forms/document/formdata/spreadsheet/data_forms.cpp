@@ -228,7 +228,8 @@ ExportRow EmptyFormTotals::without(ExportRow row) const
     return row;
 }
 
-std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const FieldTexts& begun)
+std::set<std::u16string> FillInRow(
+    PDDoc form, const ExportRow& row, const FieldTexts& begun, std::vector<XFAOwnValue>* refused)
 {
     std::set<std::u16string> given;
     const KeptAnswers asSent{form};
@@ -258,7 +259,15 @@ std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const Field
                     texts.push_back(FormString::fromText(choice.handle()));
             }
         }
-        tryHost([&] { SetGivenTexts(*field, texts); });
+        // What a field doesn't take leaves it as the form begins, and not as the last row had it.
+        if (const auto former = begun.find(std::u16string{name.units()});
+            cell != row.end() && former != begun.end() && field->getType() != "Tx"_atom)
+            tryHost([&] { SetGivenTexts(*field, former->second); });
+        tryHost([&] {
+            const bool isTaken = SetGivenTexts(*field, texts).empty();
+            if (!isTaken && refused && cell != row.end() && texts.front() != FormString::plain("-"))
+                refused->push_back({name, textOf(cell->second)});
+        });
         return true;
     });
     return given;
@@ -312,10 +321,10 @@ DataForm::DataForm(WholeForm& whole)
 {
 }
 
-CompletedTotals DataForm::calculate(const DataRow& row) const
+CompletedTotals DataForm::calculate(const DataRow& row, std::vector<XFAOwnValue>* refused) const
 {
     const std::set<std::u16string> given
-        = FillInRow(form, emptyTotals.without(row.asWritten), begun);
+        = FillInRow(form, emptyTotals.without(row.asWritten), begun, refused);
     return CompleteReturnedData(form, given, GetRowName(row.key));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/util/strings/form_string.h"
 
 #include <algorithm>
@@ -115,7 +116,8 @@ std::vector<const Form*> FindFormsOfData(
 // Puts what the row says into the form's fields, and what these have begun with into the others.
 // Answers with those that it names.
 using FieldTexts = std::map<std::u16string, std::vector<FormString>>;
-std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const FieldTexts& begun = {});
+std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const FieldTexts& begun = {},
+    std::vector<XFAOwnValue>* refused = nullptr);
 
 // Viewers without scripts send what the empty form shows, such as the price of the shipping alone.
 class EmptyFormTotals {
@@ -132,7 +134,8 @@ private:
 struct DataForm {
     explicit DataForm(WholeForm& whole);
 
-    CompletedTotals calculate(const DataRow& row) const;
+    CompletedTotals calculate(
+        const DataRow& row, std::vector<XFAOwnValue>* refused = nullptr) const;
     // Who fills in the form with scripts has all of its totals. What he has otherwise may come from
     // another version of the form, unless the data name this very file.
     bool mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const;

@@ -96,9 +96,10 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
     std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
     std::set<std::u16string> ofOtherVersion;
     FormLists uncertain; // of forms that calculate other prices from what was chosen
+    std::map<const DataForm*, std::vector<XFAOwnValue>> refused; // which the totals lack
     for (const DataForm* const form : own) {
         const AskedLists asked;
-        CompletedTotals totals = form->calculate(row);
+        CompletedTotals totals = form->calculate(row, &refused[form]);
         CopyTotals values;
         for (const auto& [column, value] : totals.values)
             values.emplace(column.units(), value.units());
@@ -126,6 +127,7 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
         auto& [form, totals] = results.begin()->second;
         if (!totals.values.empty())
             putTotals(*form, row, totals, collected);
+        collected.reports.addValues("ImportData/Refused", GetRowName(row.key), refused[form]);
         std::vector<XFAOwnValue> missing;
         for (const auto& [column, total] : totals.values)
             if (IsAmount(total) && sentValue(row, column).isEmpty())
