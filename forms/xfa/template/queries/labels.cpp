@@ -50,7 +50,10 @@ const Cell& getFirstOfSameThing(const std::vector<Cell>& cells, const Cell& own)
         if (header.isEmpty())
             break;
         const xqString other = GetXFATableHeaders(row, cell->column, cell->column + 1).column;
-        if (getLowestHeader(other) == getLowestHeader(header))
+        // One header may stand above them both.
+        const xqString ofBoth = GetXFATableHeaders(row, first.column, cell->column + 1).column;
+        if (getLowestHeader(other) == getLowestHeader(header)
+            && getLowestHeader(ofBoth) != getLowestHeader(header))
             return *cell;
     }
     return first;
