@@ -202,7 +202,7 @@ std::string otherChoiceIn(CosObj list)
         chosen.insert(model::toText(value));
     for (std::int32_t i = 0; i < model::lengthOf(value); ++i)
         chosen.insert(model::toText(model::itemOf(value, i)));
-    bool showsAny = all.empty() || chosen.contains("");
+    bool showsAny = all.empty() || chosen.empty() || chosen.contains("");
     std::string_view rest = marked;
     for (std::int32_t i = 0; i < model::lengthOf(items); ++i) {
         const CosObj item = model::itemOf(items, i);

@@ -298,6 +298,10 @@ expect 0 '' "$work/form.pdf" script 'const iban = addField("iban", "text", 0, [1
 qpdf --qdf --object-streams=disable "$work/comb.pdf" - | LC_ALL=C sed -E '/^[0-9. ]+ [lm]$/d' | fix-qdf >"$work/drawn.pdf"
 signing "$work/drawn.pdf" seal ''
 ! grep 'its page says' "$work/err" || fail 'a field with a place for each letter seems to be drawn wrongly'
+# Nor where a list has nothing chosen, and shows all its items.
+LC_ALL=C sed 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s|/V (900)|/V []|' "$work/layered.pdf" >"$work/drawn.pdf"
+signing "$work/drawn.pdf" seal ''
+! grep 'its page says' "$work/err" || fail 'a list without a choice seems to be drawn wrongly'
 # A signature can be taken out, and its look stay.
 overwrite "$work/noted.pdf" "$(grep -aoE '/V [0-9]+ 0 R' "$work/noted.pdf" | tail -1)" ''
 expect 0 '' "$work/noted.pdf" fields

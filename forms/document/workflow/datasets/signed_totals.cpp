@@ -15,6 +15,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/path.h"
 #include "forms/host/resources/ui_strings.h"
@@ -167,7 +168,9 @@ bool hasSameValues(PDDoc document, PDDoc asSigned)
         CPDField* const before = FindFieldByName(signedFields, field->getFullName());
         areSame = field->getType() == "Sig"_atom
             || (before
-                && before->getValueKey(FormString::utf16) == field->getValueKey(FormString::utf16));
+                && before->getValueKey(FormString::utf16) == field->getValueKey(FormString::utf16)
+                // which several chosen items don't have
+                && GetToldValue(*before).compare(GetToldValue(*field)) == 0);
         return areSame;
     });
     return areSame;
