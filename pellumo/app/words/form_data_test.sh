@@ -51,6 +51,8 @@ holds "$work/data.xfdf" "${filled[@]}"
 expect 0 '^notes	text	old$' "$sample" type notes old type name Bob import "$work/data.fdf" fields
 kept="nobody hears which of another person's entries stay"
 grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "$kept"
+expect 0 '' "$sample" choose workshops 'Sewing a sail' add workshops 'Two-line flying' import "$work/plain.fdf"
+grep -q 'keep their values: .*workshops (.*, .*)' "$work/err" || fail "$kept in a list: $(cat "$work/err")"
 # Nor does anybody see what they put into a field that a script has yet to show.
 expect 0 '' "$sample" script "getField('name').hidden = true; 1" import "$work/data.fdf"
 grep -q "pages don't show: name ($name)\.$" "$work/err" || fail 'nobody hears of a value that is hidden'

@@ -25,6 +25,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/node/node.h"
@@ -235,11 +236,13 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
     fields->forEachField(true, [&](CPDField* field) {
         const Atom type = field->getType();
         const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
+        const CosObj begun = GetInheritedEntry(field->getDict(), "DV"_atom);
+        const bool isDefault = IsArray(value) // of several items
+            ? CosObjectsEquivalent(value, begun)
+            : MakeValueString(value, FormString::pdfText)
+                == MakeValueString(begun, FormString::pdfText);
         const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
-            && !isFixed(*field) && !IsCalculated(*field)
-            && MakeValueString(value, FormString::pdfText)
-                != MakeValueString(
-                    GetInheritedEntry(field->getDict(), "DV"_atom), FormString::pdfText);
+            && !isFixed(*field) && !IsCalculated(*field) && !isDefault;
         if (isEntered && !given.contains(field) && !givenData.contains(dataOf(*field)))
             addKept(*field);
         return true;
