@@ -3,6 +3,7 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/workflow/datasets/form_data.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
