@@ -271,15 +271,11 @@ private:
             return isBeside(line.place, place) && centerOf(line.place) < centerOf(place);
         });
         const double reach = isFirstInRow ? 25 : 8; // of a box, in heights of its text
-        // As in "[  ] adults will come".
         const bool isBeforeText = std::ranges::any_of(lines_, [&](const PageLine& line) {
-            return isBeside(line.place, place) && centerOf(line.place) > centerOf(place)
+            return isBeside(line.place, place) && centerOf(line.place) >= centerOf(place)
                 && belongsTo(line.place, stop);
         });
-        const bool beginsSentence
-            = isFirstInRow && std::ranges::any_of(lines_, [&](const PageLine& line) {
-                  return isBeside(line.place, place) && belongsTo(line.place, stop);
-              });
+        const bool beginsSentence = isFirstInRow && isBeforeText; // as in "[  ] adults will come"
         for (const PageLine& line : lines_) {
             const FixedRect& text = line.place;
             const double height = std::max(heightOf(text), 1.0);

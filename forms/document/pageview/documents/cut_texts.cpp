@@ -9,6 +9,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -59,7 +60,7 @@ std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document, TextsOn target)
                 && (widget.wasTextCut() || (isMeasured && widget.isTextCut()));
         });
         if (isCutAnywhere && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
-            cut.push_back(GetShownValue(field));
+            cut.push_back({field.getFullName().toText(), GetToldValue(field)});
     }
     return cut;
 }

@@ -6,7 +6,7 @@
 #include "forms/document/xfa_output/toq/fields/shown_list.h"
 #include "forms/engine/text/unicode/char_properties.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -160,15 +160,6 @@ bool IsXFATextCut(XFALayoutNodeImpl& field)
         : text.getWidth() - (isUpright ? room.getWidth() : room.getHeight()) > barelySeen;
 }
 
-XFAOwnValue GetShownValue(CPDField& field)
-{
-    auto* const list
-        = field.getType() == "ListBox"_atom ? dynamic_cast<CChoiceBasedField*>(&field) : nullptr;
-    return {field.getFullName().toText(),
-        list ? list->getListContent().getSelectedText()
-             : field.getValueKey(FormString::utf16).toText()};
-}
-
 std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
 {
     std::vector<XFAOwnValue> cut;
@@ -183,7 +174,7 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
         const bool isLaidOut
             = node && !isList && (node->isPropertySpecified(XFATag::h) || isMisreadWhenCut(*node));
         if (IsXFAKindOf(node, classField) && !isLaidOut && isOnPaper(*node) && isCut(*field))
-            cut.push_back(GetShownValue(*field));
+            cut.push_back({field->getFullName().toText(), GetToldValue(*field)});
         return true;
     });
     return cut;

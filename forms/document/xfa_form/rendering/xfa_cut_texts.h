@@ -6,12 +6,8 @@
 
 #include <vector>
 
-class CPDField;
 class piDocumentContext;
 struct XFAOwnValue;
-
-// The field, and the text or the items that it should show.
-XFAOwnValue GetShownValue(CPDField& field);
 
 // The fields that would grow with their text, if the pages of the form weren't fixed: its author
 // has made them, or somebody has signed them; and lists with selected items out of sight.
