@@ -1,7 +1,11 @@
 #pragma once
 
 #include "forms/document/xfa_scripts/formcalc/formcalc_handler.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+
+// Scripts tell the undo list what they are about to change; here is none.
+void KeepFormerXFAState(XFAObjectImpl&, std::string_view) { }
 
 // Stands for a person who cancels scripts that go on for long.
 struct ImpatientHandler final : XFAFormCalcScriptHandler {
