@@ -276,6 +276,7 @@ private:
                 && belongsTo(line.place, stop);
         });
         const bool beginsSentence = isFirstInRow && isBeforeText; // as in "[  ] adults will come"
+        const bool haveWordsBehind = isBeforeText && !isRowOfLabels(place);
         for (const PageLine& line : lines_) {
             const FixedRect& text = line.place;
             const double height = std::max(heightOf(text), 1.0);
@@ -291,7 +292,7 @@ private:
                 const double toRight = double(text.left) - place.right;
                 if (!isInside && std::max(toLeft, toRight) < -height / 2)
                     continue; // the lines of a text above or below may reach in
-                if (isBeforeText && toLeft > 1.5 * height && isRightBehindStop(text))
+                if (haveWordsBehind && toLeft > 1.5 * height && isRightBehindStop(text))
                     continue; // each has its own words behind it
                 if (isInside)
                     offer(left, line, 10 * miss, 0);
@@ -364,6 +365,24 @@ private:
             if (found[side].line && isOtherBetween(stop, found[side].line->place, side))
                 found[side] = {};
         return found;
+    }
+
+    // Whether each stop on the line of a field has one text before it, however close that is to the
+    // stop before.
+    bool isRowOfLabels(const FixedRect& place) const
+    {
+        std::vector<std::pair<double, bool>> row; // and whether it is a stop
+        for (const TabStop& stop : stops_)
+            if (missOf(stop.place, place) == 0)
+                row.emplace_back(centerOf(stop.place), true);
+        for (const PageLine& line : lines_)
+            if (isBeside(line.place, place))
+                row.emplace_back(centerOf(line.place), false);
+        std::ranges::sort(row);
+        for (std::size_t i = 0; i < row.size(); ++i)
+            if (row[i].second != (i % 2 == 1))
+                return false;
+        return row.size() % 2 == 0;
     }
 
     // Whether another field is nearer to one, above or below it, than any text: in columns of

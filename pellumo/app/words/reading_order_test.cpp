@@ -306,6 +306,10 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "Town [3    ]      Town [4    ]", "Telephone [5 ]    Telephone [6 ]"},
                 "Owner Name [1    ] Town [3    ] Telephone [5 ] "
                 "Renter Name [2    ] Town [4    ] Telephone [6 ] "},
+            {{"Tenant        Landlord      Guarantor", "Name   [1   ] Name   [2   ] Name   [3   ]",
+                 "Town   [4   ] Town   [5   ] Town   [6   ]"},
+                "Tenant Name [1   ] Town [4   ] Landlord Name [2   ] Town [5   ] "
+                "Guarantor Name [3   ] Town [6   ] "},
             {{"Mother            Father", "Name [1    ]      Name [2    ]",
                  "Town [3    ]      Town [4    ]", "Works? (5) yes    Works? (6) yes",
                  "(7) has custody   (8) has custody", "Valid from [9 ]"},
