@@ -36,7 +36,7 @@ Values readValues(PDDoc document)
     tryHost([&] {
         GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
             if (field->getType() != "Sig"_atom && field->getType() != "Button"_atom)
-                values.emplace_back(field->getFullName(), field->getValueKey(FormString::utf16));
+                values.emplace_back(field->getFullName(), GetWholeValue(*field));
             return true;
         });
     });
@@ -128,7 +128,7 @@ SignedFormChanges::SignedFormChanges(PDDoc document)
 
 void SignedFormChanges::note(CPDField& field, const FormString& before)
 {
-    const FormString now = field.getValueKey(FormString::utf16);
+    const FormString now = GetWholeValue(field);
     if (IsSameFieldText(before.toText().utf8(), now.toText().utf8()))
         return;
     const bool wasEmpty = before.isEmpty();

@@ -5,24 +5,35 @@
 #include "forms/fields/support/accessibility.h"
 #include "forms/util/strings/form_string.h"
 
+FormString GetWholeValue(CPDField& field)
+{
+    const CosObj value = field.getEntry("V"_atom);
+    if (!IsArray(value))
+        return field.getValueKey(FormString::utf16);
+    std::u16string items;
+    for (const FormString& item : ValueStringsFromObject(value, FormString::utf16))
+        items += u'\n' + item.units();
+    CAS::Text text;
+    text.setFromUnicode(items.substr(items.empty() ? 0 : 1));
+    return FormString::fromText(text.handle()).as(FormString::utf16);
+}
+
 CAS::Text GetToldValue(CPDField& field, const FormString& value)
 {
     auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
-    const FormString item
-        = list ? list->displayValueForExport(value, FormString::utf16) : FormString{};
-    return HidePassword(field, (item ? item : ReadableState(value)).toText());
+    if (!list)
+        return HidePassword(field, ReadableState(value).toText());
+    std::u16string items;
+    for (const FormString& code : value.split(FormString::plain("\n"))) {
+        const FormString item = list->displayValueForExport(code, FormString::utf16);
+        items += u", " + (item ? item : ReadableState(code)).units();
+    }
+    CAS::Text text;
+    text.setFromUnicode(items.substr(items.empty() ? 0 : 2));
+    return text;
 }
 
 CAS::Text GetToldValue(CPDField& field)
 {
-    auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
-    if (!list)
-        return GetToldValue(field, field.getValueKey(FormString::utf16));
-    CAS::Text items; // of which several may be chosen
-    for (const FormString& each : list->getValueStrings(FormString::utf16)) {
-        if (!items.isEmpty())
-            items.append(CAS::Text::fromUTF8(", "));
-        items.append(GetToldValue(field, each));
-    }
-    return items;
+    return GetToldValue(field, GetWholeValue(field));
 }

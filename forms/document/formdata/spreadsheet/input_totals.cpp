@@ -14,6 +14,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -144,8 +145,7 @@ std::map<std::u16string, std::u16string> readBegun(PDDoc blank)
     std::map<std::u16string, std::u16string> begun;
     if (!XFA.isXFADocument(blank)) {
         GetAllFields(blank, true)->forEachField(true, [&](CPDField* field) {
-            begun.emplace(
-                field->getFullName().units(), field->getValueKey(FormString::utf16).units());
+            begun.emplace(field->getFullName().units(), GetWholeValue(*field).units());
             return true;
         });
         return begun;

@@ -83,13 +83,12 @@ std::string DescribeOtherLooks(PDDoc document, PDDoc copy)
     std::string lines;
     CPDFieldTree* const ofCopy = GetAllFields(copy, true);
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
-        const FormString value = field->getValueKey(FormString::utf16);
+        const FormString value = GetWholeValue(*field);
         if (lacksItsTick(*field))
             lines += describe(field->getFullName().toText().utf8(), value.toText().utf8(), "Off");
         CPDField* const inCopy
             = isTextOrChoice(*field) ? FindFieldByName(ofCopy, field->getFullName()) : nullptr;
-        if (!inCopy
-            || inCopy->getValueKey(FormString::utf16) != value) // filled in since, and drawn
+        if (!inCopy || GetWholeValue(*inCopy) != value) // filled in since, and drawn
             return true;
         if (const auto words = findOtherWords(*field, *inCopy))
             lines += describe(

@@ -26,6 +26,7 @@
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_writing.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/asked_lists.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -254,13 +255,13 @@ public:
 
     void begin(CPDField& field)
     {
-        before_ = field.getValueKey(FormString::utf16);
+        before_ = GetWholeValue(field);
         followsEntry_ = false;
     }
     void noteAsked(const CPDField& field) { followsEntry_ |= changed_.contains(nameOf(field)); }
     void end(CPDField& field)
     {
-        if (field.getValueKey(FormString::utf16) == before_)
+        if (GetWholeValue(field) == before_)
             return;
         if (followsEntry_)
             changed_.insert(nameOf(field));

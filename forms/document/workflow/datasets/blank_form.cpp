@@ -29,6 +29,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/empty_trial.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
@@ -315,8 +316,7 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, Kept kept)
                 if (!isXFA && kept != Kept::locks && !(field->getFlags() & flagReadOnly))
                     own->setFlags(CPDField::clearFlags, flagReadOnly);
             } else if (isXFA && !IsBlankValue(field->getEntry("V"_atom))) {
-                ofAddedRows.push_back({field->getFullName().toText(),
-                    field->getValueKey(FormString::utf16).toText()});
+                ofAddedRows.push_back({field->getFullName().toText(), GetToldValue(*field)});
             }
             return true;
         });

@@ -81,9 +81,8 @@ std::vector<XFAOwnValue> ListChangedLockedValues(PDDoc form)
                 || !locked.contains(name.units()))
                 return true;
             CPDField* const now = FindFieldByName(GetAllFields(form, true), name);
-            const CAS::Text was = before->getValueKey(FormString::utf16).toText();
-            if (now
-                && !IsSameFieldText(was.utf8(), now->getValueKey(FormString::utf16).toText().utf8())
+            const CAS::Text was = GetWholeValue(*before).toText();
+            if (now && !IsSameFieldText(was.utf8(), GetWholeValue(*now).toText().utf8())
                 && known.insert(name.units()).second)
                 changed.push_back({name.toText(), GetToldValue(*before)});
             return true;

@@ -167,10 +167,7 @@ bool hasSameValues(PDDoc document, PDDoc asSigned)
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
         CPDField* const before = FindFieldByName(signedFields, field->getFullName());
         areSame = field->getType() == "Sig"_atom
-            || (before
-                && before->getValueKey(FormString::utf16) == field->getValueKey(FormString::utf16)
-                // which several chosen items don't have
-                && GetToldValue(*before).compare(GetToldValue(*field)) == 0);
+            || (before && GetWholeValue(*before) == GetWholeValue(*field));
         return areSame;
     });
     return areSame;

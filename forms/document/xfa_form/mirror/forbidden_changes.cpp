@@ -15,6 +15,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -192,7 +193,7 @@ bool mayHoldEntry(XFANodeImpl& field)
 xqString valueOf(XFANodeImpl& node, CPDField* field)
 {
     return field && !HasXFAFieldData(node) && !SaysXFAValue(*field, node)
-        ? XQStringFromFormString(field->getValueKey(FormString::utf16))
+        ? XQStringFromFormString(GetWholeValue(*field))
         : GetXFARawValueText(node);
 }
 
@@ -275,9 +276,8 @@ struct FormState {
     xqString ownValue(const std::string& name, XFANodeImpl& node) const
     {
         CPDField* const field = findField(name);
-        return field && !SaysXFAValue(*field, node)
-            ? XQStringFromFormString(field->getValueKey(FormString::utf16))
-            : xqString{};
+        return field && !SaysXFAValue(*field, node) ? XQStringFromFormString(GetWholeValue(*field))
+                                                    : xqString{};
     }
 };
 
@@ -420,11 +420,14 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
                 changes.push_back({before, nullptr, name, GetXFARawValueText(*before), {}, false});
             continue;
         }
-        const bool showsChange = signedField && field
-            && signedField->getValueKey(FormString::utf16) != field->getValueKey(FormString::utf16);
+        const bool showsChange
+            = signedField && field && GetWholeValue(*signedField) != GetWholeValue(*field);
         if (isForbidden && showsChange && isKnownToViewer(fieldName))
             continue;
-        xqString was = valueOf(*before, signedField), is = valueOf(*now, field);
+        // By which some programs empty a field.
+        const bool isTakenOut = showsChange && IsNull(field->CPDField::getEntry("V"_atom));
+        xqString was = valueOf(*before, signedField),
+                 is = isTakenOut && !HasXFAFieldData(*now) ? xqString() : valueOf(*now, field);
         const auto filled = filledSince.find(std::string{name.view()});
         const bool isFilledSince = filled != filledSince.end();
         if (isFilledSince) {
@@ -434,14 +437,14 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         }
         // Who fills in the fields alone has the data follow once the form is opened here.
         const bool wasShown = signedField && HasXFAFieldData(*now)
-            && !signedField->getValueKey(FormString::utf16).isEmpty()
-            && SaysXFAValue(*signedField, *now);
+            && !GetWholeValue(*signedField).isEmpty() && SaysXFAValue(*signedField, *now);
         if (!isFilledSince && (wasShown || isSameValue(was.view(), is.view()))) {
             // What nobody has signed gives way to the form's data, which is told.
-            if (!showsChange || SaysXFAValue(*field, *now) || (!isForbidden && isLast))
+            if (!showsChange || (!isTakenOut && SaysXFAValue(*field, *now))
+                || (!isForbidden && isLast))
                 continue;
-            was = XQStringFromFormString(signedField->getValueKey(FormString::utf16));
-            is = XQStringFromFormString(field->getValueKey(FormString::utf16));
+            was = XQStringFromFormString(GetWholeValue(*signedField));
+            is = XQStringFromFormString(GetWholeValue(*field));
         }
         if (!isForbidden && !isOwn && !isApprovedAmount && !isOpen(*before)) {
             if (!scripts)

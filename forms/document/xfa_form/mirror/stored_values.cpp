@@ -11,6 +11,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/rich_text.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -96,18 +97,12 @@ std::optional<xqString> ownTextOf(CPDField& field)
     const CosObj value = field.CPDField::getEntry("V"_atom); // a check box without one is off
     if (IsNull(value) || IsDict(value))
         return std::nullopt;
-    if (!IsArray(value)) {
-        const xqString text = XQStringFromFormString(field.getValueKey(FormString::utf16));
-        if (field.getType() != "Tx"_atom || !(field.getFlags() & flagRichText))
-            return text;
-        // Who knows no rich text leaves that of before beside the plain one.
-        const xqString plain(CAS::Text::fromCosObject(value).utf8());
-        return lettersOf(text) == lettersOf(plain) ? text : plain;
-    }
-    std::string items;
-    for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
-        items += (i ? "\n" : "") + CAS::Text::fromCosObject(Cos.getArrayItem(value, i)).utf8();
-    return xqString{items};
+    const xqString text = XQStringFromFormString(GetWholeValue(field));
+    if (field.getType() != "Tx"_atom || !(field.getFlags() & flagRichText))
+        return text;
+    // Who knows no rich text leaves that of before beside the plain one.
+    const xqString plain(CAS::Text::fromCosObject(value).utf8());
+    return lettersOf(text) == lettersOf(plain) ? text : plain;
 }
 
 XFAOverride calculationMode(XFANodeImpl& node)

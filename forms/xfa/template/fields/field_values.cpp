@@ -797,8 +797,12 @@ xqString TellXFAValue(XFANodeImpl& node, const xqString& value)
     if (value.isEmpty())
         return value;
     if (widget == XFATag::choiceList) {
-        const xqString item = field->lookupDisplayText(value);
-        return item.isEmpty() ? value : item;
+        std::string items; // of which several may be chosen, a line each
+        for (std::size_t position = 0; const auto code = value.nextToken("\n"_xq, position);) {
+            const xqString item = field->lookupDisplayText(*code);
+            items.append(items.empty() ? "" : ", ").append((item.isEmpty() ? *code : item).view());
+        }
+        return xqString{items};
     }
     const bool isAmountOrDate = widget == XFATag::numericEdit || widget == XFATag::dateTimeEdit;
     return isAmountOrDate && value == field->getRawValueText()
