@@ -43,13 +43,16 @@ bool isCalledByForm(ScriptObject object)
 }
 
 // What a calculation says is for whoever fills in the form, and not for somebody who gathers many.
-bool isUnseenCalculation()
+// Scripts that are only tried speak to nobody at all.
+bool isForNobody()
 {
     ScriptObject event = getCurrentContext();
     const PDDoc document = event ? event->context->document : nullptr;
     const auto cabinet = static_cast<HostCab>(event ? getPrivateData(event, "Event") : nullptr);
-    return document && cabinet && !view::findViewDoc(document)
-        && text::getCabAtom(cabinet, "asName", Atom::none) == "Calculate"_atom;
+    return cabinet
+        && (text::getCabBool(cabinet, "bTried", false)
+            || (document && !view::findViewDoc(document)
+                && text::getCabAtom(cabinet, "asName", Atom::none) == "Calculate"_atom));
 }
 
 bool alert(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)
@@ -65,7 +68,7 @@ bool alert(ScriptObject object, const char* name, ScriptObject arguments, Script
         return false;
     const std::vector<AlertButton> buttons = buttonsOf(type);
     const bool isOfForm = isCalledByForm(object);
-    if (isUnseenCalculation() || (isOfForm && !mayTell(std::strlen(message)))) {
+    if (isForNobody() || (isOfForm && !mayTell(std::strlen(message)))) {
         setIntResult(result, buttons.back().answer);
         return true;
     }
@@ -91,7 +94,7 @@ bool response(ScriptObject object, const char* name, ScriptObject arguments, Scr
                 {"bPassword", ParameterType::boolean, false, true, &isPassword}}))
         return false;
     result->content = nullptr;
-    if (isUnseenCalculation())
+    if (isForNobody())
         return true;
     if (const auto answer = ui::person().answerQuestion(
             {title, question, proposal, isPassword, isCalledByForm(object)}))

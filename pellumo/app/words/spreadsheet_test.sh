@@ -736,6 +736,19 @@ merge 0 "$work/cover.csv" "$work"/{cover.txt,cover.pdf}
     fail "an answer has another one's total: $(tr '\r' '\n' <"$work/cover.csv")"
 tells 'cover.txt/#2: .*did not take these values.*: cover (x)\.'
 
+# A viewer without scripts leaves the price of the former choice. What people may have written themselves stays.
+expect 0 '' resources/letter.pdf draw ComboBox fruit 1 30,400 draw Tx price 1 300,400 draw Tx sum 1 300,300 script '
+    getField("fruit").setItems([["Apple", "a"], ["Berry", "b"]])
+    getField("fruit").setAction("Validate", "app.alert(event.value); getField(\"price\").value = event.value == \"Berry\" ? 20 : 10")
+    getField("sum").setAction("Calculate", "event.value = 2 * getField(\"price\").value")' type fruit Berry type fruit Apple save "$work/open.pdf" \
+    script 'getField("price").readonly = true' save "$work/locked.pdf"
+for form in open locked; do expect 0 '' --no-scripts "$work/$form.pdf" type fruit Berry save "$work/$form-berry.pdf"; done
+merge 0 "$work/fruit.csv" "$work"/{open,locked}-berry.pdf
+[ "$(tr '\r' '\n' <"$work/fruit.csv" | grep -o '"b".*' | tr '\n' ' ')" = '"b","20","40" "b","10","20" ' ] ||
+    fail "the price is not that of the item: $(tr '\r' '\n' <"$work/fruit.csv")"
+tells "'locked-berry.pdf' again, .*: price (10), sum (20)\.$" "other amounts than 'open-berry.pdf' has .*: price (10)\.$"
+! grep -q 'The form says' "$work/err" || fail 'a script that is only tried speaks'
+
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
 qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/stale.pdf"

@@ -1,6 +1,7 @@
 #include "forms/document/scripts/events/calculations.h"
 
 #include "forms/document/formdata/signed_changes.h"
+#include "forms/document/scripts/events/entry_trial.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/events/script_event.h"
 #include "forms/document/scripts/field_scripts.h"
@@ -528,6 +529,9 @@ bool IsCalculatingBarcode()
 
 void NoteAskedField(CPDField& field)
 {
+    if (EntryTrial* const trial = EntryTrial::getCurrent();
+        trial && !trial->values.contains(&field))
+        trial->asked.insert(&field);
     if (AnswerPass::current)
         AnswerPass::current->noteAsked(field);
     if (FirstCalculation::current)

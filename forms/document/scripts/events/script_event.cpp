@@ -1,5 +1,6 @@
 #include "forms/document/scripts/events/script_event.h"
 
+#include "forms/document/scripts/events/entry_trial.h"
 #include "forms/document/scripts/events/event_object.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/objects/field/field_object.h"
@@ -22,6 +23,7 @@ ScriptEvent::ScriptEvent(PDDoc document, Atom type, Atom name)
     ASExtra.putCabAtom(cabinet_, "asName", name);
     putBool("bRetCode", true);
     putBool(setOffByDocument, RunsByItself());
+    putBool("bTried", EntryTrial::getCurrent());
 }
 
 ScriptEvent::~ScriptEvent()
@@ -83,7 +85,7 @@ bool ScriptEvent::run(const FormString& script)
 {
     const FormString units = script.as(FormString::utf16);
     return ESHFT.runScript(document_, nullptr, units ? units.data() : "", event_, nullptr,
-        !EmptyTrial::isRunning(), true);
+        !EmptyTrial::isRunning() && !EntryTrial::getCurrent(), true);
 }
 
 void ScriptEvent::makeCurrent()

@@ -1,5 +1,6 @@
 #include "forms/document/scripts/objects/script_call.h"
 
+#include "forms/document/scripts/events/entry_trial.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/host/script_engine/script_values.h"
@@ -75,6 +76,9 @@ bool ScriptCall::run(Routine routine, ScriptError failure, ScriptObject object, 
     call.arguments_ = arguments;
     call.value_ = value;
     call.failure_ = call.hostFailure_ = failure;
+    if ((failure == ScriptError::cannotSet && !EntryTrial::allowsSetter(name))
+        || (arguments && !EntryTrial::allowsMethod(name)))
+        return true;
 
     std::optional<Failure> failed;
     const std::int32_t hostError = tryHost([&] {

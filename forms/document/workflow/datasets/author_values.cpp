@@ -57,6 +57,22 @@ bool mayAssign(std::string_view script, std::string_view name)
     return false;
 }
 
+// Calculations that only read the field are none.
+std::set<std::u16string> findSetters(PDDoc form, const FormScripts& known, const CPDField& field)
+{
+    const std::string text = field.getFullName().toText().utf8();
+    std::set<std::u16string> naming = FindScriptsNamingFields(
+        form, *GetAllFields(form, true), {std::u16string{field.getFullName().units()}});
+    std::erase_if(naming, [&](const std::u16string& owner) {
+        const auto scripts = known.ofFields.find(owner);
+        CAS::Text calculation;
+        if (scripts != known.ofFields.end())
+            calculation.setFromUnicode(scripts->second.front());
+        return !calculation.isEmpty() && !mayAssign(calculation.utf8(), text);
+    });
+    return naming;
+}
+
 // Of an answer. What is calculated is calculated again, whoever asks.
 class Scripts {
 public:
@@ -78,17 +94,7 @@ public:
         }
         if (!plain_)
             plain_ = ReadFormScripts(answer_);
-        const std::u16string name{own->getFullName().units()};
-        const std::string text = own->getFullName().toText().utf8();
-        const std::set<std::u16string> naming
-            = FindScriptsNamingFields(answer_, *GetAllFields(answer_, true), {name});
-        return std::ranges::any_of(naming, [&](const std::u16string& owner) {
-            const auto scripts = plain_->ofFields.find(owner);
-            CAS::Text calculation;
-            if (scripts != plain_->ofFields.end())
-                calculation.setFromUnicode(scripts->second.front());
-            return calculation.isEmpty() || mayAssign(calculation.utf8(), text);
-        });
+        return !findSetters(answer_, *plain_, *own).empty();
     }
 
 private:
@@ -136,4 +142,9 @@ AuthorValues FindOtherAuthorValues(PDDoc form, PDDoc answer)
         others.emplace(name, own);
     }
     return others;
+}
+
+std::set<std::u16string> FindScriptsSetting(PDDoc form, const CPDField& field)
+{
+    return findSetters(form, ReadFormScripts(form), field);
 }

@@ -3,6 +3,10 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 
 #include <map>
+#include <set>
+#include <string>
+
+class CPDField;
 
 // What a form has in fields that nobody can fill in, such as the price of a day, where an answer
 // has something else: it comes from last year's form, or somebody has changed his copy. By data
@@ -10,3 +14,6 @@
 // or both are XFA forms that have come to life.
 using AuthorValues = std::map<CAS::Text, CAS::Text, TextOrder>;
 AuthorValues FindOtherAuthorValues(PDDoc form, PDDoc answer);
+
+// The fields and others of a plain form whose scripts may write into this field.
+std::set<std::u16string> FindScriptsSetting(PDDoc form, const CPDField& field);

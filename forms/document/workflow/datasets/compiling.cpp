@@ -200,14 +200,14 @@ bool hasTooManyValues(XFANodeImpl& data)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] :
-        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
-            {"OfItsDay", &totals.left.ofItsDay}, {"RemovedRows", &totals.ofRemovedRows},
-            {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
-            {"OtherTotals", &totals.others}, {"OtherVersion", &totals.ofOtherVersion},
-            {"ThisForm", &totals.ofThisForm}, {"ThisVersion", &totals.ofThisVersion},
-            {"Uncertain", &totals.uncertain}, {"ReadTwoWays", &totals.readTwoWays},
-            {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
+             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
+             {"RemovedRows", &totals.ofRemovedRows}, {"AddedRows", &totals.ofAddedRows},
+             {"OtherForm", &totals.ofOtherForm}, {"OtherTotals", &totals.others},
+             {"OtherVersion", &totals.ofOtherVersion}, {"ThisForm", &totals.ofThisForm},
+             {"ThisVersion", &totals.ofThisVersion}, {"Uncertain", &totals.uncertain},
+             {"ReadTwoWays", &totals.readTwoWays}, {"ByHand", &totals.byHand},
+             {"BesideEntries", &totals.besideEntries}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);

@@ -6,6 +6,7 @@
 #include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/set_by_entries.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -246,9 +247,9 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre tot
 {
     const KeptAnswers asCalculated{answer};
     for (const FieldAdaptor& each : CollectDataObjects(whole)) {
-        if (!each.isCalculated())
-            continue;
         const CAS::Text dataName = GetDataName(each);
+        if (!each.isCalculated() && !totals.setByEntries.contains(std::u16string{dataName.units()}))
+            continue;
         const FormString name = FormString::fromText(dataName.handle());
         CPDField* const calculated = FindFieldByName(GetAllFields(whole, true), name);
         CPDField* const field = FindFieldByName(GetAllFields(answer, true), name);
@@ -321,7 +322,7 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre total
     totals.values.clear();
     totals.replaced.clear();
     if (mayBeOfOther) {
-        ReturnedTotals ofThis;
+        ReturnedTotals ofThis{.setByEntries = totals.setByEntries};
         TakeTotals(whole.get(), answer, ofThis, TotalsAre::told);
         std::vector<XFAOwnValue> others = ListOtherAmounts(ofThis, whole),
                                  missing = listMissing(whole.get(), answer, ofThis.values);
@@ -339,8 +340,8 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre total
 ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer)
 {
     whole.fillInAs(answer, BlankForm::Kept::locks);
-    CalculateReturnedTotals(whole.get(), nullptr, SentTotals::areCalculated);
-    ReturnedTotals totals;
+    ReturnedTotals totals{.setByEntries
+        = CalculateReturnedTotals(whole.get(), nullptr, SentTotals::areCalculated).setByEntries};
     TakeTotals(whole.get(), answer, totals, asSigned(answer, TotalsAre::put));
     for (XFAOwnValue& total : CalculateReturnedTotals(whole.get()).replaced) {
         CPDField* const field = FindFieldByName(
@@ -502,6 +503,24 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
             }
         }
         return totals;
+    }
+    SetByEntries ofEntries = FollowEntries(form, given);
+    for (const std::u16string& name : ofEntries.fields) {
+        CAS::Text text;
+        text.setFromUnicode(name);
+        if (CPDField* const field
+            = FindFieldByName(GetAllFields(form, true), FormString::fromText(text.handle())))
+            totals.values.emplace(text, GetDataText(FieldAdaptor{*field}).value_or(CAS::Text{}));
+    }
+    totals.replaced = std::move(ofEntries.replaced);
+    if (sentTotals == SentTotals::mayBeOld)
+        totals.besideEntries = std::move(ofEntries.kept);
+    totals.setByEntries = std::move(ofEntries.fields);
+    std::optional<FieldNames> known;
+    if (given && !totals.setByEntries.empty()) {
+        known = *given;
+        known->insert(totals.setByEntries.begin(), totals.setByEntries.end());
+        given = &*known;
     }
     struct Sent {
         FormString field;

@@ -1,6 +1,7 @@
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/scripts/events/calculations.h"
+#include "forms/document/scripts/events/entry_trial.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/objects/field/field_call.h"
 #include "forms/fields/base/typed_format.h"
@@ -48,6 +49,9 @@ FormString valueOfItem(CPDField& field, const FormString& stored)
 
 FormString valueTextOf(CPDField& field)
 {
+    if (const EntryTrial* const trial = EntryTrial::getCurrent())
+        if (const auto set = trial->values.find(&field); set != trial->values.end())
+            return set->second;
     return field.getType() == "Tx"_atom && field.getFlags() & flagRichText
         ? GetPlainValueText(field, FormString::utf16)
         : valueOfItem(field, field.getValueKey(FormString::utf16));
@@ -162,6 +166,11 @@ void setValue(ScriptCall& call)
 {
     if (!FindFieldOf(call) || !DoesCalculationCount())
         return;
+    if (EntryTrial* const trial = EntryTrial::getCurrent()) {
+        const FormString text = newValueText(call);
+        trial->values.insert_or_assign(&FieldOf(call), text);
+        return;
+    }
     RequireFillingIn(call);
     if (ESHFT.getCurrentContext() && !MaySetValueNow(call))
         call.fail();

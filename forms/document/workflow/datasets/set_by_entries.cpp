@@ -1,0 +1,147 @@
+#include "forms/document/workflow/datasets/set_by_entries.h"
+
+#include "forms/document/formdata/import/given_values.h"
+#include "forms/document/scripts/events/entry_trial.h"
+#include "forms/document/scripts/events/script_event.h"
+#include "forms/document/workflow/datasets/author_values.h"
+#include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/tree/calculation_pause.h"
+#include "forms/fields/tree/empty_trial.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/eshft.h"
+#include "pellumo/api/numeric_text.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <string>
+
+namespace {
+
+// The usual scripts of formats and ranges set nothing.
+bool maySetOthers(CPDField& field)
+{
+    return std::ranges::any_of(std::array{"K"_atom, "V"_atom}, [&](Atom trigger) {
+        const FormString script = FieldScript{field, trigger}.text;
+        return !script.isEmpty()
+            && (!script.units().starts_with(u"AF")
+                || script.units().find(u"getField") != std::u16string_view::npos);
+    });
+}
+
+// Then nobody has entered it, and no script has run.
+bool isAsBegun(CPDField& field)
+{
+    const FormString value = field.getValueKey(FormString::utf16);
+    return value.isEmpty() || value == field.getDVText(FormString::utf16);
+}
+
+bool says(CPDField& field, const FormString& value)
+{
+    const FormString present = field.getValueKey(FormString::utf16);
+    return IsSameTotal(ValueForScripts(field, present).toText(), value.toText());
+}
+
+bool isNumber(const FormString& value)
+{
+    return readNumericText(value.toText().utf8()).has_value();
+}
+
+struct Setting {
+    CPDField* field;
+    FormString value;
+    std::set<CPDField*> entries, asked; // whose scripts say so, and of what
+    bool isSent = false, isUnclear = false;
+};
+
+// By name. What is the same in the answer comes, too.
+std::map<std::u16string, Setting> trySettings(const std::vector<CPDField*>& entries)
+{
+    std::map<std::u16string, Setting> settings;
+    for (CPDField* const entry : entries) {
+        const EntryTrial trial{*entry};
+        for (const auto& [field, value] : trial.values) {
+            const std::string text = value.toText().utf8();
+            // A script that counts its entries has no other result to compare with.
+            if (field == entry || trial.asked.contains(field) || trial.isOfItsDay
+                || text == "undefined" || text == "NaN" || HasCalculation(field->getDict())
+                || (isAsBegun(*entry) && isAsBegun(*field)))
+                continue;
+            Setting& setting
+                = settings.try_emplace(std::u16string{field->getFullName().units()}, field, value)
+                      .first->second;
+            setting.entries.insert(entry);
+            setting.asked.insert(trial.asked.begin(), trial.asked.end());
+            setting.isSent |= says(*field, value);
+            setting.isUnclear |= setting.value != value;
+        }
+    }
+    return settings;
+}
+
+// Whether nothing but these entries can have written it, each time that one of them has changed.
+bool followsEntriesAlone(PDDoc answer, const Setting& setting)
+{
+    if (setting.isUnclear || !std::ranges::includes(setting.entries, setting.asked))
+        return false;
+    std::set<std::u16string> setters = FindScriptsSetting(answer, *setting.field);
+    for (const CPDField* const entry : setting.entries)
+        setters.erase(std::u16string{entry->getFullName().units()});
+    return setters.empty();
+}
+
+}
+
+SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
+{
+    SetByEntries result;
+    CPDFieldTree* const fields = GetAllFields(answer, true);
+    if (!fields || !ESHFT || !ESHFT.isEngineEnabled() || EmptyTrial::isRunning())
+        return result;
+    std::vector<CPDField*> entries;
+    fields->forEachField(true, [&](CPDField* field) {
+        if ((!given || given->contains(std::u16string{field->getFullName().units()}))
+            && !IsArray(field->getEntry("V"_atom)) && maySetOthers(*field))
+            entries.push_back(field);
+        return true;
+    });
+    std::map<std::u16string, Setting> settings = trySettings(entries);
+    std::erase_if(settings, [&](const auto& setting) {
+        const auto& [field, value, setBy, asked, isSent, isUnclear] = setting.second;
+        if (isSent)
+            return true;
+        const FormString sent = field->getValueKey(FormString::utf16);
+        const bool isForPeople = !sent.isEmpty() && IsForPeople(answer, FieldAdaptor{*field});
+        if (!isForPeople && followsEntriesAlone(answer, setting.second))
+            return false;
+        if (isNumber(value) && isNumber(ValueForScripts(*field, sent)))
+            result.kept.push_back({field->getFullName().toText(), sent.toText()});
+        return true;
+    });
+    const CalculationPause pause{answer};
+    for (const auto& [name, setting] : settings) {
+        CAS::Text fullName;
+        fullName.setFromUnicode(name);
+        const auto find = [&] {
+            return FindFieldByName(
+                GetAllFields(answer, true), FormString::fromText(fullName.handle()));
+        };
+        CPDField* const field = find(); // its own scripts may change the form
+        if (!field)
+            continue;
+        const CAS::Text sent = field->getValueKey(FormString::utf16).toText();
+        SetGivenTexts(*field, {setting.value});
+        if (CPDField* const set = find())
+            set->regenerateAppearances({}, false);
+        result.fields.insert(name);
+        if (!sent.isEmpty())
+            result.replaced.push_back({fullName, sent});
+    }
+    return result;
+}

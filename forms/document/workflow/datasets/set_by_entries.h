@@ -1,0 +1,14 @@
+#pragma once
+
+#include "forms/document/scripts/events/calculations.h"
+
+// What the scripts of a plain form set when something is entered or chosen, such as the price of an
+// item. Viewers without scripts leave that of the former choice.
+struct SetByEntries {
+    FieldNames fields; // that have what belongs to the entries now
+    std::vector<XFAOwnValue> replaced; // what stood there
+    std::vector<XFAOwnValue> kept; // amounts that don't fit, where people or other scripts may have
+                                   // written them
+};
+// Of data, only those fields are entries that are `given`.
+SetByEntries FollowEntries(PDDoc answer, const FieldNames* given);
