@@ -471,21 +471,23 @@ for kind in '' --dynamic; do
         grep -A 4 'Signed entries' "$work/err" | grep -q "$change" || fail "$kind: nobody hears that a signed entry $change"
     done
 done
-# Also where another program chooses other items of several, or takes them out.
-sed 's|<field name="seal"|<field name="toys" w="99pt" h="60pt"><ui><choiceList open="multiSelect"/></ui><bind match="none"/><items><text>Ball</text>\
+# Also where another program chooses other items of several, or takes them out, or changes what the form began with.
+sed 's|<field name="seal"|<field name="fee" w="99pt" h="20pt"><ui><numericEdit/></ui><value><decimal>850</decimal></value></field>\
+    <field name="toys" w="99pt" h="60pt"><ui><choiceList open="multiSelect"/></ui><bind match="none"/><items><text>Ball</text>\
     <text>Doll</text><text>Bear</text></items><items save="1"><text>1</text><text>2</text><text>3</text></items></field>&|' \
     "$work/couple.xdp" >"$work/toys.xdp"
 "$forms/xfa/to_pdf.py" "$work/toys.xdp" "$work/toys.pdf"
 sign "$work/toys.pdf" 'f[0].seal[0]' default choose 'f[0].toys[0]' Ball add 'f[0].toys[0]' Bear
-while IFS='|' read -r value told; do
+while IFS='|' read -r old new told; do
     cp "$work/toys.pdf" "$work/changed.pdf"
-    overwrite "$work/changed.pdf" '/V [' "$value /Old ["
+    overwrite "$work/changed.pdf" "$old" "$new"
     expect 0 '' "$work/changed.pdf" fields
-    grep -A 1 'Signed entries' "$work/err" | grep -q "toys.0.\" was \"Ball, Bear\" and is \"$told\"" || fail "$value: nobody hears of it"
+    grep -A 1 'Signed entries' "$work/err" | grep -q "$told" || fail "$new: nobody hears of it"
 done <<'END'
-/V [(2) (3)]|Doll, Bear
-/V (2)|Doll
-|
+/V [|/V [(2) (3)] /Old [|toys.0." was "Ball, Bear" and is "Doll, Bear"
+/V [|/V (2) /Old [|toys.0." was "Ball, Bear" and is "Doll"
+/V [|/Old [|toys.0." was "Ball, Bear" and is ""
+/V (850)|/V (900)|fee.0." was "850" and is "900"
 END
 # What the form calculates is its own, until somebody corrects it, before or behind the signature.
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/blank.pdf"

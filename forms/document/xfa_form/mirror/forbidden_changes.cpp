@@ -354,7 +354,7 @@ bool isAmount(const FormString& text)
 }
 
 XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
-    PDDoc document, XFAFormModelImpl& form)
+    PDDoc document, XFAFormModelImpl& form, std::optional<ValuesByField>& filledAlone)
 {
     const std::optional<int> certification = certificationLevel(lock.getPDFField());
     const bool isClosed = certification == noChanges;
@@ -370,15 +370,15 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         return {};
     if (const XFANode outdated = signedForm->state().outdatedForm)
         KeepFormerXFAEntries(*signedForm, *outdated);
-    ValuesByField filledSince;
     if (const ValuesByField signedAlone = listFilledAlone(revision.get(), *signedForm);
         !signedAlone.empty()) {
         const XFAFormNodes nodes{*signedForm};
         for (const auto& [name, value] : signedAlone)
             if (const XFANode node = nodes.find(name))
                 SetXFAAnswer(*node, value);
-        filledSince = listFilledAlone(document, form); // the form takes these only later
     }
+    if (!filledAlone)
+        filledAlone = listFilledAlone(document, form); // the form takes these only later
     // Of what the PDF itself locks the viewer tells, which knows nothing of the form's own locks.
     const std::vector<SignatureLock> knownLocks = ReadSignatureLocks(lock.getPDFField());
     const auto isKnownToViewer = [&](const FormString& name) {
@@ -428,8 +428,8 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const bool isTakenOut = showsChange && IsNull(field->CPDField::getEntry("V"_atom));
         xqString was = valueOf(*before, signedField),
                  is = isTakenOut && !HasXFAFieldData(*now) ? xqString() : valueOf(*now, field);
-        const auto filled = filledSince.find(std::string{name.view()});
-        const bool isFilledSince = filled != filledSince.end();
+        const auto filled = filledAlone->find(std::string{name.view()});
+        const bool isFilledSince = filled != filledAlone->end();
         if (isFilledSince) {
             if (!showsChange || SaysXFAText(*before, filled->second))
                 continue;
@@ -474,6 +474,7 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
     XFAChangesSinceSigned changes;
     const std::clock_t start = std::clock();
     const std::vector<piFieldMDP> locks = FindSignedXFALocks(context);
+    std::optional<ValuesByField> filledAlone; // which is the same for all
     for (const piFieldMDP& lock : locks) {
         // The form is merged anew for each. One that claims hundreds would keep people waiting.
         constexpr std::clock_t seconds = 15;
@@ -488,7 +489,7 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
                         + "\" was signed:" + lines);
         };
         const XFAChangesSinceSigned since
-            = findChangesSince(lock, locks, context.getDocument(), form);
+            = findChangesSince(lock, locks, context.getDocument(), form, filledAlone);
         add(changes.forbidden, since.forbidden);
         add(changes.replaced, since.replaced);
         changes.late += since.late;
