@@ -4,8 +4,10 @@
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -33,6 +35,28 @@ void TellIfScriptsAreLeftOut(PDDoc document)
         ShowEngineAlert("Another program has left out the scripts of this form. Totals that they "
                         "have calculated stay as they are, and may be old."_xq,
             EngineAlert::note);
+}
+
+std::vector<XFAOwnValue> FindUncertainAmounts(PDDoc document)
+{
+    std::vector<XFAOwnValue> amounts;
+    CPDFieldTree* const fields = HasXFAForm(document) ? nullptr : GetAllFields(document, true);
+    if (!fields)
+        return amounts;
+    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
+    fields->forEachField(true, [&](CPDField* field) {
+        const FormString value
+            = field->getType() == "Tx"_atom ? field->getValueKey(FormString::utf16) : FormString{};
+        if (!value.isEmpty() && ClassifyForeignAmount(*field, value) == ForeignAmount::uncertain)
+            amounts.push_back({field->getFullName().toText(), ListReadings(*field, value)});
+        return true;
+    });
+    return amounts;
+}
+
+void TellOfUncertainAmounts(PDDoc document)
+{
+    TellXFAValues(document, FindUncertainAmounts(document), "$$$/Dialogs/ImportData/ReadTwoWays");
 }
 
 void TellOfUnreadNumbers(PDDoc document)

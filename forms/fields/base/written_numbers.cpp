@@ -2,6 +2,7 @@
 
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/atoms.h"
@@ -20,7 +21,8 @@ FormString withoutGroups(CPDField& field, const FormString& written, bool isByHa
     // What is calculated was written by a program, and so was a percentage: 1.125 is 112.5 %.
     const bool mayHaveGroups = scripts.category == "Number"_atom
         && (isByHand || scripts.calculate.isEmpty())
-        && ParseNumberFormatScript(scripts).decimals < digitsOfGroup;
+        && (ParseNumberFormatScript(scripts).decimals < digitsOfGroup
+            || ClassifyForeignAmount(field, written) == ForeignAmount::whole);
     return mayHaveGroups ? FormString::fromText(text.handle()) : written;
 }
 

@@ -8,7 +8,8 @@ class CPDField;
 // into a data file, or into the field itself in a viewer that runs no scripts.
 
 // What is written for the field, without groups of thousands. Three digits behind a point are a
-// group unless the field shows that many decimals itself.
+// group unless the field shows that many decimals itself, and nothing tells that its value was
+// written by hand.
 FormString ReadWrittenNumber(CPDField& field, const FormString& written);
 // The same where it is known that no calculation has written it.
 FormString ReadNumberByHand(CPDField& field, const FormString& written);

@@ -2,15 +2,23 @@
 
 #include "forms/fields/tree/calc_order_list.h"
 #include "forms/host/values/text.h"
+#include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
 #include <map>
 #include <optional>
 #include <set>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class CPDField;
+enum class ForeignAmount;
+
+struct ForeignValue {
+    FormString text;
+    ForeignAmount meaning{};
+};
 
 // What the script layer keeps of one document.
 struct DocScriptState {
@@ -23,6 +31,8 @@ struct DocScriptState {
     bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
     bool knowsKeptSignatures = false; // who clears the form or changes it has heard that they stay
     std::map<std::string, CAS::Text> signedEntries; // of people, by the names of their fields
+    // By the dictionaries of their fields, once somebody has asked.
+    std::optional<std::unordered_map<CosObj, ForeignValue>> foreignAmounts;
     std::vector<CAS::Text> onByPage; // names of buttons that the page shows on, and the value off
 };
 

@@ -128,6 +128,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     if (document && !form) {
         tryHost([&] { TellIfScriptsAreLeftOut(document); });
         tryHost([&] { TellOfUnreadNumbers(document); });
+        tryHost([&] { TellOfUncertainAmounts(document); });
         tryHost([&] { TellOfShownTicks(document); });
     }
     if (!form)

@@ -248,6 +248,32 @@ printf '%s\n' 20,00 20,00 20,00 -20,00 1.200,00 1.200,00 12,50 -20,00 1.200,00 \
     1.200,00 20,00 -20,00 '20 all' '20 T€' 30,00 12,35 | diff - "$work/out" >"$work/err" ||
     fail 'typed amounts are others on the page'
 
+# With room for three decimals, "1.250" is 1.25, as the field stores it. Who has filled it in without scripts, and writes
+# a comma elsewhere, means 1250, also once the form was saved here; where nothing tells, it is named.
+expect 0 '' resources/letter.pdf draw Tx fuel 1 300,400 draw Tx oil 1 300,370 draw Tx sum 1 300,340 script '
+    for (const event of ["Keystroke", "Format"])
+        for (const name of ["fuel", "oil"])
+            getField(name).setAction(event, "AFNumber_" + event + "(3, 2, 0, 0, \"\", false)");
+    getField("sum").setAction("Calculate", "event.value = getField(\"fuel\").value + getField(\"oil\").value")' \
+    type fuel 111 type oil 222 save "$work/three.pdf"
+while IFS='|' read -r fuel amount named; do
+    cp "$work/three.pdf" "$work/filled.pdf"
+    overwrite "$work/filled.pdf" '/V (111)' "/V ($fuel)"
+    overwrite "$work/filled.pdf" '/V (222)' '/V (1.250)'
+    expect 0 '' "$work/filled.pdf" fields save "$work/again.pdf"
+    [ "$(grep -c 'two ways: oil (1,250 and not 1.250,000)' "$work/err")" = "$named" ] || fail "1.250 beside $fuel"
+    expect 0 "^sum	text	$amount$" "$work/again.pdf" type fuel 0 fields
+    [ ! -s "$work/err" ] || fail '1.250 is named again'
+done <<'END'
+1100|1.25|1
+12.5|1.25|0
+1.100,5|1250|0
+END
+expect 0 '^1,250$' "$work/filled.pdf" type oil 1,250 show oil
+expect 0 '' "$work/three.pdf" type oil 1,250 save "$work/typed.pdf"
+overwrite "$work/typed.pdf" '/V (111)' '/V (1.100,5)'
+expect 0 '^sum	text	1.25$' "$work/typed.pdf" type fuel 0 fields
+
 # Scripts find in a text what its field says, and add amounts.
 expect 0 '' resources/letter.pdf draw Tx code 1 300,400 draw Tx phone 1 300,370 draw Tx file 1 300,340 draw Tx day 1 300,310 \
     draw Tx a 1 300,280 draw Tx b 1 300,250 draw Tx tax 1 300,220 draw Tx line 1 300,190 draw Tx sum 1 300,160 script '

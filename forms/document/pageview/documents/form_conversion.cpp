@@ -10,6 +10,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -323,6 +324,7 @@ void CompleteForm(PDDoc document)
         return;
     const DamageHeldBack damage{*tree};
     joinFieldsOfSameNames(*tree);
+    NoteForeignAmounts(document);
     if (drawAllFields(*tree))
         Cos.removeDictEntry(form, "NeedAppearances"_atom);
 }

@@ -5,6 +5,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
@@ -157,7 +158,9 @@ bool mayMislead(CWidget& widget)
     if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit))
         return saysWords(widget, FormString::plain(""));
     const FormString text = FormString::fromCosObj(value);
-    return !DrawsText(GetDrawnContent(widget.getAnnotDict()), text) && !saysWords(widget, text);
+    // "1.250" shows an amount that may be 1.25.
+    return ClassifyForeignAmount(field, text) != ForeignAmount::none
+        || (!DrawsText(GetDrawnContent(widget.getAnnotDict()), text) && !saysWords(widget, text));
 }
 
 // So it does where it isn't the field's format that makes another text of the value.

@@ -1,6 +1,7 @@
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -17,6 +18,15 @@ bool isStringOrStream(CosObj object)
 {
     const CosKind kind = Cos.getObjectType(object);
     return kind == CosKind::string || kind == CosKind::stream;
+}
+
+// "1.250" that another program has stored may be 1250, and who types "1,250" over it means 1.25.
+bool isOtherAmount(CPDField& field, CosObj value)
+{
+    if (Cos.getObjectType(value) != CosKind::string)
+        return false;
+    const FormString text = FormString::fromCosObj(value);
+    return MarkDecimals(field, text) != text;
 }
 
 }
@@ -70,7 +80,8 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
         chosenFile_ = isChosen ? FormString::fromCosObj(value) : FormString{};
         return CPDField::setValue(isChosen ? value : Cos.getNullObject(), "V"_atom);
     }
-    if (CosObjectsEquivalent(value, readEntry(isRich ? "RV"_atom : "V"_atom)))
+    if (CosObjectsEquivalent(value, readEntry(isRich ? "RV"_atom : "V"_atom))
+        && (isRich || !isOtherAmount(*this, value)))
         return false;
 
     const FieldGuard guard{*this};
