@@ -128,10 +128,12 @@ bool isInvisibleSignature(CosObj field, CosObj widget)
 }
 
 // A tick may be a sign without a letter, of the form's own font.
+// Some programs write a state for texts, too, which have one drawing alone.
 bool isTicked(CosObj widget)
 {
     const Atom state = nameOf(entryOf(widget, "AS"_atom));
-    return state != Atom::none && state != "Off"_atom;
+    return state != Atom::none && state != "Off"_atom
+        && !model::isKind(entryOf(entryOf(widget, "AP"_atom), "N"_atom), CosKind::stream);
 }
 
 bool saysSomething(CosObj widget)

@@ -207,6 +207,13 @@ expect 0 '' "$work/agreed.pdf" type name Bob type member 12345678 save "$work/ag
 grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'nobody hears that he replaces a certified entry'
 expect 0 '' "$work/agreed.pdf" fields
 grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'nobody hears of a replaced entry'
+# Who puts back what stood there has changed nothing, also where a program has drawn the text as if it were a box.
+expect 0 '' "$work/form.pdf" type name Ann save "$work/drawn.pdf"
+overwrite "$work/drawn.pdf" '/V (Ann)' '/V (Ann) /AS /N'
+sign "$work/drawn.pdf" seal ''
+expect 0 '' "$work/drawn.pdf" type name Bob type name Ann save "$work/drawn.pdf"
+expect 0 '' "$work/drawn.pdf" fields
+[ ! -s "$work/err" ] || fail 'a text that was put back is said to look different'
 # Some programs take the place on the page from a field that they sign invisibly.
 overwrite "$work/agreed.pdf" $'220.0\n    20.0\n    400.0' '220 20 220'
 sign "$work/agreed.pdf" second ''
