@@ -5,6 +5,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/tables/atoms.h"
@@ -139,7 +140,8 @@ FormString RewriteValue(CPDField& field, CPDField& source, const FormString& val
         return value;
     if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
         return typeIntoXFA(*own, format, GetMeantValue(source, format, value));
-    if (LoadFieldScripts(&source).format.compare(LoadFieldScripts(&field).format) == 0)
+    if (LoadFieldScripts(&source).format.compare(LoadFieldScripts(&field).format) == 0
+        && ClassifyForeignAmount(source, value) != ForeignAmount::whole)
         return value;
     return StoreMeantValue(field, source, format, value);
 }

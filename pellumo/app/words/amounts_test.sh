@@ -270,6 +270,8 @@ done <<'END'
 1.100,5|1250|0
 END
 expect 0 '^1,250$' "$work/filled.pdf" type oil 1,250 show oil
+expect 0 '' "$work/filled.pdf" export "$work/filled.fdf"
+expect 0 '^oil	text	1250$' "$work/three.pdf" import "$work/filled.fdf" fields
 expect 0 '' "$work/three.pdf" type oil 1,250 save "$work/typed.pdf"
 overwrite "$work/typed.pdf" '/V (111)' '/V (1.100,5)'
 expect 0 '^sum	text	1.25$' "$work/typed.pdf" type fuel 0 fields
