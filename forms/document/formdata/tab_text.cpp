@@ -6,7 +6,7 @@
 #include "forms/document/formdata/import/field_merge.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/import_budget.h"
-#include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/tab_text_reader.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -129,14 +129,9 @@ bool setFromCell(
         // The spreadsheet of many forms has commas between them.
         if (hasLines && texts.size() == 1 && !refused.empty() && guard) {
             texts.clear();
-            for (const CAS::Text& choice : SplitChoices(cell.toText()))
+            for (const CAS::Text& choice : SplitItems(cell.toText().units(), ReadListItems(field)))
                 texts.push_back(FormString::fromText(choice.handle()));
             refused = SetGivenTexts(field, texts);
-            if (!refused.empty()) { // "Mon, Tue", as people write it
-                for (FormString& text : texts)
-                    text.trim();
-                refused = SetGivenTexts(field, texts);
-            }
         }
         isRefused = !refused.empty() && refused.size() == texts.size();
         if (guard)

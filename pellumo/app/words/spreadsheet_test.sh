@@ -749,6 +749,24 @@ merge 0 "$work/fruit.csv" "$work"/{open,locked}-berry.pdf
 tells "'locked-berry.pdf' again, .*: price (10), sum (20)\.$" "other amounts than 'open-berry.pdf' has .*: price (10)\.$"
 ! grep -q 'The form says' "$work/err" || fail 'a script that is only tried speaks'
 
+# Items and their codes may have commas of their own, and other programs write them in small letters. A word that the list
+# lacks is named.
+expect 0 '' resources/letter.pdf draw ListBox where 1 30,400 draw ComboBox town 1 30,300 draw Tx sum 1 300,300 script '
+    getField("where").multipleSelection = true
+    getField("where").setItems([["Bonn", "b"], ["Bonn, West", "b,w"], ["West", "w"], ["Hamm", "h"]])
+    getField("town").setItems(["Paris", "Lyon"])
+    getField("sum").setAction("Calculate", "event.value = {Paris: 20, Lyon: 30}[getField(\"town\").value]")' save "$work/town.pdf"
+for chosen in 'b,w,h' 'Bonn, West,Hamm' 'b\,w,h'; do
+    printf 'town\twhere\nlyon\t%s\n' "$chosen" >"$work/town.txt"
+    expect 0 '^b,w;h Lyon$' "$work/town.pdf" import "$work/town.txt" \
+        script 'getField("where").value.join(";") + " " + getField("town").value'
+    merge 0 "$work/town.csv" "$work"/town.{txt,pdf}
+    tr '\r' '\n' <"$work/town.csv" | grep -q '"b,w,h","Lyon","30"$' || fail "$chosen: $(tr '\r' '\n' <"$work/town.csv")"
+done
+printf 'town\twhere\nLyons\th\n' >"$work/town.txt"
+merge 0 "$work/town.csv" "$work"/town.{txt,pdf}
+tells 'town.txt: .*did not take these values.*: town (Lyons)\.'
+
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
 qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/stale.pdf"

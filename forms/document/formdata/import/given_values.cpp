@@ -1,6 +1,7 @@
 #include "forms/document/formdata/import/given_values.h"
 
 #include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/above/xfa_form.h"
@@ -122,8 +123,15 @@ std::vector<FormString> takeUnknownXFAItems(CPDField& field, std::vector<FormStr
     return unknown;
 }
 
-std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<FormString>& texts)
+std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<FormString>& given)
 {
+    std::vector<FormString> texts = given;
+    const std::vector<ChoiceOption> own = field.buildOptionList(FormString::pdfText).options;
+    for (FormString& text : texts)
+        if (std::ranges::none_of(own, [&](const ChoiceOption& item) {
+                return item.key() == text || item.display == text;
+            })) // "paris" for "Paris"
+            text = FormString::fromText(GetValueOfItem(field, text.toText()).handle());
     if (KeptAnswers::areBeingSet() && !(field.getFlags() & flagEdit))
         offerAnswers(field, texts);
     const std::vector<ChoiceOption> options = field.buildOptionList(FormString::pdfText).options;
@@ -151,14 +159,14 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
             || field.buildOptionList(FormString::pdfText).selected == chosen;
         return isTaken ? unknown : texts;
     }
-    std::vector<FormString> given = texts;
-    given.front() = ReadWrittenNumber(field, given.front());
-    const auto holdsIt = [&] { return field.getValueStrings(FormString::pdfText) == given; };
+    std::vector<FormString> written = texts;
+    written.front() = ReadWrittenNumber(field, written.front());
+    const auto holdsIt = [&] { return field.getValueStrings(FormString::pdfText) == written; };
     const bool takesAny = options.empty() || field.getFlags() & flagEdit;
     if (texts.size() > 1 || !(takesAny || texts.front().isEmpty()))
         return holdsIt() ? std::vector<FormString>{} : texts;
-    return field.setValueText(given.front()) || !guard || holdsIt() ? std::vector<FormString>{}
-                                                                    : texts;
+    return field.setValueText(written.front()) || !guard || holdsIt() ? std::vector<FormString>{}
+                                                                      : texts;
 }
 
 }

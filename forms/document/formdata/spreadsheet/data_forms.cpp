@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/above/responses.h"
@@ -250,12 +251,8 @@ std::set<std::u16string> FillInRow(
             value.setFromUnicode(UnquoteCell(cell->second.units()));
             texts = {FormString::fromText(value.handle())};
             if (field->getType() == "ListBox"_atom) {
-                auto& list = static_cast<CChoiceBasedField&>(*field);
-                std::vector<std::u16string> items;
-                for (const ChoiceOption& item : list.buildOptionList(FormString::pdfText).options)
-                    items.emplace_back(item.key().units());
                 texts.clear();
-                for (const CAS::Text& choice : SplitItems(value.units(), items))
+                for (const CAS::Text& choice : SplitItems(value.units(), ReadListItems(*field)))
                     texts.push_back(FormString::fromText(choice.handle()));
             }
         }
@@ -318,13 +315,25 @@ DataForm::DataForm(WholeForm& whole)
     , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
     , numbers{form}
     , lists{ReadFormLists(form)}
+    , changesLists{ChangesLists(whole.scripts)}
 {
 }
 
 CompletedTotals DataForm::calculate(const DataRow& row, std::vector<XFAOwnValue>* refused) const
 {
-    const std::set<std::u16string> given
-        = FillInRow(form, emptyTotals.without(row.asWritten), begun, refused);
+    ExportRow answers = emptyTotals.without(row.asWritten);
+    // No script has put such an item into the list, and none knows its price.
+    std::set<std::u16string> unknown;
+    std::erase_if(answers, [&](const auto& cell) {
+        if (changesLists || !lists.lackItemOf({{cell.first, cell.second}}))
+            return false;
+        if (refused && cell.second.units() != QuoteCell(u"-"))
+            refused->push_back({cell.first, textOf(cell.second)});
+        unknown.emplace(cell.first.units());
+        return true;
+    });
+    std::set<std::u16string> given = FillInRow(form, answers, begun, refused);
+    given.merge(unknown);
     return CompleteReturnedData(form, given, GetRowName(row.key));
 }
 

@@ -152,6 +152,7 @@ struct DataForm {
     const EmptyFormTotals emptyTotals;
     const FormNumbers numbers;
     const FormLists lists;
+    const bool changesLists; // by its scripts
 };
 using DataForms = std::vector<std::unique_ptr<DataForm>>;
 

@@ -277,6 +277,13 @@ std::vector<CAS::Text> SplitChoices(const CAS::Text& list)
 std::vector<CAS::Text> SplitItems(
     std::u16string_view list, const std::vector<std::u16string>& items)
 {
+    const auto isMarked
+        = [](std::u16string_view text) { return text.find(u"\\,") != std::u16string_view::npos; };
+    if (isMarked(list) && std::ranges::none_of(items, isMarked)) {
+        CAS::Text marked;
+        marked.setFromUnicode(list);
+        return SplitChoices(marked);
+    }
     constexpr std::u16string_view between = u",\r";
     const auto lengthOfItem = [&](std::u16string_view rest) {
         std::size_t length = 0;

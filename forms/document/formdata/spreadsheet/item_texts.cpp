@@ -26,6 +26,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <unicode/uchar.h>
+#include <unicode/ustring.h>
 
 namespace {
 
@@ -110,11 +112,8 @@ std::u16string showItems(const ListItems& items, std::u16string_view cell)
         const std::u16string* const text = FindItemText(items, code);
         return text ? *text : std::u16string{code};
     };
-    std::vector<std::u16string> codes;
-    for (const auto& [code, text] : items)
-        codes.push_back(code);
     std::u16string texts;
-    for (const CAS::Text& code : SplitItems(cell, codes))
+    for (const CAS::Text& code : SplitItems(cell, items))
         (texts += texts.empty() ? u"" : u",") += show(code.units());
     return texts;
 }
@@ -330,10 +329,7 @@ bool FormLists::lackItemOf(const ExportRow& row) const
         if (chosen.empty() || !closed.contains(name))
             return false;
         const ListItems& list = items.at(name);
-        std::vector<std::u16string> codes;
-        for (const auto& [code, text] : list)
-            codes.push_back(code);
-        return !std::ranges::all_of(SplitItems(chosen, codes),
+        return !std::ranges::all_of(SplitItems(chosen, list),
             [&](const CAS::Text& each) { return HasItem(list, each.units()); });
     });
 }
@@ -428,6 +424,16 @@ bool AreInOneLanguage(PDDoc form, PDDoc other)
         return own.captions.size() < mostCaptions;
     });
     return own.hasLanguageOf(others);
+}
+
+std::vector<CAS::Text> SplitItems(std::u16string_view chosen, const ListItems& items)
+{
+    std::vector<std::u16string> words;
+    for (const auto& [code, text] : items) {
+        words.push_back(code);
+        words.push_back(text);
+    }
+    return SplitItems(chosen, words);
 }
 
 bool HasItems(CPDField& field)
@@ -571,8 +577,15 @@ const std::u16string* FindItemText(const ListItems& items, std::u16string_view c
 
 bool HasItem(const ListItems& items, std::u16string_view codeOrText)
 {
-    return std::ranges::any_of(items,
-        [&](const auto& item) { return item.first == codeOrText || item.second == codeOrText; });
+    const auto isAlike = [&](const std::u16string& word) {
+        UErrorCode status = U_ZERO_ERROR;
+        return word.size() == codeOrText.size()
+            && u_strCaseCompare(word.data(), static_cast<int32_t>(word.size()), codeOrText.data(),
+                   static_cast<int32_t>(codeOrText.size()), U_FOLD_CASE_DEFAULT, &status)
+            == 0;
+    };
+    return std::ranges::any_of(
+        items, [&](const auto& item) { return isAlike(item.first) || isAlike(item.second); });
 }
 
 const std::u16string* FindSharedItem(const ListItems& items, std::u16string_view code)

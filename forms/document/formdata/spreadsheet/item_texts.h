@@ -44,6 +44,8 @@ struct FormLists {
 // The same of two documents. In large ones, their first captions tell it.
 bool AreInOneLanguage(PDDoc form, PDDoc other);
 
+// Codes or texts that stand in one cell. Both may have commas of their own.
+std::vector<CAS::Text> SplitItems(std::u16string_view chosen, const ListItems& items);
 bool HasItems(CPDField& field); // a list, a dropdown or buttons
 // Of a list or dropdown, and of numbered radio buttons that have a text each. Mostly, theirs stand
 // on the page alone.

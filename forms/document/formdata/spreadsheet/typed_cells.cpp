@@ -139,13 +139,8 @@ std::string withoutNoise(std::string number)
 
 CAS::Text getValuesOfItems(CChoiceBasedField& list, const CAS::Text& text)
 {
-    std::vector<std::u16string> items;
-    for (const ChoiceOption& item : list.buildOptionList(FormString::utf16).options) {
-        items.emplace_back(item.key().units());
-        items.emplace_back(item.display.units());
-    }
     std::u16string values;
-    for (const CAS::Text& choice : SplitItems(text.units(), items))
+    for (const CAS::Text& choice : SplitItems(text.units(), ReadListItems(list)))
         values.append(GetValueOfItem(list, choice).units()) += u',';
     values.pop_back();
     CAS::Text all;
@@ -266,8 +261,17 @@ CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text)
         = [&](const ChoiceOption& item) { return item.key().compareChars(typed) == 0; };
     const auto shown = std::ranges::find_if(
         items, [&](const ChoiceOption& item) { return item.display.compareChars(typed) == 0; });
-    return shown == items.end() || std::ranges::any_of(items, isValue) ? text
-                                                                       : shown->key().toText();
+    if (std::ranges::any_of(items, isValue))
+        return text;
+    if (shown != items.end())
+        return shown->key().toText();
+    const auto isAlike = [&](const ChoiceOption& item) {
+        return item.key().compareNoCase(typed) == 0 || item.display.compareNoCase(typed) == 0;
+    };
+    const auto alike = std::ranges::find_if(items, isAlike);
+    const bool isItem = !text.isEmpty() && !(field.getFlags() & flagEdit) && alike != items.end()
+        && std::none_of(std::next(alike), items.end(), isAlike);
+    return isItem ? alike->key().toText() : text;
 }
 
 void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)

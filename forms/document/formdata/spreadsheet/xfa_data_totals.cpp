@@ -512,11 +512,8 @@ void setAnswer(const XFANode& node, const CAS::Text& answer)
         SetXFAAnswer(*node, xqString{answer.utf8()});
         return;
     }
-    std::vector<std::u16string> items;
-    for (std::int32_t i = 0; i < field->getItemCount(); ++i)
-        items.emplace_back(NewASTextFromXQString(field->getSaveItem(i)).units());
     std::string chosen;
-    for (const CAS::Text& item : SplitItems(answer.units(), items))
+    for (const CAS::Text& item : SplitItems(answer.units(), ReadListItems(node)))
         (chosen += chosen.empty() ? "" : "\n") += item.utf8();
     SetXFARawValue(*node, xqString{chosen});
 }

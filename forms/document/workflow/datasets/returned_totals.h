@@ -23,9 +23,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> readTwoWays; // answers, too: amounts such as "1.250"
     std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
-    std::vector<XFAOwnValue>
-        besideEntries; // amounts that stay, but other scripts than calculations
-                       // set others for what was entered or chosen
+    std::vector<XFAOwnValue> besideEntries; // amounts that stay: the form sets others for a choice
     FieldNames setByEntries; // fields beside the calculated ones that are among `values`
     std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent
 };
