@@ -229,10 +229,16 @@ void PDFTagger::flushObjectContent()
 // have none of the lines around it, so that they can be put in their order.
 void PDFTagger::beginLine(std::u32string_view text)
 {
-    const bool isFromRight = std::ranges::any_of(text, [](char32_t character) {
+    bool isFromRight = false;
+    for (const char32_t character : text) {
         const UCharDirection direction = u_charDirection(static_cast<UChar32>(character));
-        return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-    });
+        if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) {
+            isFromRight = true;
+            ++lettersFromRight_;
+        } else if (direction == U_LEFT_TO_RIGHT) {
+            --lettersFromRight_;
+        }
+    }
     if (std::exchange(object_.isLineFromRight, isFromRight && object_.hasLinks)
         || object_.isLineFromRight)
         flushObjectContent();

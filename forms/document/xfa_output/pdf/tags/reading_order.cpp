@@ -2,6 +2,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 
 #include <algorithm>
@@ -101,6 +102,46 @@ bool isTableInCell(XFALayoutNodeImpl& node, const xqString& role)
     return false;
 }
 
+// Where each piece of it stands at a place of its own; null for all others.
+XFALayoutNodeImpl* findPlacedIn(XFALayoutNodeImpl& piece)
+{
+    XFALayoutNodeImpl* holder = piece.getParent();
+    while (holder && holder->getFormNode()->getTag() == XFATag::area)
+        holder = holder->getParent();
+    const auto strategy = holder ? GetXFALayoutStrategy(*holder->getFormNode()) : std::nullopt;
+    return strategy.value_or(XFALayoutStrategy::position) == XFALayoutStrategy::position ? holder
+                                                                                         : nullptr;
+}
+
+bool isInLineWith(XFALayoutNodeImpl& piece, XFALayoutNodeImpl& other)
+{
+    const xqMeasurePoint place = piece.getAbsolutePosition(), from = other.getAbsolutePosition();
+    const xqMeasurement least = std::min(piece.getHeight(), other.getHeight());
+    return place.y - from.y < least / 2
+        && (place.x >= from.x + other.getWidth() || from.x >= place.x + piece.getWidth());
+}
+
+// People who place fields by hand seldom have those of a line at exactly one height.
+void readByLines(XFALayoutNodeList& pieces, bool isFromRight)
+{
+    for (auto first = pieces.begin(), end = first; first != pieces.end(); first = end) {
+        const XFALayoutNodeImpl* const holder = findPlacedIn(**first);
+        end = std::find_if_not(std::next(first), pieces.end(), [&](const XFALayoutNode& piece) {
+            return holder && findPlacedIn(*piece) == holder && isInLineWith(*piece, **first);
+        });
+        std::stable_sort(first, end, [&](const XFALayoutNode& one, const XFALayoutNode& other) {
+            const xqMeasurement left = one->getAbsolutePosition().x,
+                                next = other->getAbsolutePosition().x;
+            return isFromRight ? next < left : left < next;
+        });
+    }
+}
+
+bool hasWay(const XFALayoutNode& node)
+{
+    return PeekXFAPath(node->getFormNode(), {XFATag::traversal}) != nullptr;
+}
+
 }
 
 void PDFTagger::closePageStructure()
@@ -169,9 +210,12 @@ void PDFTagger::attachChildElements(const Level& level, CosObj element, ReadingO
     if (level.children.empty() || !level.record->node)
         return;
     XFALayoutNodeImpl& container = *level.record->node;
-    const XFALayoutNodeList pieces = order == ReadingOrder::byPlace
+    XFALayoutNodeList pieces = order == ReadingOrder::byPlace
         ? XFATraversalService::getGeometricChildren(container)
         : XFATraversalService::getOrderedChildren(container);
+    if (order == ReadingOrder::byPlace
+        || (!hasWay(&container) && std::ranges::none_of(pieces, hasWay)))
+        readByLines(pieces, lettersFromRight_ > 0);
     std::unordered_map<const XFALayoutNodeImpl*, CosObj> elements;
     for (const auto& child : level.children)
         elements.emplace(child->node.get(), child->element);

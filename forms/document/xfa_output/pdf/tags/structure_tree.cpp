@@ -81,6 +81,7 @@ void PDFTagger::beginPageStructElement(XFALayoutNodeImpl& page, std::size_t numb
     if (!isOn || !documentElement)
         return;
     page_ = &page;
+    lettersFromRight_ = 0;
     pageElement = elements_.make("Page"_atom);
     // The keyboard goes through the page as it is read aloud.
     Cos.putDictEntry(PDModel.getPageCosObj(driver_.getCurrentPage()), "Tabs"_atom,

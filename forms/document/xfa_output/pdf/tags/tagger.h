@@ -174,6 +174,7 @@ private:
     PDFTableHeaders headers_;
     ObjectTags object_;
     XFALayoutNode page_;
+    std::int64_t lettersFromRight_ = 0; // on the page, less those that are read from the left
     std::vector<StructElemRecord> pageObjects_; // of PDF 1.5
 };
 

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/pdf/testing.h"
 #include "forms/engine/fonts/testing.h"
 
+#include <array>
 #include <gmock/gmock.h>
 
 using namespace XFATesting;
@@ -287,6 +288,22 @@ Document
 )";
     EXPECT_EQ(readAloud(content), expected);
     EXPECT_EQ(readAloud(content, pdf15), expected);
+}
+
+TEST_F(TagsTest, ReadsWhatIsPlacedByHandLineByLine)
+{
+    const auto place = [](const std::string& text, const std::string& at) {
+        return draw(text).replace(5, 0, at);
+    };
+    for (const auto& [first, second, content] : std::initializer_list<std::array<std::string, 3>>{
+             {"A", "B", place("A", " y='10.02pt'") + place("B", " x='90pt' y='10pt'")},
+             {"א", "ב", place("ב", " y='10pt'") + place("א", " x='90pt' y='10.02pt'")},
+         }) {
+        const std::string all = readAloud("<subform w='180pt' h='60pt' layout='position'>" + content
+            + place("3", " y='30pt'") + "</subform>");
+        EXPECT_LT(all.find(first), all.find(second)) << all;
+        EXPECT_LT(all.find(second), all.find("\"3\"")) << all;
+    }
 }
 
 TEST_F(TagsTest, SpeaksForPicturesAndForFieldsThatNobodyFillsIn)
