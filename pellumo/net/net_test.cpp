@@ -12,6 +12,7 @@
 
 #include <netinet/in.h>
 #include <thread>
+#include <tuple>
 #include <unistd.h>
 #include <utility>
 
@@ -182,15 +183,18 @@ TEST_F(Net, AServerThatSaysNothingTimesOut)
 
     close(accept(listener, nullptr, nullptr));
 
-    // And one that never comes to an end, slowly, or steadily when there is no time for that.
+    // And one that never comes to an end: slowly, or steadily when there is no time for that or the
+    // whole would take a day.
     HTTPRequest brief = request;
     brief.longest = std::chrono::seconds{1};
-    for (const auto& [endless, piece] :
-        {std::pair{request, std::string(1, ' ')}, {brief, std::string(1000, ' ')}}) {
+    const std::string head = "HTTP/1.1 200 OK\r\n", steady(1000, ' ');
+    for (const auto& [endless, lines, piece] :
+        {std::tuple{request, head + "\r\n", std::string{" "}}, {brief, head + "\r\n", steady},
+            {request, head + "Content-Length: 1000000000\r\n\r\n", steady}}) {
         const auto dripping = std::make_shared<Transfer>(endless);
         std::thread sender{[&] {
             const int client = accept(listener, nullptr, nullptr);
-            send(client, "HTTP/1.1 200 OK\r\n\r\n", 19, MSG_NOSIGNAL);
+            send(client, lines.data(), lines.size(), MSG_NOSIGNAL);
             for (int i = 0; i < 200 && send(client, piece.data(), piece.size(), MSG_NOSIGNAL) > 0;
                  ++i)
                 std::this_thread::sleep_for(std::chrono::milliseconds{50});

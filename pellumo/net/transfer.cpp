@@ -22,6 +22,7 @@ constexpr std::size_t mostRedirections = 20;
 constexpr int mostLogins = 3;
 constexpr std::int64_t longestAnswer = std::int64_t{1} << 30;
 constexpr int aMoment = 20; // milliseconds
+constexpr std::chrono::seconds usualTime{600};
 
 std::vector<Transfer*> transfers;
 
@@ -330,17 +331,24 @@ std::chrono::milliseconds Transfer::patience() const
         std::chrono::minutes{1} + timeToSend());
 }
 
-// Also when a byte comes now and then, or nothing but redirections.
+std::chrono::milliseconds Transfer::longest() const
+{
+    return request_.longest ? *request_.longest + timeToSend() : usualTime + 10 * timeToSend();
+}
+
+// Also when a byte comes now and then, or nothing but redirections. What would take more than twice
+// its time at this speed is given up at once.
 bool Transfer::isTooSlow()
 {
-    constexpr std::int64_t leastForASecond = 100;
+    const std::int64_t leastForASecond = std::max<std::int64_t>(
+        100, std::min(announcedLength_, longestAnswer) / (2 * usualTime.count()));
     const std::chrono::milliseconds period = patience();
     const auto now = std::chrono::steady_clock::now();
     if (const auto pause = now - std::exchange(lookedAt_, now); pause > std::chrono::seconds{1}) {
         movedAt_ += pause; // nobody waited, or the person was asked for a login
         startedAt_ += pause;
     }
-    if (now - startedAt_ >= request_.longest + timeToSend())
+    if (now - startedAt_ >= longest())
         return true;
     const std::int64_t moved = infoOf<curl_off_t>(easy_, CURLINFO_SIZE_DOWNLOAD_T)
         + infoOf<curl_off_t>(easy_, CURLINFO_SIZE_UPLOAD_T);
@@ -378,6 +386,7 @@ void Transfer::readHead()
     if (tunnelStatus >= 300 && !isAnswered_) // the library calls that a broken connection
         stop(networkProxy);
     isAnswered_ = true;
+    movedAt_ = lookedAt_; // the server may have thought for a while
     const auto* type = infoOf<const char*>(easy_, CURLINFO_CONTENT_TYPE);
     contentType_ = type ? type : "";
     const std::string& address = chain_.back();

@@ -31,8 +31,9 @@ struct HTTPRequest {
     std::string method; // in place of those that go with that
     std::vector<std::string> headers;
     std::uint32_t timeout = InetSendOptions{}.timeout;
-    // All in all, also while bytes come; more where much is sent.
-    std::chrono::milliseconds longest = std::chrono::hours{24};
+    // All in all, also while bytes come; more where much is sent. Without it, as long as a form of
+    // some megabytes takes over a slow line.
+    std::optional<std::chrono::milliseconds> longest;
     int tries = 1; // while the server is busy or hangs up; a POST has one
     AskForLogin askForLogin; // these four may be empty
     AskForLogin askForProxyLogin;
@@ -88,6 +89,7 @@ private:
     void advance();
     std::chrono::milliseconds timeToSend() const;
     std::chrono::milliseconds patience() const;
+    std::chrono::milliseconds longest() const;
     bool isTooSlow();
     void reportProgress();
     void readHead();
