@@ -25,6 +25,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
@@ -123,6 +124,33 @@ TEST(UserCancel, AnswersOnce)
     os::requestUserCancel();
     EXPECT_TRUE(os::checkUserCancel());
     EXPECT_FALSE(os::checkUserCancel());
+}
+
+TEST(WorkLimit, CountsWhatFormerOnesHaveLeftInMemory)
+{
+    constexpr std::size_t piece = std::size_t{64} << 20;
+    const int file = ::memfd_create("pieces", 0);
+    ASSERT_EQ(::ftruncate(file, piece), 0);
+    std::vector<void*> pieces; // the same memory each time, which counts as often
+    const auto grow = [&](int count) {
+        while (count-- > 0)
+            pieces.push_back(::mmap(nullptr, piece, PROT_READ, MAP_SHARED | MAP_POPULATE, file, 0));
+    };
+    {
+        const os::WorkLimit first;
+        grow(14);
+        os::countAllocation(piece);
+    }
+    const os::WorkLimit second;
+    os::countAllocation(6 * piece);
+    grow(10);
+    EXPECT_THROW(os::countAllocation(5 * piece), std::bad_alloc);
+    const os::WorkLimit third;
+    os::countAllocation(piece); // the form can still be saved
+    EXPECT_FALSE(third.isPassed());
+    for (void* each : pieces)
+        ::munmap(each, piece);
+    ::close(file);
 }
 
 TEST(WorkLimit, GrowsWithTheFilesThatWereRead)

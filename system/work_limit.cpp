@@ -21,6 +21,12 @@ constexpr std::int64_t usualGrowth = std::int64_t{1} << 30;
 constexpr std::int64_t growthForEachByteOfText = 256;
 constexpr std::int64_t mostGrowthForText = usualGrowth / 2;
 constexpr std::int64_t growthForEachByte = 4;
+// What one step leaves in memory is there when the next has a limit of its own. Once they have all
+// that they may have together, each still gets a little: most of what it asks for was in use
+// before.
+constexpr std::int64_t usualSize = usualGrowth / 4 * 7;
+constexpr std::int64_t sizeForEachByteOfText = 1024;
+constexpr std::int64_t growthAtLeast = std::int64_t{128} << 20;
 // What may be handed out between two looks at the size of the process.
 constexpr std::int64_t lookInterval = 16 << 20;
 constexpr std::int64_t bytesForEachMillisecond = 20;
@@ -37,6 +43,12 @@ std::atomic<std::int64_t> untilNextLook = lookInterval;
 std::int64_t processSize()
 {
     return os::processSize(::getpid());
+}
+
+std::int64_t allowedSize()
+{
+    return usualSize + std::min(sizeForEachByteOfText * largestFile, mostGrowthForText)
+        + growthForEachByte * largestFile;
 }
 
 std::chrono::nanoseconds processorTime()
@@ -130,7 +142,8 @@ bool WorkLimit::hasTime()
 
 bool WorkLimit::isWithin(std::size_t more)
 {
-    const std::int64_t limit = allowedGrowth();
+    const std::int64_t limit
+        = std::min(allowedGrowth(), std::max(allowedSize() - start_, growthAtLeast));
     const bool fits = more < static_cast<std::size_t>(limit)
         && processSize() - start_ + static_cast<std::int64_t>(more) <= limit;
     isPassed_ |= !fits;

@@ -9,7 +9,8 @@ namespace os {
 
 // While one exists, the process may grow by a gigabyte, and by more where it has read large files:
 // a file of a few hundred bytes can ask for any amount of memory. Past that, `new` throws
-// std::bad_alloc on the thread that made the limit. They nest, and the innermost counts.
+// std::bad_alloc on the thread that made the limit. They nest, and the innermost counts; all that
+// come one after the other stay below two gigabytes.
 //
 // What takes long also takes memory, again and again, so one can limit the time of the processor as
 // well: for what is done inside, whatever other limits that has. Large files may take more here,
