@@ -369,6 +369,16 @@ bool isNewEntry(const std::string& name, RevisionForm& signedForm, const Revisio
             && followsFromOthers(name, signedForm, presentForm));
 }
 
+bool isEverythingSigned(const RevisionForm& signedForm, const RevisionForm& presentForm)
+{
+    return std::ranges::all_of(signedForm.names, [&](const std::string& name) {
+        const CosObj field = signedForm.findField(name);
+        return typeOf(field) != "Sig"_atom
+            || (isDictionary(signatureOf(field))
+                && isDictionary(signatureOf(presentForm.findField(name))));
+    });
+}
+
 // The entries that came once nobody was left to sign. Who certifies a form wants others to fill it
 // in, and so does who locks some fields and leaves out these.
 std::string describeLateEntriesSince(
@@ -376,13 +386,10 @@ std::string describeLateEntriesSince(
 {
     for (const std::string& name : signedForm.names) {
         const CosObj field = signedForm.findField(name);
-        if (typeOf(field) != "Sig"_atom)
-            continue;
-        if (!isDictionary(signatureOf(field))
-            || !isDictionary(signatureOf(presentForm.findField(name))))
-            return "";
-        for (const CosObj lock : locksOf(field))
-            std::erase_if(names, [&](const std::string& each) { return leavesOpen(lock, each); });
+        if (typeOf(field) == "Sig"_atom)
+            for (const CosObj lock : locksOf(field))
+                std::erase_if(
+                    names, [&](const std::string& each) { return leavesOpen(lock, each); });
     }
     std::vector<std::pair<std::string, std::string>> entries;
     for (const std::string& name : names) {
@@ -576,6 +583,11 @@ std::string describeActionChanges(RevisionForm& signedForm, RevisionForm& presen
     return changes;
 }
 
+std::string newAttachment(const std::string& name)
+{
+    return "the attachment " + quoted(name) + " is new\n";
+}
+
 // Everybody may attach something to most signed files.
 std::string describeAttachmentChanges(
     const RevisionForm& signedForm, const RevisionForm& presentForm, Certification certification)
@@ -592,7 +604,7 @@ std::string describeAttachmentChanges(
         || certification == Certification::permitsFillIn)
         for (const auto& [name, content] : are)
             if (!were.contains(name))
-                changes += "the attachment " + quoted(name) + " is new\n";
+                changes += newAttachment(name);
     return changes;
 }
 
@@ -656,6 +668,7 @@ struct Search {
     RevisionForm present;
     ChangesSinceSigned found;
     CosObj firstSigned = nullptr; // a field, the one whose signature covers least of the file
+    std::vector<std::string> lateAttachments; // once nobody was left to sign
     std::optional<SpokenTexts> spoken; // now
     const std::clock_t start = std::clock();
 };
@@ -715,8 +728,13 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
             late.push_back(each);
     }
     search.found.takenBack += linesSince(name, gone);
-    if (!late.empty())
+    if (wasLast && isEverythingSigned(signedForm, search.present)) {
         search.found.late = describeLateEntriesSince(signedForm, search.present, std::move(late));
+        const auto were = signedForm.attachments();
+        for (const auto& [attachment, content] : search.present.attachments())
+            if (!were.contains(attachment))
+                search.lateAttachments.push_back(attachment);
+    }
     if (!replaced.empty() && !hasSignedAgain(document, signatureField))
         search.found.replaced += linesSince(name, listFirst(replaced));
     changes += describeActionChanges(signedForm, search.present);
@@ -775,6 +793,12 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
             return own.found.isComplete;
         },
         &search);
+    std::string attached;
+    for (const std::string& name : search.lateAttachments)
+        if (search.found.forbidden.find(newAttachment(name)) == std::string::npos)
+            attached += (attached.empty() ? "" : ", ") + quoted(name);
+    if (!attached.empty())
+        search.found.attached = "Attached after everybody had signed: " + attached + ".";
     if (search.firstSigned)
         search.found.comments = describeCommentsSince(document, search.firstSigned, search);
     for (std::string* const lines : {&search.found.forbidden, &search.found.takenBack,

@@ -24,6 +24,7 @@ struct ChangesSinceSigned {
     // Nobody was left to sign, and so to fill in anything, but these fields were empty then: one
     // sentence. Again the plug-in tells those of an XFA form.
     std::string late;
+    std::string attached; // so were these files: one sentence
     bool isComplete = true; // or there are too many signatures
 };
 // Reads the document's file, so it is asked before anything changes what was opened.

@@ -46,7 +46,7 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
                           "changed since somebody signed it.");
     else if (error)
         raiseError(error);
-    const auto& [forbidden, takenBack, comments, replaced, late, isComplete] = changes;
+    const auto& [forbidden, takenBack, comments, replaced, late, attached, isComplete] = changes;
     if (!forbidden.empty())
         remarks.push_back(
             "This file has been changed in ways that its signatures forbid, " + forbidden);
@@ -56,6 +56,8 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
         remarks.push_back("Signed entries of this file have been changed, " + replaced);
     if (!late.empty())
         remarks.push_back(late);
+    if (!attached.empty())
+        remarks.push_back(attached);
     if (!isComplete)
         remarks.push_back(
             "This file has so many signatures that only the changes since some of them "

@@ -14,6 +14,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/xfa/dom/names/nameless_subforms.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
@@ -166,22 +167,27 @@ void TellOfReplacedSignedEntries(PDDoc document)
         if (const SignedRevision revision{document}; revision.get() && revision.get() != document)
             noteSignedEntries(document, revision.get()); // behind which others have written
     std::vector<XFAOwnValue> replaced;
-    std::map<std::string, CAS::Text> gone = state->signedEntries; // with their rows
+    std::map<std::string, std::pair<std::string, CAS::Text>> gone; // with their rows
+    for (const auto& entry : state->signedEntries)
+        gone.emplace(WithoutNamelessSubforms(entry.first), entry);
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-        const auto before = gone.find(field.getName().toText().utf8());
+        const auto before = gone.find(WithoutNamelessSubforms(field.getName().toText().utf8()));
         if (before == gone.end())
             return true;
         const XFAOwnValue now = ReadEntry(field);
-        if (!IsSameFieldText(before->second.utf8(), now.value.utf8()))
-            replaced.push_back({now.field, before->second});
+        if (const CAS::Text& value = before->second.second;
+            !IsSameFieldText(value.utf8(), now.value.utf8()))
+            replaced.push_back({now.field, value});
         gone.erase(before);
         return true;
     });
     constexpr std::string_view formRoot = "xfa[0].form[0].";
-    for (const auto& [name, value] : gone)
+    for (const auto& [place, entry] : gone) {
+        const auto& [name, value] = entry;
         replaced.push_back(
             {CAS::Text::fromUTF8(name.substr(name.starts_with(formRoot) ? formRoot.size() : 0)),
                 value});
+    }
     TellOfReplacedSignedEntries(document, replaced);
     state->knowsKeptSignatures |= !replaced.empty();
 }

@@ -6,6 +6,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/names/nameless_subforms.h"
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
@@ -19,21 +20,26 @@ SignatureLock::SignatureLock(CosObj lock)
 {
     const CosObj names = Cos.getDictEntry(lock, "Fields"_atom);
     if (IsArray(names))
-        for (const CosObj name : GetArrayItems(names))
-            names_.insert(FormString::fromCosObj(name).units());
+        for (const CosObj each : GetArrayItems(names)) {
+            const std::u16string name = FormString::fromCosObj(each).units();
+            names_.insert(name);
+            names_.insert(WithoutNamelessSubforms(name));
+        }
 }
 
 bool SignatureLock::covers(const FormString& fullName) const
 {
     if (action_ == "All"_atom)
         return true;
-    bool isNamed = false;
-    if (!names_.empty())
-        for (std::u16string name = fullName.units(); !isNamed && !name.empty();) {
-            isNamed = names_.contains(name);
+    const auto hasName = [&](std::u16string name) {
+        while (!name.empty() && !names_.contains(name)) {
             const std::size_t dot = name.rfind(u'.');
             name.resize(dot == name.npos ? 0 : dot);
         }
+        return !name.empty();
+    };
+    const bool isNamed = !names_.empty()
+        && (hasName(fullName.units()) || hasName(WithoutNamelessSubforms(fullName.units())));
     return action_ == "Include"_atom ? isNamed : action_ == "Exclude"_atom && !isNamed;
 }
 

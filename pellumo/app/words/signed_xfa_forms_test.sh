@@ -405,6 +405,34 @@ for kind in --needs-rendering --dynamic; do
     ! grep -q 'row\[1].ok' "$work/out" || fail "$kind: the signature field of a row stays without it"
 done
 
+# What is signed behind rows stays in its field, says what it said and stays locked when rows come and go, also where the
+# number of a subform without a name counts them.
+locks='<ui><signature><manifest action="include"><ref>$template.f.#subform[1].said</ref></manifest></signature></ui>'
+cat >"$work/behind.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><subform name="row" layout="tb"><occur max="-1" initial="2"/>$(text what)</subform>
+<subform layout="tb">$(text said)<field name="seal" w="99pt" h="40pt">$locks</field></subform>
+<subform layout="tb">$(text other)<field name="seal" w="99pt" h="40pt"><ui><signature/></ui></field></subform>
+$(button insert "$(script '_row.insertInstance(0)')")$(button remove "$(script '_row.removeInstance(0)')")</subform></template></xfa>
+END
+while read -r kind button now; do
+    "$forms/xfa/to_pdf.py" "$work/behind.xdp" "$work/behind.pdf" "$kind"
+    sign "$work/behind.pdf" 'f[0].#subform[2].seal[0]' '' type 'f[0].#subform[2].said[0]' agreed
+    expect 0 '' "$work/behind.pdf" press "f[0].$button[0]" save "$work/after.pdf"
+    [ ! -s "$work/err" ] || fail "$kind, $button: who saves it hears: $(cat "$work/err")"
+    valid "$work/after.pdf"
+    expect 1 'locked by a signature' "$work/after.pdf" type "f[0].#subform[$now].said[0]" Evil
+    expect 0 '' "$work/after.pdf" accessible
+    [ ! -s "$work/err" ] || fail "$kind, $button: who opens it hears: $(cat "$work/err")"
+    [ "$(grep -o -e agreed -e 'Signed by Jane Roe)' -e 'Not signed' "$work/out" | paste -sd,)" = 'agreed,Signed by Jane Roe),Not signed' ] ||
+        fail "$kind, $button: what was signed isn't in its fields: $(cat "$work/out")"
+done <<'END'
+--dynamic insert 3
+--dynamic remove 1
+--written remove 2
+END
+
 # A viewer without scripts leaves the old total in a form that is signed.
 cat >"$work/order.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">

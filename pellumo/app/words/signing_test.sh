@@ -162,7 +162,7 @@ while IFS=: read -r form kind old new told; do
     overwrite "$work/theirs.pdf" "$old" "$new"
     valid "$work/theirs.pdf"
     expect 0 '' "$work/theirs.pdf" fields
-    changes=$(sed -n '/, since "seal" was signed/,$s/^ *//p' "$work/err" | tail -n +2)
+    changes=$(sed -n '/, since "seal" was signed/,$s/^ *//p' "$work/err" | tail -n +2 | paste -sd/)
     [ "$changes" = "$told" ] || fail "$form, $kind, $new: who opens it hears: $changes"
 done <<'END'
 named:allowNone:/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
@@ -183,7 +183,7 @@ named::/Annots [:/Annots [ << /Subtype /Link /A << /S /URI /URI (//example.org) 
 named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Boss"
 named::/Type /Catalog:/Type /Catalog /Outlines << /First << /Title (Pay here) >> >>:the bookmarks are others now
 named::(Kenya):(Mali):"country" has other choices now
-attached::/UF (terms):/UF (more):the attachment "terms" is gone
+attached::/UF (terms):/UF (more):the attachment "terms" is gone/pellumo: Attached after everybody had signed: "more".
 counting::value = 3:value = 4:"notes" is calculated differently now
 counting:default:app.beep:app.exit:"agree" works differently now
 counting::rate = 2:rate = 3:the form works differently now

@@ -56,8 +56,14 @@ void ResetXFAForm(piDocumentContext& context, const std::vector<FormString>& exp
         else if (error)
             raiseHostError(error);
     };
+    // Rows may have come or gone since a signature's field got its name.
+    const auto findNode = [&](const FormString& expression) {
+        CPDField* const field = FindFieldByName(GetAllFields(document, true), expression);
+        const XFANode node = field ? field->getXFANode(true) : nullptr;
+        return node ? node : FindXFAFieldNode(&context, XQStringFromFormString(expression));
+    };
     for (const FormString& expression : expressions)
-        if (const XFANode node = FindXFAFieldNode(&context, XQStringFromFormString(expression))) {
+        if (const XFANode node = findNode(expression)) {
             resetSignature(GetBoundField(node));
             form->resetFields(node.get());
         }

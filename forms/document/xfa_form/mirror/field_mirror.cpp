@@ -19,6 +19,7 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/names/nameless_subforms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -202,7 +203,11 @@ bool XFAFieldMirror::syncUnwrittenFields()
 
 XFANode XFAFieldMirror::findFormNodeForField(CPDField& field) const
 {
-    const XFANode node = FindXFAFieldNode(&form_, XQStringFromFormString(field.getFullName()));
+    const xqString name = XQStringFromFormString(field.getFullName());
+    XFANode node
+        = FindXFAFieldNode(&form_, xqString(WithoutNamelessSubforms(std::string(name.view()))));
+    if (!node)
+        node = FindXFAFieldNode(&form_, name);
     return isFieldOrGroup(node) ? node : nullptr;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/xfa/dom/names/nameless_subforms.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
@@ -13,9 +14,10 @@ class XFAFormNodes {
 public:
     explicit XFAFormNodes(XFANodeImpl& form) { addChildren(form, ""); }
 
+    // Also one whose expression was that before rows came or went in front of it.
     XFANode find(const std::string& expression) const
     {
-        const auto found = byExpression_.find(expression);
+        const auto found = byExpression_.find(WithoutNamelessSubforms(expression));
         return found == byExpression_.end() ? nullptr : found->second;
     }
     // Exclusion groups too, and in front of their members.
@@ -37,7 +39,7 @@ private:
             const std::string expression
                 = path + step + "[" + std::to_string(child->getIndex(by)) + "]";
             if (tag == XFATag::field || tag == XFATag::exclGroup) {
-                byExpression_.emplace(expression, child);
+                byExpression_.emplace(WithoutNamelessSubforms(expression), child);
                 fields_.emplace_back(child);
             }
             if (tag == XFATag::subform)

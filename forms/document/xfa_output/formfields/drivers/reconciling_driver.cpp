@@ -4,6 +4,7 @@
 #include "forms/document/xfa_output/formfields/dumps/dumps.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/appearance/fonts/script_support.h"
@@ -63,11 +64,6 @@ bool isNeutral(XFANodeImpl& checkButton, XFANodeImpl& formNode)
     return neutral && field->getItemValue().view() == neutral->view();
 }
 
-bool isSignatureField(CPDField* field)
-{
-    return field && field->getType() == "Sig"_atom;
-}
-
 }
 
 ReconDriver::ReconDriver(const RenderOptions& options, XFAAppModelImpl* appModel,
@@ -107,10 +103,29 @@ bool ReconDriver::render(XFALayout& layout)
     const PageGrant grant(getPdfDocument());
     pageCount_ = static_cast<std::int32_t>(layout.getPageCount());
     pagesBefore_ = CountPagesBeforeForm(getPdfDocument());
+    bindSignedFields();
     if (pageCount_ > 0)
         return AFDriver::render(layout);
     addEmptyPage(layout);
     return true;
+}
+
+// A signed field keeps the name that it was signed with, although its node may get another one when
+// rows come or go in front of it.
+void ReconDriver::bindSignedFields()
+{
+    for (const CosObj dictionary : FindSignedFields(getPdfDocument()))
+        if (CPDField* const field = GetOrCreateFieldForDict(getFieldTree(), dictionary, false))
+            if (const XFANode node = field->getXFANode(true))
+                field->bindXFANode(node);
+}
+
+CPDField* ReconDriver::findSignatureField(XFANodeImpl& formNode)
+{
+    CPDField* const signedField = GetBoundField(&formNode);
+    CPDField* const field
+        = signedField && IsFieldSigned(*signedField) ? signedField : findField(formNode);
+    return field && field->getType() == "Sig"_atom ? field : nullptr;
 }
 
 // A form of which nothing is left still has a page.
@@ -320,7 +335,7 @@ bool ReconDriver::needsSignature(XFALayoutNodeImpl& node)
         return true;
     // Only those that others have added; a new merge doesn't know them any more.
     if (!field->hasSignatureMark)
-        field->hasSignatureMark = isSignatureField(findField(formNode));
+        field->hasSignatureMark = findSignatureField(formNode);
     return field->hasSignatureMark;
 }
 
@@ -342,8 +357,8 @@ bool ReconDriver::isNodeRendered(XFANodeImpl& node)
 
 void ReconDriver::removeSignature(XFANodeImpl& formNode)
 {
-    CPDField* const field = findField(formNode);
-    CWidget* const widget = isSignatureField(field) ? field->getWidget(0) : nullptr;
+    CPDField* const field = findSignatureField(formNode);
+    CWidget* const widget = field ? field->getWidget(0) : nullptr;
     if (!widget)
         return;
     if (IsFieldSigned(*field))
@@ -373,7 +388,7 @@ void ReconDriver::forgetFormerName(Node& node)
         return;
     XFANodeImpl& formNode = *node.getFormNode();
     CPDField* const former = GetFieldFromAnnot(known->second.annotation);
-    if (!former || former == findField(formNode))
+    if (!former || former == findSignatureField(formNode))
         return;
     if (former->getXFANode(false) == &formNode)
         former->bindXFANode({});
@@ -400,8 +415,8 @@ PDAnnot ReconDriver::addWidgetAnnot(XFALayoutNodeImpl& layoutNode, const xqMeasu
     }
     bool isWritten = node.hasRenderDamage(Node::FullRenderDamage | Node::LocalRenderDamage);
     if (known == placed_.end()) {
-        CPDField* const field = media ? nullptr : findField(formNode);
-        if (!isSignatureField(field) || !field->getWidget(0)) {
+        CPDField* const field = media ? nullptr : findSignatureField(formNode);
+        if (!field || !field->getWidget(0)) {
             const PDAnnot annotation = AFDriver::addWidgetAnnot(node, origin);
             placed_[node.getNodeId()] = {annotation, std::move(media)};
             return annotation;
@@ -486,11 +501,13 @@ bool ReconDriver::isStray(PDAnnot annotation)
         return type == "Link"_atom;
     CPDField* const field
         = GetOrCreateFieldForDict(getFieldTree(), PDModel.getAnnotCosObj(annotation), true);
-    if (!isSignatureField(field))
+    if (!field || field->getType() != "Sig"_atom)
         return false;
     const XFANode node = field->getXFANode(true);
     if (!node)
         return !IsFieldOfOthers(*field, getAppModel());
+    if (CPDField* const shown = GetBoundField(node); shown && shown != field)
+        return true; // it has had the place before rows came or went in front of that
     return !isRendered(*node)
         || (IsFieldSigned(*field) && std::ranges::none_of(placed_, [&](const auto& entry) {
                return entry.second.annotation == annotation;

@@ -60,6 +60,8 @@ private:
     bool needsAnnotation(XFALayoutNodeImpl& node);
     bool needsSignature(XFALayoutNodeImpl& node);
     bool isRendered(XFANodeImpl& formNode);
+    void bindSignedFields();
+    CPDField* findSignatureField(XFANodeImpl& formNode); // or null
     void removeSignature(XFANodeImpl& formNode);
     void forgetPlace(PDAnnot annotation);
     void forgetFormerName(Node& node);
