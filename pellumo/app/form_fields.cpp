@@ -6,6 +6,7 @@
 #include "pellumo/app/refusal.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
@@ -17,6 +18,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <unordered_set>
 
 namespace pellumo {
 
@@ -148,6 +150,21 @@ std::vector<PDAnnot> allWidgetsOf(CPDField* field)
                 && toText(entryOf(sibling, "T"_atom)) == name
                 && Forms.getFieldFromCosObj(sibling) == field)
                 std::ranges::move(widgetsBelow(sibling), std::back_inserter(widgets));
+    if (isKind(parent, CosKind::dictionary))
+        return widgets;
+    // LaTeX lists the first one alone.
+    std::unordered_set<CosObj> known;
+    for (const PDAnnot widget : widgets)
+        known.insert(model::getAnnotCosObj(widget));
+    const CosDoc document = cos::getObjectDoc(own);
+    for (const CosObj page : docFromCosDoc(document)->pages.pages(document)) {
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
+            if (const CosObj each = itemOf(annotations, i); !known.contains(each)
+                && toText(entryOf(each, "T"_atom)) == name
+                && Forms.getFieldFromCosObj(each) == field)
+                widgets.push_back(annotFromCosObj(each));
+    }
     return widgets;
 }
 

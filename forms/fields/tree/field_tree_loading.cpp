@@ -134,11 +134,8 @@ public:
         for (std::int32_t i = 0; i < Cos.getArrayLength(kids); ++i)
             visit(parent, Cos.getArrayItem(kids, i));
         path_.pop_back();
-        if (!isTop)
-            return;
-        for (const CosObj dictionary : withNamesakes_)
-            if (CPDField* field = tree_.lookUpDict(dictionary))
-                field->namesakesAdded();
+        if (isTop)
+            tellOfNamesakes();
     }
 
     // Programs that join or copy pages leave fields there that the form doesn't list. What they
@@ -161,11 +158,19 @@ public:
                     if (IsDict(each) && IsWidgetDict(each))
                         takeWidget(each, dictionary);
             });
+        tryHost([&] { tellOfNamesakes(); });
         tryHost([&] { names_.follow(tree_.getFormDict()); });
         tree_.pendingError_ = damage;
     }
 
 private:
+    void tellOfNamesakes()
+    {
+        for (const CosObj dictionary : std::exchange(withNamesakes_, {}))
+            if (CPDField* field = tree_.lookUpDict(dictionary))
+                field->namesakesAdded();
+    }
+
     // Programs that join files may drop the subforms of an XFA form, below which its fields stand.
     // Its pages still have these.
     bool areFieldsLost()
