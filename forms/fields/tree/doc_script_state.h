@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 class CPDField;
@@ -31,6 +32,8 @@ struct DocScriptState {
     bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
     bool knowsKeptSignatures = false; // who clears the form or changes it has heard that they stay
     std::map<std::string, CAS::Text> signedEntries; // of people, by the names of their fields
+    // Widgets that look and say what the last signer has seen, once somebody has asked.
+    std::optional<std::unordered_set<CosObj>> signedLooks;
     // By the dictionaries of their fields, once somebody has asked.
     std::optional<std::unordered_map<CosObj, ForeignValue>> foreignAmounts;
     std::vector<CAS::Text> onByPage; // names of buttons that the page shows on, and the value off

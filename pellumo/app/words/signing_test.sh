@@ -371,6 +371,31 @@ expect 0 '' "$work/undrawn.pdf" type member more save "$work/filled.pdf"
 expect 0 '^member	text	more$' "$work/filled.pdf" fields
 ! grep -q 'signatures forbid' "$work/err" || fail 'what was left to viewers is a change once it is drawn'
 
+# Or what others fill in behind the signature, without drawing it. But what a signature locks, and what somebody has signed as
+# the page said something else, looks as he has seen it, and no save adds anything to that.
+expect 0 '' "$work/form.pdf" type name Ann save "$work/once.pdf"
+cp "$work/once.pdf" "$work/twice.pdf"
+for case in 'once Bob' 'locking Ann' 'twice Ann'; do
+    read -r form shown <<<"$case"
+    cp "$work/$form.pdf" "$work/theirs.pdf"
+    sign "$work/theirs.pdf" seal ''
+    overwrite "$work/theirs.pdf" '/V (Ann)' '/V (Bob)'
+    if [ "$form" = twice ]; then
+        agreeing=(answer Sign)
+        sign "$work/theirs.pdf" second ''
+        agreeing=()
+    fi
+    expect 0 '' "$work/theirs.pdf" print "$work/paper.pdf"
+    expect 0 '' "$work/theirs.pdf" save "$work/filled.pdf"
+    for file in paper filled; do
+        pdftotext "$work/$file.pdf" - | grep -q "$shown" || fail "$form, $file: the page does not say $shown"
+    done
+    valid "$work/filled.pdf"
+    [ "$shown" = Bob ] || cmp "$work/theirs.pdf" "$work/filled.pdf" >"$work/out" 2>&1 || fail "$form: a save has changed what was signed"
+    expect 0 '' "$work/filled.pdf" fields
+    [ "$form" = locking ] || ! grep -q 'signatures forbid' "$work/err" || fail 'what was drawn of a value is said to be forbidden'
+done
+
 # A file with a damaged table is written anew before it is signed, and only appended to from then on.
 qpdf --qdf --object-streams=disable "$work/form.pdf" - | LC_ALL=C sed '/^xref$/{n;s/^0 /1 /}' >"$work/damaged.pdf"
 sign "$work/damaged.pdf" seal ''

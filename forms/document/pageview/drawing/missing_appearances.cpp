@@ -2,12 +2,15 @@
 
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/told_value.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/widget_values.h"
 #include "forms/host/tables/atoms.h"
@@ -20,6 +23,8 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -180,9 +185,51 @@ bool isMisleading(CWidget& widget)
     return isOther;
 }
 
-bool mayReplaceLooks(PDDoc document)
+// The widgets that still look and hold what the last signer has seen.
+std::unordered_set<CosObj> findSignedLooks(PDDoc document)
 {
-    return !isDrawnByXFAForm(document) && !HasSignedField(document); // and what was signed stays
+    std::unordered_set<CosObj> looks;
+    const SignedRevision revision{document};
+    CPDFieldTree* const signedFields
+        = revision.get() ? GetAllFields(revision.get(), true) : nullptr;
+    if (!signedFields)
+        return looks; // the file was written anew, and is no longer what he has signed
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        CPDField* const before = FindFieldByName(signedFields, field->getFullName());
+        if (!before || GetWholeValue(*before) != GetWholeValue(*field))
+            return true;
+        for (std::uint32_t i = 0; i < std::min(field->getWidgetCount(), before->getWidgetCount());
+             ++i) {
+            CWidget *const widget = field->getWidget(i), *const signedWidget = before->getWidget(i);
+            if (widget && signedWidget
+                && GetDrawnContent(widget->getAnnotDict())
+                    == GetDrawnContent(signedWidget->getAnnotDict()))
+                looks.insert(widget->getAnnotDict());
+        }
+        return true;
+    });
+    return looks;
+}
+
+// Whether it shows what others have written behind the last signature, and that leaves it open.
+bool isOpenBehindSignature(CWidget& widget)
+{
+    const PDDoc document = widget.getDocument();
+    if (!IsSignedPlainForm(document) || !CanFormChangeField(*widget.getField()))
+        return false;
+    if (!GetDocScriptState(document, true)->signedLooks) {
+        auto looks = findSignedLooks(document);
+        GetDocScriptState(document, true)->signedLooks = std::move(looks);
+    }
+    return !GetDocScriptState(document, true)->signedLooks->contains(widget.getAnnotDict());
+}
+
+// What somebody has signed stays as he has seen it.
+bool mayReplaceLook(CWidget& widget)
+{
+    const PDDoc document = widget.getDocument();
+    return HasXFAForm(document) ? !isDrawnByXFAForm(document) && !HasSignedField(document)
+                                : !IsSignedPlainForm(document) || isOpenBehindSignature(widget);
 }
 
 // Widgets that a signature locks, and that have a look for the screen and for paper alone.
@@ -208,7 +255,11 @@ bool makeAppearance(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
     const DocFlagsGuard showingIsNoChange{widget.getDocument()};
+    const bool isForFile = isOpenBehindSignature(widget);
     tryHost([&] { widget.regenerateAppearance(); });
+    // A signed file that nobody has changed here is saved as it was, but for such looks.
+    if (isStillThere && isForFile)
+        PDModel.clearDocFlags(widget.getDocument(), docModified);
     if (isStillThere && isLocked(widget))
         lentLooks().insert(widget.getWidgetId());
     return bool{isStillThere};
@@ -220,7 +271,7 @@ bool MakeMissingAppearance(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
     const bool isWrong = widget.hasAppearance(Atom::none, Atom::none)
-        ? mayMislead(widget) && mayReplaceLooks(widget.getDocument()) && isMisleading(widget)
+        ? mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget)
         : FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument())) || lacksItsValue(widget);
     return isWrong ? makeAppearance(widget) : bool{isStillThere};
 }
@@ -237,21 +288,24 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     const bool isSigned = HasSignedField(document); // and what was signed stays
     // Any other form has been completed as it was opened.
     const bool areLeftToViewers = isSigned && FormNeedsAppearances(PDModel.getCosDoc(document));
-    const bool mayReplace = mayReplaceLooks(document);
+    const bool mayReplace = !HasXFAForm(document) || (!isDrawnByXFAForm(document) && !isSigned);
     std::vector<std::uint32_t> found, doubtful; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
         CPDField& field = *tree->getTerminalField(i);
+        bool mayFollowValue = mayReplace && !isSigned;
         field.forEachWidget([&](CWidget& widget) {
             if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
                 return;
-            if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget))
+            if (lacksItsValue(widget) || (showsAnotherItem(widget) && mayReplaceLook(widget))
                 || (areLeftToViewers && showsOlderValue(widget)))
                 found.push_back(widget.getWidgetId());
-            else if (mayReplace && mayMislead(widget))
+            else if (mayReplace && mayMislead(widget) && mayReplaceLook(widget)) {
                 doubtful.push_back(widget.getWidgetId());
+                mayFollowValue = true;
+            }
         });
         if (auto* const list = dynamic_cast<CLstBxField*>(&field);
-            list && mayReplace && !time.isUp() && mayMarkOthers(*list)) {
+            list && mayFollowValue && !time.isUp() && mayMarkOthers(*list)) {
             const DocFlagsGuard showingIsNoChange{document};
             list->renewSelectedIndices();
         }
@@ -270,8 +324,13 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
 
 void KeepLooks(PDDoc document)
 {
-    if (CPDFieldTree* const tree = GetAllFields(document, true))
-        for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
-            tree->getTerminalField(i)->forEachWidget(
-                [](CWidget& widget) { widget.setNamedData(isExamined(), 1, nullptr); });
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    if (!tree)
+        return;
+    auto& signedLooks = GetDocScriptState(document, true)->signedLooks.emplace();
+    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
+        tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
+            widget.setNamedData(isExamined(), 1, nullptr);
+            signedLooks.insert(widget.getAnnotDict());
+        });
 }
