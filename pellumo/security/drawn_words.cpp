@@ -245,7 +245,10 @@ HostText findOtherWords(CosObj widget, CosObj drawnAnew)
     if (isSame && (!says.isPale || meant.isPale)
         && !(type == "Tx"_atom && showsOtherNumber(value, says.text)))
         return nullptr;
-    return hostTextOf(says.text);
+    std::u16string words;
+    for (const fonts::ShownText& each : fonts::textsShownBy(drawingOf(widget)))
+        words += (words.empty() ? u"" : u" ") + each.text;
+    return hostTextOf(script::toUTF8(words));
 }
 
 namespace {

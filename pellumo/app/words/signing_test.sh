@@ -293,11 +293,11 @@ Square /Rect [0 0 600 800] /IC [1 1 1]:something hides what stood there
 Square /Rect [0 0 600 800]:
 END
 # A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
-for change in 's/(900) Tj/(100) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
+for change in 's/(900) Tj/(not 100) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
     s|^BT .*|0 7 99 9 re f BT /F 8 Tf 2 9 Td (100) Tj 0 -8 Td (900) Tj ET|'; do
     LC_ALL=C sed "$change" "$work/layered.pdf" >"$work/drawn.pdf"
     signing "$work/drawn.pdf" seal ''
-    grep -q '"paid" is "900", and its page says "100"' "$work/err" || fail "$change: who signs a field trusts its look"
+    grep -q '"paid" is "900", and its page says "\(not \)*100"' "$work/err" || fail "$change: who signs a field trusts its look"
 done
 # Not where it only lacks the lines between its letters.
 expect 0 '' "$work/form.pdf" script 'const iban = addField("iban", "text", 0, [100, 420, 400, 400]); iban.charLimit = 22;
