@@ -32,11 +32,12 @@ FixedRect without(const FixedRect& box, const FixedRect& insets)
 
 }
 
-FixedRect GetLineClip(const FixedRect& box, Fixed horizontalInset, Fixed inset, Fixed fontSize)
+FixedRect GetLineClip(const FixedRect& box, FixedRect insets, Fixed fontSize)
 {
     const Fixed capitals = PeluSupport.fixedMultiply(fontSize, capitalHeight);
-    const Fixed verticalInset = heightOf(box) - 2 * inset < capitals ? 0 : inset;
-    return without(box, {horizontalInset, verticalInset, horizontalInset, verticalInset});
+    if (heightOf(box) - insets.top - insets.bottom < capitals)
+        insets.top = insets.bottom = 0;
+    return without(box, insets);
 }
 
 WidgetAppearanceContext::WidgetAppearanceContext(

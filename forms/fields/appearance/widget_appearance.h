@@ -29,7 +29,7 @@ Fixed BorderInset(const BorderStyle& border);
 
 // What is left for a line of text: the box less the insets, but up to the upper and lower edge
 // where capitals of that size have no room between borders.
-FixedRect GetLineClip(const FixedRect& box, Fixed horizontalInset, Fixed inset, Fixed fontSize);
+FixedRect GetLineClip(const FixedRect& box, FixedRect insets, Fixed fontSize);
 
 // Draws one appearance of a widget.
 //

@@ -579,4 +579,14 @@ make low "<field name='yes' w='170pt' h='16pt'>$font<ui><checkButton/></ui><capt
 expect 0 '' "$work/low.pdf" print "$work/paper.pdf"
 grep -q 'last lines of these texts: "one two three"' "$work/err" || fail 'nothing is said of the lost lines of a caption'
 
+# The insets of a dropdown cut nothing off on the other side.
+count() { echo "<field name='count' w='90pt' h='20pt'>$font<ui><choiceList><margin leftInset='$1pt'/></choiceList></ui>
+<para hAlign='right'/><value><text>125</text></value><items><text>125</text></items></field>"; }
+make insets "$(count 0)$(count 9)" --written
+expect 0 '' "$work/insets.pdf" print "$work/paper.pdf"
+pdftoppm -r 72 -gray "$work/paper.pdf" | python3 -c 'import sys
+dots = sys.stdin.buffer.read()[-200 * 300:]
+first, second = dots[200 * 10:200 * 30], dots[200 * 30:200 * 50]
+sys.exit(first != second or min(first) > 128)' || fail 'a dropdown with a left inset shows less of its text'
+
 finish

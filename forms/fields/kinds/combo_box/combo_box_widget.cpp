@@ -84,7 +84,8 @@ void CComboWidget::drawContent(
     appearance.beginVariableText();
     const bool isFramed = appearance.hasCharacteristics() || node;
     if (isFramed) {
-        appearance.clipToRect(GetLineClip(box, margins.left, inset, attrs.fontSize));
+        appearance.clipToRect(
+            GetLineClip(box, {margins.left, inset, margins.right, inset}, attrs.fontSize));
         (isRightToLeft() ? margins.left : margins.right) += look.reservedWidth;
     } else if (attrs.fontSize) {
         appearance.writeDefaultAppearance(getDAEntry());

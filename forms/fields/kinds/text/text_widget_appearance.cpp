@@ -115,7 +115,8 @@ private:
             return box;
         }
         FixedRect box{inset_, height_ - inset_, width_ - inset_, inset_};
-        appearance_.clipToRect(GetLineClip(appearance_.getBox(), inset_, inset_, attrs_.fontSize));
+        appearance_.clipToRect(
+            GetLineClip(appearance_.getBox(), {inset_, inset_, inset_, inset_}, attrs_.fontSize));
         if (isComb())
             return appearance_.getBox();
         box.left = margins_.left;
