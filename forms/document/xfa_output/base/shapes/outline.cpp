@@ -87,6 +87,14 @@ bool XFABorderLook::hasUniformBevelStroke() const
     return shared && IsBevelled(*shared);
 }
 
+bool XFABorderLook::isPlainFrame() const
+{
+    return std::ranges::all_of(
+               edges, [&](const XFAEdge& edge) { return edge.looksLike(edges.front()); })
+        && std::ranges::all_of(
+            corners, [](const Corner& corner) { return corner.radius.getValue() == 0; });
+}
+
 double XFAArcShape::getScaleX() const
 {
     return plainRadiusX < plainRadiusY ? MeasurementRatio(plainRadiusX, plainRadiusY) : 1;

@@ -76,6 +76,8 @@ struct XFABorderLook {
     // All visible edges, and the corners between them, share one that is lowered, raised, etched or
     // embossed.
     bool hasUniformBevelStroke() const;
+    // Four like edges and no round corner: as much as a PDF field can say of its border.
+    bool isPlainFrame() const;
 };
 XFABorderLook ReadXFABorderLook(XFANodeImpl& node);
 

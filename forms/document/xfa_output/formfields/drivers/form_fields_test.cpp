@@ -168,7 +168,11 @@ TEST_F(XFAFormFields, ThePageLooksAsItDidOnTheScreen)
         + "<ui><button/></ui></field>" + image("name='c' y='60pt'", "fit")
         + image("name='e' y='60pt' x='50pt'", "actual")
         + "<field name='d' w='80pt' h='20pt' y='90pt'><caption reserve='40pt'><value><text>Once"
-          "</text></value></caption><ui><textEdit><border><edge/></border></textEdit></ui></field>";
+          "</text></value></caption><ui><textEdit><border><edge/></border></textEdit></ui></field>"
+          "<field name='f' w='80pt' h='20pt' y='120pt'><ui><textEdit><comb numberOfCells='2'/>"
+          "<border hand='right'><edge presence='hidden'/><edge presence='hidden'/>"
+          "<edge thickness='2pt'><color value='255,0,0'/></edge><edge presence='hidden'/></border>"
+          "</textEdit></ui></field>";
     FormInDocument form(content);
     form.write();
     form.save(bench.folder / "form.pdf");
@@ -177,6 +181,8 @@ TEST_F(XFAFormFields, ThePageLooksAsItDidOnTheScreen)
         {22, 40}, {60, 40}, {22, 100}, {60, 100}, {101, 220}, {140, 220}};
     EXPECT_EQ(page.colorsAt(places), screen.colorsAt(places));
     EXPECT_EQ(page.colorsAt({{30, 160}, {90, 160}, {130, 160}, {190, 160}}), "f00 00f fff fff ");
+    const std::initializer_list<DevicePoint> below{{60, 298}, {100, 280}, {22, 280}, {60, 262}};
+    EXPECT_EQ(page.colorsAt(below) + screen.colorsAt(below), "f00 f00 fff fff f00 f00 fff fff ");
     EXPECT_EQ(bench.run("pdftotext form.pdf - | grep -c Once").output, "1\n");
 }
 

@@ -9,7 +9,8 @@ bool PDFRDriverBase::hasBorderInWidget(XFANodeImpl& owner)
     XFANodeImpl* const border = owner.peekElement(XFATag::border);
     return border
         && (border->getEnum<XFAHand>(XFATag::hand) == XFAHand::right
-            || getRelevance() != XFAPrintRelevance::unrestricted);
+            || getRelevance() != XFAPrintRelevance::unrestricted)
+        && ReadXFABorderLook(*border).isPlainFrame();
 }
 
 bool PDFRDriverBase::isNodeRendered(XFANodeImpl& node)
@@ -52,6 +53,9 @@ void PDFRDriverBase::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePo
         }
     }
     DeviceDriver::drawWidgetBorder(node, origin);
+    // A widget without a border has none of the lines between its cells either.
+    if (isField() && isInteractive)
+        drawCombDividers(node, origin);
 }
 
 void PDFRDriverBase::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
