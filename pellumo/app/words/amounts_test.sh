@@ -261,7 +261,9 @@ while IFS='|' read -r fuel amount named; do
     overwrite "$work/filled.pdf" '/V (111)' "/V ($fuel)"
     overwrite "$work/filled.pdf" '/V (222)' '/V (1.250)'
     expect 0 '' "$work/filled.pdf" fields save "$work/again.pdf"
-    [ "$(grep -c 'two ways: oil (1,250 and not 1.250,000)' "$work/err")" = "$named" ] || fail "1.250 beside $fuel"
+    "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/filled.pdf" click btn1 answer "$work/oil.csv" \
+        click OK click btn2 >"$work/out" 2>>"$work/err"
+    [ "$(grep -c 'two ways: oil (1,250 and not 1.250,000)' "$work/err")" = $((2 * named)) ] || fail "1.250 beside $fuel"
     expect 0 "^sum	text	$amount$" "$work/again.pdf" type fuel 0 fields
     [ ! -s "$work/err" ] || fail '1.250 is named again'
 done <<'END'

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/export/content_types.h"
 #include "forms/document/formdata/import/xml_records.h"
+#include "forms/document/formdata/old_totals.h"
 #include "forms/document/formdata/open/named_forms.h"
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/data_totals.h"
@@ -305,6 +306,8 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     collected.reports.addSignatureDoubts(GetRowName(rowKey), form);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);
+    collected.reports.addValues(
+        "ImportData/ReadTwoWays", GetRowName(rowKey), FindUncertainAmounts(form));
     const PDDoc whole = collected.totals.complete(form, collected.reports);
     if (whole) {
         ExportRow none;
