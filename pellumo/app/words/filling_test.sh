@@ -136,6 +136,9 @@ sed 's|/Fields \[[^]]*]|/Fields [4 0 R]|; s|^[45] 0 obj <<|&/FT /Btn /Ff 32768 /
     s|/Parent 6 0 R||; /^5 0 obj/s|<</1 |<</2 |' "$work/numbered.pdf" >"$work/loose.pdf"
 expect 0 '^colour	radio	2$' "$work/loose.pdf" fields
 expect 0 '^colour	radio	2$' "$work/loose.pdf" press colour:0 press colour:2 fields
+# Firefox changes the clicked one alone.
+sed '/^4 0 obj/s|/V /2|/V /0 /AS /Off|; /^5 0 obj/s|/V /2|/V /2 /AS /2|' "$work/loose.pdf" >"$work/firefox.pdf"
+expect 0 '^colour	radio	2$' "$work/firefox.pdf" fields
 
 # A font that is drawn by the file itself has no name.
 cat >"$work/drawn.pdf" <<'PDF'

@@ -29,6 +29,7 @@ public:
     void namesakesAdded() override
     {
         CPDField::namesakesAdded();
+        takeClickedNamesake();
         takeValueFromPage();
     }
     void widgetAdded() override { normalizeStates(); }
@@ -116,6 +117,7 @@ private:
     bool rewriteExportValues(CosObj formerOpt);
 
     void takeValueFromPage();
+    void takeClickedNamesake();
     void takeOnlyState();
     void showState(const std::vector<CosObj>& widgets, Atom state);
     std::optional<Atom> findShownState();

@@ -200,6 +200,29 @@ void CChkBxBasedField::takeValueFromPage()
         getDict(), "V"_atom, *shown == "Off"_atom ? Cos.getNullObject() : newState(*shown));
 }
 
+// Of LaTeX's radio buttons, each a field of its own, Firefox changes the clicked one alone: the
+// others keep their old value.
+void CChkBxBasedField::takeClickedNamesake()
+{
+    if (getType() != "RadioButton"_atom || IsSignedPlainForm(getDocument()))
+        return;
+    const Atom value = stateOf(readEntry("V"_atom));
+    const auto clicked = std::ranges::find_if(getNamesakes(), [&](CosObj button) {
+        const Atom state = GetDrawnOnState(button);
+        const auto shown = GetDictValueOfType(button, "AS"_atom, CosKind::name);
+        return state != Atom::none && state != value && shown && Cos.getNameAtom(*shown) == state
+            && stateOf(Cos.getDictEntry(button, "V"_atom)) == state;
+    });
+    if (clicked == getNamesakes().end())
+        return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    const Atom state = GetDrawnOnState(*clicked);
+    StoreFieldValue(getDict(), "V"_atom, newState(state));
+    for (const CosObj widget : listWidgetDicts())
+        if (GetDrawnOnState(widget) != state)
+            Cos.putDictEntry(widget, "AS"_atom, newState("Off"_atom));
+}
+
 // Where one of them is in that state already, it stays the only one: others may be called the same.
 void CChkBxBasedField::showState(const std::vector<CosObj>& widgets, Atom state)
 {
