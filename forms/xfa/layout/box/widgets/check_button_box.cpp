@@ -1,5 +1,6 @@
 #include "forms/xfa/layout/box/widgets/check_button_box.h"
 
+#include "forms/xfa/config/fonts/font_appearance.h"
 #include "forms/xfa/config/fonts/xfa_font_service.h"
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/layout/environment/layout_env.h"
@@ -179,6 +180,13 @@ bool XFABoxModelChkBttnImpl::drawContent(const XFATextDrawing& drawing)
     xqTextAttr look = ReadXFATextLook(formNode, env_, formNode.resolveLocaleName(), false);
     look.setVerticalAlign(xqTextAttr::VerticalAlign::middle);
     look.setHorizontalAlign(xqTextAttr::HorizontalAlign::center);
+    // Whatever else the form says of a line and its letters is meant for the caption.
+    for (const auto distance : {xqTextAttr::SpaceBefore, xqTextAttr::SpaceAfter,
+             xqTextAttr::TextIndent, xqTextAttr::MarginLeft, xqTextAttr::MarginRight})
+        look.setMeasure(distance, xqMeasurement());
+    look.setUnderline(XFAFontAppearance::none);
+    look.setOverline(XFAFontAppearance::none);
+    look.setLineThrough(XFAFontAppearance::none);
     if (XFAFontService* fonts = env_.getFontService()) {
         const double part = kind == XFAMark::check ? 0.7 : 0.8;
         xqFontInstance font = fonts->getSymbolFontInstance(ScaleMeasurement(markSize_, part));
