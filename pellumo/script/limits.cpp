@@ -2,6 +2,7 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/script/engine_library.h"
+#include "pellumo/script/script.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/ui/ui.h"
 #include "system/evaluation_time.h"
@@ -70,6 +71,7 @@ Watch& watch = *new Watch;
 int watchDepth = 0;
 std::int64_t runStart = 0;
 std::string lastStopReason;
+std::string stopReasonBefore; // while the answer of a stranger is read
 std::size_t toldLength = 0; // since the person has last done something
 
 std::int64_t ownMicroseconds()
@@ -160,6 +162,17 @@ bool shouldStop(JSContextRef, void* group)
 const std::string& stopReason()
 {
     return lastStopReason;
+}
+
+void beginAnswerOfStranger()
+{
+    stopReasonBefore = std::exchange(lastStopReason, {});
+}
+
+bool endAnswerOfStranger()
+{
+    countRunsOfNextDocument(); // what is left of its time and memory isn't the next one's
+    return !std::exchange(lastStopReason, std::exchange(stopReasonBefore, {})).empty();
 }
 
 void countRunsAnew()

@@ -309,6 +309,12 @@ expect 0 '' "$work/sum_distributed.pdf" script 'getField("total").setAction("Cal
 expect 0 '' "$work/mended.pdf" type count 5 answer Allow menu 'Submit Form' set name Bob set emal bob@example.org click Submit
 as jane
 expect 0 '	5	15$' "$work/sum_responses.pdf" rows
+# An answer whose script never ends doesn't keep the collector's own work from being saved.
+qpdf --qdf --object-streams=disable "$work/sum_distributed.pdf" - | sed 's/event.value = 2/while (1) 2/' >"$work/endless.pdf"
+grep -q 'while (1)' "$work/endless.pdf" || fail 'the formula stands elsewhere'
+qpdf "$work/endless.pdf" "$(echo "$work"/share/sum*/Responses)/endless.pdf" 2>"$work/err"
+expect 1 'The scripts of endless.pdf took too long' "$work/sum_responses.pdf" cell 1 count 6 save "$work/sum_responses.pdf"
+expect 0 '	6	12$' "$work/sum_responses.pdf" rows
 
 # Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

@@ -26,6 +26,7 @@
 #include "forms/util/screen/progress.h"
 #include "forms/util/values/cab_entries.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/layout_time.h"
 #include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
@@ -502,8 +503,15 @@ ImportedResponses ImportArrivedResponses(
             continue;
         }
         const std::clock_t start = std::clock();
-        if (!error)
+        if (!error) {
+            ESHFT.beginAnswerOfStranger();
             error = tryHost([&] { isThere = importer.add(response); });
+            if (ESHFT.endAnswerOfStranger() && isThere) {
+                CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/InputReports/Stopped");
+                message.replaceCString("%1", NameInMessage(response.name));
+                importer.reports().add(message);
+            }
+        }
         // One whose file has gone is in the data set: another program has been quicker.
         if (isThere || (error && !response.path.isFile()))
             continue;
