@@ -62,8 +62,8 @@ std::int64_t parameter(const Filter& filter, const char* key, std::int64_t absen
         : absent;
 }
 
-// Until `take` wants no more pieces.
-template <class Take> void inflatePieces(const std::string& data, Take take)
+// Until `take` wants no more pieces. False for damaged data.
+template <class Take> bool inflatePieces(const std::string& data, Take take)
 {
     z_stream stream{};
     if (inflateInit(&stream) != Z_OK)
@@ -80,13 +80,14 @@ template <class Take> void inflatePieces(const std::string& data, Take take)
         isWanted = take(std::string_view{piece.data(), piece.size() - stream.avail_out});
     }
     inflateEnd(&stream);
+    return status == Z_STREAM_END || status == Z_OK;
 }
 
 // It stops soon after `limit` bytes.
-std::string inflateBytes(const std::string& data, std::size_t limit)
+std::string inflateBytes(const std::string& data, std::size_t limit, bool& isSound)
 {
     std::string result;
-    inflatePieces(data, [&](std::string_view piece) {
+    isSound &= inflatePieces(data, [&](std::string_view piece) {
         result += piece;
         return result.size() <= limit;
     });
@@ -185,7 +186,7 @@ bool decodeByLibrary(const Filter& filter, std::string& data, std::size_t limit)
 }
 
 // The data are cut soon after `limit` bytes.
-bool decode(const Filter& filter, std::string& data, std::size_t limit)
+bool decode(const Filter& filter, std::string& data, std::size_t limit, bool& isSound)
 {
     if (filter.name == "Crypt") // undone where the stream was read
         return true;
@@ -199,7 +200,7 @@ bool decode(const Filter& filter, std::string& data, std::size_t limit)
         return false;
     if ((filter.name != "FlateDecode" && filter.name != "Fl") || predictor == 2)
         return decodeByLibrary(filter, data, limit);
-    data = inflateBytes(data, limit);
+    data = inflateBytes(data, limit, isSound);
     if (predictor >= 10 && data.size() <= limit) {
         const std::size_t pixelBits = static_cast<std::size_t>(colors * depth);
         const std::size_t rowLength = (pixelBits * static_cast<std::size_t>(columns) + 7) / 8;
@@ -222,11 +223,12 @@ bool decodeStreamData(CosObj streamDictionary, std::string& data)
     return decodeStreamData(streamDictionary, data, room);
 }
 
-bool decodeStreamData(CosObj streamDictionary, std::string& data, std::size_t& room)
+bool decodeStreamData(CosObj streamDictionary, std::string& data, std::size_t& room, bool* isSound)
 {
+    bool ignored = true;
     for (const Filter& filter : filtersOf(streamDictionary)) {
         const std::size_t limit = std::min(room, maxDecodedBytes);
-        if (!decode(filter, data, limit))
+        if (!decode(filter, data, limit, isSound ? *isSound : ignored))
             return false;
         room -= std::min(data.size(), room);
         if (data.size() > limit)

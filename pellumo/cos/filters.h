@@ -12,8 +12,10 @@ namespace pellumo::cos {
 // decoded. False when a filter isn't known. Raises errDecodesTooLarge beyond maxDecodedBytes.
 bool decodeStreamData(CosObj streamDictionary, std::string& data);
 
-// The same for streams that share a limit: what the filters give is taken from `room`.
-bool decodeStreamData(CosObj streamDictionary, std::string& data, std::size_t& room);
+// The same for streams that share a limit: what the filters give is taken from `room`. `isSound`
+// becomes false for deflated data that are damaged, and is left alone otherwise.
+bool decodeStreamData(
+    CosObj streamDictionary, std::string& data, std::size_t& room, bool* isSound = nullptr);
 
 // Has `take` see one row after the other of a picture whose data are too large to be decoded as a
 // whole, as far as they go. False for filters other than FlateDecode, and for rows that are longer

@@ -180,11 +180,41 @@ bool isShortened(const PdfFile& file, std::string_view body)
 
 }
 
+static Value entryOf(Value object, Atom key)
+{
+    const Dictionary* const entries = object.node() ? dictionaryOf(object.node()) : nullptr;
+    return entries ? entries->find(key) : Value{};
+}
+
+static Array itemsOf(Value object, Atom key)
+{
+    const CosObj list
+        = object.node() ? object.node()->document->resolve(entryOf(object, key)).node() : nullptr;
+    const Array* const items = list ? arrayOf(list) : nullptr;
+    return items ? *items : Array{};
+}
+
+// The numbers of the fields that the form lists and the file doesn't have.
+static std::set<std::uint32_t> findLostFields(CosDoc document)
+{
+    const Value form = document->resolve(entryOf(Value{getDocRoot(document)}, "AcroForm"_atom));
+    std::set<std::uint32_t> lost;
+    for (const Value field : itemsOf(form, "Fields"_atom))
+        if (field.isReference() && document->resolve(field).isNull())
+            lost.insert(field.referredNumber());
+    return lost;
+}
+
 bool hasHoles(CosDoc document)
 {
-    const PdfFile* const file = document ? document->file.get() : nullptr;
+    PdfFile* const file = document ? document->file.get() : nullptr;
     if (!file)
         return false;
+    if (file->lacksPackedObjects(*document))
+        return true;
+    // As where a newer file was copied over an older one and that was broken off.
+    if (const auto lost = findLostFields(document); !lost.empty() && file->isRepaired())
+        return true;
     const std::string_view body = std::string_view{file->bytes()}.substr(file->headerOffset());
     if (isShortened(*file, body))
         return true;
@@ -216,24 +246,10 @@ bool hasHoles(CosDoc document)
 
 bool hasLostFields(CosDoc document)
 {
-    const auto entryOf = [&](Value object, Atom key) {
-        const Dictionary* const entries = object.node() ? dictionaryOf(object.node()) : nullptr;
-        return entries ? entries->find(key) : Value{};
-    };
-    const auto itemsOf = [&](Value object, Atom key) {
-        const CosObj list = document->resolve(entryOf(object, key)).node();
-        const Array* const items = list ? arrayOf(list) : nullptr;
-        return items ? *items : Array{};
-    };
-    const Value root{getDocRoot(document)};
-    std::set<std::uint32_t> lost;
-    for (const Value field :
-        itemsOf(document->resolve(entryOf(root, "AcroForm"_atom)), "Fields"_atom))
-        if (field.isReference() && document->resolve(field).isNull())
-            lost.insert(field.referredNumber());
+    const std::set<std::uint32_t> lost = findLostFields(document);
     if (lost.empty())
         return false;
-    std::vector<Value> pages{document->resolve(entryOf(root, "Pages"_atom))};
+    std::vector<Value> pages{document->resolve(entryOf(Value{getDocRoot(document)}, "Pages"_atom))};
     std::set<CosObj> known;
     while (!pages.empty()) {
         const Value page = pages.back();

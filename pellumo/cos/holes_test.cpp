@@ -1,6 +1,7 @@
 #include "pellumo/cos/holes.h"
 
 #include "pellumo/cos/files.h"
+#include "pellumo/cos/filters.h"
 #include "pellumo/cos/safe_file.h"
 #include "pellumo/cos/testing.h"
 
@@ -65,6 +66,26 @@ TEST_F(PdfHoles, AreNoZerosThatBelongThere)
         const CosDoc document = openBytes(file);
         ASSERT_TRUE(document);
         EXPECT_FALSE(hasHoles(document)) << file.substr(100, 100);
+    }
+}
+
+TEST_F(PdfHoles, AreDamagedObjectsThatArePackedTogether)
+{
+    const std::string packed = deflateBytes("4 0 5 29 <</FT/Tx/T(name)/V(Ann Lee)>> (other)");
+    const auto open = [&](std::string data, const char* count = "2") {
+        return openBytes(
+            "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>"
+            " endobj\n2 0 obj <</Type/Pages/Kids[]/Count 0>> endobj\n"
+            "3 0 obj <</Type/ObjStm/Filter/FlateDecode/First 9/N "
+            + std::string{count} + "/Length " + std::to_string(data.size()) + ">> stream\n" + data
+            + "\nendstream endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n");
+    };
+    EXPECT_FALSE(hasHoles(open(packed)));
+    EXPECT_TRUE(hasHoles(open(packed, "9"))) << "members are missing";
+    for (std::size_t i = 0; i < packed.size(); ++i) {
+        std::string damaged = packed;
+        damaged[i] = static_cast<char>(damaged[i] ^ 0xff);
+        EXPECT_TRUE(hasHoles(open(damaged))) << i;
     }
 }
 

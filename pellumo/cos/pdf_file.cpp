@@ -344,6 +344,24 @@ void PdfFile::requireEnd() const
         raiseError(errDecodesTooLarge);
 }
 
+std::set<std::size_t> PdfFile::objectStreamNumbers() const
+{
+    std::set<std::size_t> streams;
+    for (const FileEntry& entry : crossReference_.entries)
+        if (entry.kind == FileEntry::Kind::compressed)
+            streams.insert(entry.position);
+    return streams;
+}
+
+bool PdfFile::lacksPackedObjects(CosDocRecord& document)
+{
+    catchError([&] { // one that is too large says so to whoever needs it
+        for (const std::size_t stream : objectStreamNumbers())
+            objectStream(document, stream);
+    });
+    return lacksPackedObjects_;
+}
+
 // The free ones that are referred to, sorted.
 std::vector<std::size_t> PdfFile::findDanglingNumbers(CosDocRecord& document)
 {
@@ -354,11 +372,7 @@ std::vector<std::size_t> PdfFile::findDanglingNumbers(CosDocRecord& document)
             numbers.push_back(number);
     };
     visitReferredNumbers(body_, take);
-    std::set<std::size_t> streams;
-    for (const FileEntry& entry : crossReference_.entries)
-        if (entry.kind == FileEntry::Kind::compressed)
-            streams.insert(entry.position);
-    for (const std::size_t stream : streams)
+    for (const std::size_t stream : objectStreamNumbers())
         visitReferredNumbers(objectStream(document, stream).text, take);
     std::sort(numbers.begin(), numbers.end());
     return numbers;
@@ -516,28 +530,33 @@ const PdfFile::ObjectStream& PdfFile::objectStream(CosDocRecord& document, std::
     if (const auto found = objectStreams_.find(number); found != objectStreams_.end())
         return found->second;
     ObjectStream result;
+    bool isWhole = false, isSound = true;
     const CosObj node
         = document.resolve(Value::reference(static_cast<std::uint32_t>(number), 0)).handle();
     if (getObjectType(node) == CosKind::stream && streamOf(node)->isInFile) {
         result.text = streamBytes(node);
-        if (decodeStreamData(node, result.text, objectStreamRoom_))
-            result.readMembers(integerEntry(node, "N").value_or(0),
-                integerEntry(node, "First").value_or(0), body_);
+        isWhole = decodeStreamData(node, result.text, objectStreamRoom_, &isSound)
+            && result.readMembers(
+                integerEntry(node, "N").value_or(0), integerEntry(node, "First").value_or(0), body_)
+            && isSound;
     }
+    lacksPackedObjects_ |= !isWhole;
     return objectStreams_[number] = std::move(result);
 }
 
-void PdfFile::ObjectStream::readMembers(
+// False when some are missing.
+bool PdfFile::ObjectStream::readMembers(
     std::int64_t count, std::int64_t first, std::string_view file)
 {
     Lexer lexer{text};
     for (; count > 0; --count) {
         const Token number = lexer.next(), offset = lexer.next();
         if (offset.kind != Token::Kind::integer || !isObjectNumber(number.integer, file))
-            return;
+            return false;
         members.emplace_back(static_cast<std::uint32_t>(number.integer),
             static_cast<std::size_t>(first) + static_cast<std::size_t>(offset.integer));
     }
+    return true;
 }
 
 }

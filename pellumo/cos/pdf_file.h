@@ -7,6 +7,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -41,6 +42,9 @@ public:
     // null.
     void findFreeNumbers(CosDocRecord& document);
 
+    // Whether something is lost of the objects that are packed together. Unpacks them all.
+    bool lacksPackedObjects(CosDocRecord& document);
+
     // Whether something stands in the file under this number, read or not.
     bool hasObject(std::uint32_t number) const;
 
@@ -58,7 +62,7 @@ public:
 
 private:
     struct ObjectStream {
-        void readMembers(std::int64_t count, std::int64_t first, std::string_view file);
+        bool readMembers(std::int64_t count, std::int64_t first, std::string_view file);
         std::optional<std::size_t> find(std::uint32_t number, std::size_t index) const;
 
         std::string text;
@@ -81,6 +85,7 @@ private:
     const ObjectStream& objectStream(CosDocRecord& document, std::size_t number);
     void requireEnd() const;
     bool isReusable(std::size_t number) const;
+    std::set<std::size_t> objectStreamNumbers() const;
     std::vector<std::size_t> findDanglingNumbers(CosDocRecord& document);
 
     std::string bytes_;
@@ -98,6 +103,7 @@ private:
     bool encryptsMetadata_ = true;
     bool isRepaired_ = false;
     bool isIncomplete_ = false;
+    bool lacksPackedObjects_ = false;
 };
 
 }

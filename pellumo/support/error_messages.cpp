@@ -40,6 +40,9 @@ std::map<std::int32_t, std::string>& messages()
         {errFileProtected,
             "The file or its folder is write-protected. Allow changes to it first, or save under "
             "another name."},
+        {errFileDamaged,
+            "This file is damaged, and what cannot be read of it would be lost. Save under another "
+            "name."},
         {errFile, "The file cannot be made or used."},
         {errFileRead, "The file cannot be read."},
         {errFileWrite, "The file cannot be written."},

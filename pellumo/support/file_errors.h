@@ -12,4 +12,7 @@ std::int32_t fileErrorFrom(int systemError, FileError otherwise);
 inline constexpr std::int32_t errFileProtected = errFile | 0x103;
 std::int32_t saveErrorFrom(int systemError); // for a document or an export that can't be written
 
+// The document's file is damaged, and what can't be read of it would be lost for good.
+inline constexpr std::int32_t errFileDamaged = errFile | 0x105;
+
 }

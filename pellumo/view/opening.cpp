@@ -93,8 +93,8 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
                        "saved last.");
     else if (opened && (model::getDocFlags(opened) & docHasHoles))
         ui::showRemark(
-            "A piece in the middle of this file is missing, and with it what stood there. "
-            "Get the file again, if you can.");
+            "A piece in the middle of this file is missing or damaged, and with it what stood "
+            "there. Get the file again, if you can.");
     else if (opened && (model::getDocFlags(opened) & docLacksFields))
         ui::showRemark("This form lacks fields that its pages show, with their answers, as another "
                        "program leaves it that takes pages out of a form or joins several. Use the "

@@ -1,5 +1,6 @@
 #include "pellumo/view/saving.h"
 
+#include "pellumo/api/file_holes.h"
 #include "pellumo/api/whole_save.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/changed_file.h"
@@ -8,6 +9,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/file_errors.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
@@ -65,6 +67,8 @@ bool saveDoc(ViewDoc document)
     if (shown && model::isInTemporaryFile(shown))
         return saveDocAs(document);
     const bool isWhole = shown && model::getDocFlags(shown) & docNeedsWholeSave;
+    if (isWhole && (model::getDocFlags(shown) & docHasHoles))
+        return told(errFileDamaged);
     return told(
         saveTo(document, nullptr, nullptr, isWhole ? SaveParams::full : SaveParams::incremental));
 }
@@ -75,6 +79,8 @@ ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
     const PDDoc own = getPDFDocument(document), there = getPDFDocument(shown);
     if (!shown && ui::wouldLoseAnswers(own, path->file))
         raiseError(errFileHasAnswers);
+    if (there && there == own && (model::getDocFlags(own) & docHasHoles))
+        raiseError(errFileDamaged);
     if (!shown || there == own)
         return document;
     if (model::getParentDocument(own) != there)
