@@ -213,7 +213,12 @@ bool hasHoles(CosDoc document)
     if (file->lacksPackedObjects(*document))
         return true;
     // As where a newer file was copied over an older one and that was broken off.
-    if (const auto lost = findLostFields(document); !lost.empty() && file->isRepaired())
+    const auto isPacked = [&](std::uint32_t number) {
+        const auto& entries = file->crossReference().entries;
+        return number < entries.size() && entries[number].kind == FileEntry::Kind::compressed;
+    };
+    if (const auto lost = findLostFields(document);
+        !lost.empty() && (file->isRepaired() || std::ranges::any_of(lost, isPacked)))
         return true;
     const std::string_view body = std::string_view{file->bytes()}.substr(file->headerOffset());
     if (isShortened(*file, body))

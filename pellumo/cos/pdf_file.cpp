@@ -135,6 +135,10 @@ OpenResult PdfFile::decrypt(CosDocRecord& document, const AskPassword& ask)
         support::wipe(*givenPassword());
     givenPassword().reset();
     encryption_ = Encryption::open(text, idBytes, given ? given->text() : "", failure);
+    // The key of older encryption hangs on an identifier that was cut off: no password is right.
+    if (!encryption_ && isRepaired_ && idBytes.empty()
+        && integerEntry(dictionary, "V").value_or(0) < 5)
+        return OpenResult::unreadable;
     while (!encryption_ && failure == Encryption::Failure::wrongPassword && ask && !given) {
         std::optional<std::string> password = ask();
         if (!password)
@@ -172,7 +176,8 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
     for (const FoundObject& object : found)
         add(object.number, {FileEntry::Kind::plain, object.generation, 0, object.position});
     takeEntries(document);
-    if (dictionaryOf(document.trailer)->find(internAtom("Encrypt")).isNull())
+    // What is left of a trailer may refer to "5" and not to "55 0 R".
+    if (getObjectType(getDictEntry(document.trailer, internAtom("Encrypt"))) != CosKind::dictionary)
         findEncryption(document, found);
     if (const OpenResult result = decrypt(document, ask); result != OpenResult::opened)
         return result;
@@ -188,9 +193,33 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
             add(number, {FileEntry::Kind::compressed, 0, index++, object.number});
     }
     takeEntries(document);
+    if (isIncomplete_ && !encryption_ && seemsEncrypted(found))
+        return OpenResult::unreadable;
     if (!hasRoot(document))
         findRoot(document);
     return OpenResult::opened;
+}
+
+// Whether none of the deflated streams begins as one. How they are encrypted was cut off with the
+// end, and who saved the gibberish would lose the last chance to read it.
+bool PdfFile::seemsEncrypted(const std::vector<FoundObject>& found) const
+{
+    bool isAnyDeflated = false;
+    for (const FoundObject& object : found) {
+        Lexer lexer{body_, body_.find("obj", object.position) + 3};
+        const std::size_t data = readOutline(lexer) ? lexer.enterStream() : 0;
+        const std::string_view dictionary = body_.substr(object.position, data - object.position);
+        if (data == 0 || data + 2 > body_.size()
+            || dictionary.find("/FlateDecode") == dictionary.npos
+            || dictionary.find("/ASCII") != dictionary.npos)
+            continue;
+        const auto first = static_cast<unsigned char>(body_[data]);
+        const auto second = static_cast<unsigned char>(body_[data + 1]);
+        if ((first & 0xf) == 8 && (first << 8 | second) % 31 == 0)
+            return false;
+        isAnyDeflated = true;
+    }
+    return isAnyDeflated;
 }
 
 // Whether pages, fields or form data that the object names were new in an update, from the number

@@ -73,6 +73,7 @@ private:
     bool hasRoot(CosDocRecord& document);
     void findRoot(CosDocRecord& document);
     void findEncryption(CosDocRecord& document, const std::vector<FoundObject>& found);
+    bool seemsEncrypted(const std::vector<FoundObject>& found) const;
     bool seemsCatalog(
         CosDocRecord& document, std::uint32_t number, const std::vector<std::size_t>& starts);
     void takeEntries(CosDocRecord& document);

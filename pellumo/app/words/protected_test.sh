@@ -45,6 +45,13 @@ expect 0 '' --password 'Ⅸ ª' "$work/roman.pdf" fields
 LC_ALL=C sed 's|/Standard|/PubSecur|' "$form" >"$work/certificates.pdf"
 expect 1 'certificates' "$work/certificates.pdf" fields
 
+# One whose end was cut off is read as long as it says how it is encrypted; its gibberish is never shown.
+qpdf --encrypt '' owner 256 -- "$sample" "$work/official.pdf"
+head -c -30 "$work/official.pdf" >"$work/cut.pdf"
+expect 0 'colour' "$work/cut.pdf" fields
+head -c -$(($(stat -c %s "$work/official.pdf") / 5)) "$work/official.pdf" >"$work/cut.pdf"
+expect 1 'damaged' "$work/cut.pdf" fields
+
 # Nor can it be sent to many, which says why; neither can one that only its owner may fill in.
 qpdf --encrypt reader owner 256 -- "$sample" "$work/closed.pdf"
 qpdf --encrypt '' owner 256 --modify=none -- "$sample" "$work/fixed.pdf"
