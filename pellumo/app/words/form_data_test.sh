@@ -334,6 +334,22 @@ for year in last:0 this:1; do
     [ "$(grep -c 'another item may have been chosen.*seat.0. (Balcony)' "$work/err")" = "${year#*:}" ] || fail "XFDF for an XFA form, $year: $(cat "$work/err")"
 done
 
+# A total that nobody could correct tells the same, also where it is calculated from something else.
+for year in last:2 this:3; do
+    echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
+        <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="seat" w="80pt" h="20pt"><ui><choiceList/></ui>
+        <items><text>Balcony</text></items><items save="1" presence="hidden"><text>1</text></items></field><field name="km" w="80pt" h="20pt"><ui><numericEdit/></ui>
+        <value><decimal/></value></field><field name="total" access="readOnly" w="80pt" h="20pt"><calculate><script>km * '${year#*:}'</script></calculate></field>
+        </subform></template></xfa>' >"$work/km.xdp"
+    resources/test-forms/xfa/to_pdf.py "$work/km.xdp" "$work/km-${year%:*}.pdf" --dynamic
+done
+expect 0 '' "$work/km-last.pdf" choose 'f[0].seat[0]' Balcony type 'f[0].km[0]' 10 export "$work/km.xml"
+expect 0 '' "$work/km-last.pdf" import "$work/km.xml"
+[ ! -s "$work/err" ] || fail "data of the form itself bring a note: $(cat "$work/err")"
+expect 0 '' "$work/km-this.pdf" import "$work/km.xml"
+grep -q 'another item may have been chosen.*seat (Balcony)' "$work/err" && grep -q 'calculated these fields again: total (20)' "$work/err" ||
+    fail "XML of an XFA form with another rate: $(cat "$work/err")"
+
 [ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||
     fail 'a temporary file is left'
 

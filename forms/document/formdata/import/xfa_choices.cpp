@@ -101,7 +101,9 @@ void ReadXFAChoices(
     const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
     if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();
-    const bool isUncertain = !isSure && (isOtherVersion || DependOnXFALists(*form, otherTotals));
+    const bool isUncertain = !isSure
+        && (isOtherVersion || !report.findTotalsOfOtherVersion().empty()
+            || DependOnXFALists(*form, otherTotals));
     const FormLists theirs
         = theirForm && (isSure || isOtherVersion) ? ReadFormLists(theirForm) : FormLists{};
     std::optional<bool> isTranslation; // which takes long to tell, and is seldom asked

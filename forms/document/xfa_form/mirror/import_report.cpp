@@ -430,6 +430,22 @@ std::unordered_set<const XFANodeImpl*> XFAImportReport::findOtherTotals() const
     return others;
 }
 
+// Texts and dates may say when the form was filled in.
+std::vector<XFAReplacedValues::Value> XFAImportReport::findTotalsOfOtherVersion() const
+{
+    std::vector<XFAReplacedValues::Value> totals = replaced_.getAll();
+    const std::unordered_set<const XFANodeImpl*> others = findOtherTotals();
+    std::unordered_set<const XFANodeImpl*> correctable;
+    for (const auto& value : replaced_.getValues())
+        correctable.insert(value.field.get());
+    std::erase_if(totals, [&](const XFAReplacedValues::Value& total) {
+        return !others.contains(total.field.get()) || correctable.contains(total.field.get())
+            || !isForPeople(*total.field) || !readNumericText(total.text.view())
+            || !readNumericText(GetXFARawValueText(*total.field).view());
+    });
+    return totals;
+}
+
 void XFAImportReport::tell() const
 {
     XFAFormModelImpl* form = formOf(document_);
@@ -463,6 +479,7 @@ void XFAImportReport::tell() const
                 before != corrections_.end())
                 text = before->second;
     std::erase_if(recalculated, [&](const auto& value) { return !value.isLost(); });
+    std::ranges::copy(findTotalsOfOtherVersion(), std::back_inserter(recalculated));
     TellOfRecalculatedXFAValues(document_, recalculated);
     TellXFAValues(document_, uncertain_, "$$$/Dialogs/ImportData/ReadTwoWays");
     if (!isEmptying)

@@ -43,6 +43,8 @@ public:
     bool hasOtherFixed() const;
     // The fields for which the form has calculated something else than the data have there.
     std::unordered_set<const XFANodeImpl*> findOtherTotals() const;
+    // Those of them that nobody could correct, so that another version has calculated them.
+    std::vector<XFAReplacedValues::Value> findTotalsOfOtherVersion() const;
     // Of all that, those for which the form has no field.
     std::vector<XFAOwnValue> findUnused() const;
 
