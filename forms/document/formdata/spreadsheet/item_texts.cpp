@@ -322,6 +322,22 @@ void FormLists::addListsOf(const FormLists& other)
     texts.insert(other.texts.begin(), other.texts.end());
 }
 
+FormLists FormLists::rename(const std::function<std::u16string(const std::u16string&)>& name) const
+{
+    FormLists renamed{.language = language};
+    for (const auto& [column, list] : items)
+        renamed.items.emplace(name(column), list);
+    for (const auto& [column, caption] : captions)
+        renamed.captions.emplace(name(column), caption);
+    for (const auto& [column, numbers] : buttons)
+        renamed.buttons.emplace(name(column), numbers);
+    for (const auto& [column, own] : states)
+        renamed.states.emplace(name(column), own);
+    for (const std::u16string& column : texts)
+        renamed.texts.insert(name(column));
+    return renamed;
+}
+
 bool FormLists::lackItemOf(const ExportRow& row) const
 {
     return std::ranges::any_of(row, [&](const auto& cell) {
@@ -683,20 +699,8 @@ void ListsOfRows::rename(
     const auto row = ofRows_.find(rowKey);
     if (row == ofRows_.end())
         return;
-    for (const FormLists* const lists : std::exchange(row->second, {})) {
-        FormLists renamed{.language = lists->language};
-        for (const auto& [column, items] : lists->items)
-            renamed.items.emplace(name(column), items);
-        for (const auto& [column, caption] : lists->captions)
-            renamed.captions.emplace(name(column), caption);
-        for (const auto& [column, numbers] : lists->buttons)
-            renamed.buttons.emplace(name(column), numbers);
-        for (const auto& [column, states] : lists->states)
-            renamed.states.emplace(name(column), states);
-        for (const std::u16string& column : lists->texts)
-            renamed.texts.insert(name(column));
-        add(rowKey, std::move(renamed));
-    }
+    for (const FormLists* const lists : std::exchange(row->second, {}))
+        add(rowKey, lists->rename(name));
 }
 
 void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected)

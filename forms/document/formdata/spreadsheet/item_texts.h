@@ -37,6 +37,8 @@ struct FormLists {
     // old language in it.
     bool hasLanguageOf(const FormLists& other) const;
     void addListsOf(const FormLists& other);
+    // With other names for the columns. Of several that get the same one, the first counts.
+    FormLists rename(const std::function<std::u16string(const std::u16string&)>& name) const;
     // Whether the row says of a closed list what that doesn't offer: another version must have.
     bool lackItemOf(const ExportRow& row) const;
     friend auto operator<=>(const FormLists&, const FormLists&) = default;

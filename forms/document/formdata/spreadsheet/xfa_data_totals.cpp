@@ -416,15 +416,21 @@ void readAnswers(const Readers& readers, const XFADataRow& data, CollectedFiles&
 }
 
 // Copies that have lost their XFA part may be of another version, which may be that of the data.
+// One in which people have added rows is none.
 std::set<const FormLists*> findListsOfCopies(
     const std::vector<XFADataForm>& forms, const CollectedFiles& collected)
 {
     std::set<const FormLists*> ofCopies;
     for (const auto& [key, lists] : collected.items.get())
         ofCopies.insert(lists.begin(), lists.end());
-    std::erase_if(ofCopies, [&](const FormLists* lists) {
-        return std::ranges::find(forms, *lists, &XFADataForm::lists) != forms.end();
-    });
+    const auto inAllRows = [](const FormLists& lists) {
+        return lists.rename([](const std::u16string& column) { return WithoutIndices(column); });
+    };
+    std::set<FormLists> known;
+    for (const XFADataForm& form : forms)
+        known.insert(inAllRows(form.lists));
+    std::erase_if(
+        ofCopies, [&](const FormLists* lists) { return known.contains(inAllRows(*lists)); });
     return ofCopies;
 }
 
