@@ -180,6 +180,15 @@ for name in Una Vic; do
     late+=(answer "$work/late-$name.pdf" click addf)
 done
 expect 0 '^11	' "$work/late.pdf" menu 'Compile Returned Forms...' "${late[@]}" answer Yes click OK rows
+# Nor is each of many asked about that a script has saved within one second, with one identifier.
+alike=()
+for name in Kim Lea; do
+    sed "s/Vic/$name/" "$work/late.xfdf" >"$work/alike.xfdf"
+    TMPDIR=$work pdftk "$work/same-Gil.pdf" fill_form "$work/alike.xfdf" output "$work/filled.pdf"
+    qpdf --static-id "$work/filled.pdf" "$work/alike-$name.pdf"
+    alike+=(answer "$work/alike-$name.pdf" click addf)
+done
+expect 0 '^13	' "$work/late.pdf" menu 'Compile Returned Forms...' "${alike[@]}" answer Yes click OK rows
 # One program archives while another edits: each response is in one of the files.
 cp "$work/day_responses.pdf" "$work/raced.pdf"
 "$program" "$work/raced.pdf" rows 1 4 7 9 answer "$work/moved.pdf" menu 'Archive Responses...' >"$work/archiving" 2>&1 </dev/null &

@@ -690,8 +690,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             if (!isKnown)
                 return acceptsForAll(addsRemoved_, "WasRemoved", file);
             const bool isSent = !form.getWorkflowText("submissionId").isEmpty();
-            return (!isSent && hasOtherFields(form, namesIn(form)))
-                || AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes;
+            if (!isSent) // programs that save many files in a second may give all one identifier
+                return hasOtherFields(form, namesIn(form))
+                    || acceptsForAll(addsOtherValues_, "SameIdOfFile", file);
+            return AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes;
         };
         if (!isWanted()) {
             reports.add(aboutForm("NotAdded", file));

@@ -102,7 +102,7 @@ private:
     std::optional<KnownAnswers> knownAnswers_;
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
     std::map<std::set<std::u16string>, bool> otherForms_; // whose answers he wants, by their fields
-    std::optional<bool> addsEqualFiles_, addsRemoved_; // as he has answered
+    std::optional<bool> addsEqualFiles_, addsRemoved_, addsOtherValues_; // as he has answered
     bool hasRefused_ = false; // an answer that the person may yet want
     WholeForms wholeForms_{document_};
 
