@@ -14,6 +14,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/meant_values.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -55,7 +56,7 @@ std::u16string nameCell(const FormString& name)
 std::u16string valueCell(CPDField& field)
 {
     if (field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom)
-        return nameCell(field.getValueKey(FormString::utf16));
+        return nameCell(ReadableState(field.getValueKey(FormString::utf16)));
     const CosObj value = IsRichTextField(field) ? Cos.getDictEntry(field.getDict(), "V"_atom)
                                                 : field.getEntry("V"_atom);
     std::u16string text;

@@ -131,6 +131,11 @@ for state in g '\376\377\000g' '\\376\\377\\000g'; do
     expect 0 'radio button	colour	g	.*checked' "$work/latex.pdf" press "colour:$state" accessible
 done
 expect 0 '^colour	radio	g$' "$work/latex.pdf" press colour:g fields
+for data in txt xml; do
+    expect 0 '' "$work/latex.pdf" press colour:g export "$work/latex.$data"
+    ! grep -q 376 "$work/latex.$data" || fail "$data has octal codes"
+    expect 0 '^colour	radio	g$' "$work/latex.pdf" import "$work/latex.$data" fields
+done
 # It writes each button as a field of its own, and lists the first one alone.
 sed 's|/Fields \[[^]]*]|/Fields [4 0 R]|; s|^[45] 0 obj <<|&/FT /Btn /Ff 32768 /T (colour) /V /2 |
     s|/Parent 6 0 R||; /^5 0 obj/s|<</1 |<</2 |' "$work/numbered.pdf" >"$work/loose.pdf"

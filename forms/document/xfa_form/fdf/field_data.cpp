@@ -10,7 +10,9 @@
 #include "forms/engine/base/words.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/names/namespaces.h"
@@ -54,9 +56,13 @@ void dropRichText(xqDocumentImpl& objects, RichTextInXFDF wanted)
 }
 
 // Lines end as in other XML: a carriage return would reach whoever reads the data as such.
+// LaTeX's buttons have octal codes, as in "\376\377\000A", where people read "A".
 xqString plainTextOf(const xqElementImpl& value)
 {
-    return GetXFDFElementText(value).replaceAll("\r\n", "\n").replaceAll("\r", "\n");
+    const xqString text = GetXFDFElementText(value).replaceAll("\r\n", "\n").replaceAll("\r", "\n");
+    return text.view().starts_with("\\376")
+        ? XQStringFromFormString(ReadableState(NewFormStringFromXQString(text)))
+        : text;
 }
 
 class FieldData {
