@@ -474,15 +474,25 @@ private:
     {
         std::vector<std::size_t> found;
         std::ptrdiff_t balance = 0; // of those that are labels of these fields, and of others
+        // Where each field has one, they may begin anywhere below it.
+        const bool hasEachOne
+            = std::ranges::count_if(fields, &Item::isStop) == std::ssize(captions);
+        bool areInLine = true;
         for (const Item& caption : captions) {
             const double height = heightOf(caption.place);
             const auto field = std::ranges::find_if(fields, [&](const Item& item) {
                 if (!item.isStop || stops_[item.index].kind != TabStop::Kind::field)
                     return false;
                 const FixedRect& place = stops_[item.index].place;
-                return std::abs(double(place.bottom) - caption.place.top) < 1.5 * height
-                    && (std::abs(double(place.left) - caption.place.left) < height
-                        || std::abs(centerOf(place) - centerOf(caption.place)) < height);
+                const bool isInLine = std::abs(double(place.left) - caption.place.left) < height
+                    || std::abs(centerOf(place) - centerOf(caption.place)) < height;
+                const bool isBelow
+                    = std::abs(double(place.bottom) - caption.place.top) < 1.5 * height
+                    && (isInLine
+                        || (hasEachOne && isAboveOrBelow(place, caption.place)
+                            && std::ranges::find(found, item.index) == found.end()));
+                areInLine = areInLine && (isInLine || !isBelow);
+                return isBelow;
             });
             if (caption.isStop || field == fields.end())
                 return false;
@@ -495,7 +505,7 @@ private:
             return std::ranges::any_of(
                 stops_, [&](const TabStop& stop) { return isQuestionAbove(caption.place, stop); });
         };
-        if (found.size() < 2 || balance < (isNear ? 0 : 1)
+        if (found.size() < 2 || balance < (isNear && areInLine ? 0 : 1)
             || std::ranges::any_of(captions, isQuestion))
             return false;
         for (std::size_t i = 0; i < found.size(); ++i)

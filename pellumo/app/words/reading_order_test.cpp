@@ -125,6 +125,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Name [1      ] First name [2      ] Street [3      ] Town [4      ] "},
             {{"Name  [1  ]   Town  [2  ]", "Car?  (3) Yes   (4) No", "Sex?  Male (5)   Female (6)"},
                 "Name [1  ] Town [2  ] Car? (3) Yes (4) No Sex? Male (5) Female (6) "},
+            {{"[1      ]  [2                      ]", "Code           Town", "", "Phone  [3   ]"},
+                "Code [1      ] Town [2                      ] Phone [3   ] "},
             {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
                 "We write to you often, and thank. Name [1  ] Street [2  ] "},
             {{"Course    Teacher   Fee", "Rowing    Ms Lee    30", "Running             12", "",
