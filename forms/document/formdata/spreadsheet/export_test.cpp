@@ -53,11 +53,11 @@ TEST_F(ManyForms, OpenDocumentsAreWrittenUnderTheCallersTitles)
 
     CAS::File file;
     file.open(output, fileOpenWrite | fileOpenCreate);
-    WriteCSVWithRowTitles(file, {textOf("Doe, J"), textOf("Ann")}, columns.texts(), rows);
+    WriteCSVWithRowTitles(file, {textOf("Eve;=1"), textOf("Ann")}, columns.texts(), rows);
     file.close();
     EXPECT_EQ(written(),
         ",\"a\",\"b\",\"\"\"A\"\"\",\"row[0].x\",\"row[1].x\"\r"
-        "\"Doe, J\",\"x\"\"y\",\"2\",\"x\"\"y\",,\rAnn,,,,,\r");
+        "\"Eve;=1\",\"x\"\"y\",\"2\",\"x\"\"y\",,\rAnn,,,,,\r");
 
     file.open(output, fileOpenRead);
     EXPECT_NE(tryHost([&] { ExportFormDataFiles(file, output, {output}, nullptr, false); }), 0);

@@ -53,10 +53,12 @@ public:
     }
 
 private:
-    std::u16string quotedIfNeeded(std::u16string_view cell) const
+    // Names are strangers' too, and spreadsheet programs may separate at more than the separator.
+    static std::u16string quotedIfNeeded(std::u16string_view cell)
     {
-        const char16_t special[] = {separator_, u'"', u'\r', u'\n', 0};
-        return cell.find_first_of(special) == cell.npos ? std::u16string{cell} : QuoteCell(cell);
+        constexpr std::u16string_view separatesOrCalculates = u",;\t\"\r\n=+@";
+        return cell.find_first_of(separatesOrCalculates) == cell.npos ? std::u16string{cell}
+                                                                      : QuoteCell(cell);
     }
 
     void add(std::u16string_view units)
