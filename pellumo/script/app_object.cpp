@@ -10,6 +10,18 @@
 #include <cstring>
 
 namespace pellumo::script {
+
+bool isForNobody()
+{
+    ScriptObject event = getCurrentContext();
+    const PDDoc document = event ? event->context->document : nullptr;
+    const auto cabinet = static_cast<HostCab>(event ? getPrivateData(event, "Event") : nullptr);
+    return cabinet
+        && (text::getCabBool(cabinet, "bTried", false)
+            || (document && !view::findViewDoc(document)
+                && text::getCabAtom(cabinet, "asName", Atom::none) == "Calculate"_atom));
+}
+
 namespace {
 
 // Forms warn of what a viewer below this version can't do.
@@ -40,19 +52,6 @@ std::vector<AlertButton> buttonsOf(std::int32_t type)
 bool isCalledByForm(ScriptObject object)
 {
     return object->context->document && callingLine(object->context) < libraryFirstLine;
-}
-
-// What a calculation says is for whoever fills in the form, and not for somebody who gathers many.
-// Scripts that are only tried speak to nobody at all.
-bool isForNobody()
-{
-    ScriptObject event = getCurrentContext();
-    const PDDoc document = event ? event->context->document : nullptr;
-    const auto cabinet = static_cast<HostCab>(event ? getPrivateData(event, "Event") : nullptr);
-    return cabinet
-        && (text::getCabBool(cabinet, "bTried", false)
-            || (document && !view::findViewDoc(document)
-                && text::getCabAtom(cabinet, "asName", Atom::none) == "Calculate"_atom));
 }
 
 bool alert(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)

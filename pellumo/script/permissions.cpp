@@ -85,6 +85,8 @@ bool isCalledByHost(ScriptContext context)
 
 bool checkURLAccess(PDDoc document, URLAccess kind, HostText address, bool mayAsk, bool)
 {
+    if (isForNobody())
+        return false;
     const net::Wish wish{document, kind == URLAccess::file ? net::Wish::readFile : net::Wish::reach,
         utf8Of(address)};
     return mayAsk ? net::askFor(wish) : net::isGranted(wish);

@@ -55,6 +55,8 @@ bool mailMessage(ScriptObject app, const char* name, ScriptObject arguments, Scr
     net::MailMessage mail;
     if (!takeMail(app, name, arguments, mail))
         return false;
+    if (isForNobody())
+        return raiseError(app, name, arguments, ScriptError::notAllowed, {});
     net::offerMail(mail);
     return true;
 }

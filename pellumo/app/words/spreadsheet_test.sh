@@ -749,6 +749,12 @@ merge 0 "$work/fruit.csv" "$work"/{open,locked}-berry.pdf
 tells "'locked-berry.pdf' again, .*: price (10), sum (20)\.$" "other amounts than 'open-berry.pdf' has .*: price (10)\.$"
 ! grep -q 'The form says' "$work/err" || fail 'a script that is only tried speaks'
 
+# Nor does the form of a stranger ask to reach anything while it is read.
+expect 0 '' resources/letter.pdf draw Tx sum 1 300,300 script '
+    getField("sum").setAction("Calculate", "app.launchURL(\"http://a.example\")")' save "$work/asks.pdf"
+merge 0 "$work/asks.csv" "$work/asks.pdf"
+! grep -q 'wants to reach' "$work/err" || fail 'a form that is only read asks to reach a server'
+
 # Items and their codes may have commas of their own, and other programs write them in small letters. A word that the list
 # lacks is named.
 expect 0 '' resources/letter.pdf draw ListBox where 1 30,400 draw ComboBox town 1 30,300 draw Tx sum 1 300,300 script '
