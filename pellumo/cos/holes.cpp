@@ -251,8 +251,7 @@ bool hasHoles(CosDoc document)
 
 bool hasLostFields(CosDoc document)
 {
-    const std::set<std::uint32_t> lost = findLostFields(document);
-    if (lost.empty())
+    if (findLostFields(document).empty())
         return false;
     std::vector<Value> pages{document->resolve(entryOf(Value{getDocRoot(document)}, "Pages"_atom))};
     std::set<CosObj> known;
@@ -265,7 +264,7 @@ bool hasLostFields(CosDoc document)
             pages.push_back(document->resolve(each));
         for (const Value each : itemsOf(page, "Annots"_atom))
             if (const Value field = entryOf(document->resolve(each), "Parent"_atom);
-                field.isReference() && lost.contains(field.referredNumber()))
+                field.isReference() && document->resolve(field).isNull())
                 return true;
     }
     return false;

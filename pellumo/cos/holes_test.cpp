@@ -104,6 +104,7 @@ TEST_F(PdfHoles, MayBeFieldsWhoseButtonsAreThere)
               "trailer <</Root 1 0 R>>\n%%EOF\n");
     };
     EXPECT_TRUE(hasLostFields(open("4 0 R 18 0 R", "18 0 R")));
+    EXPECT_TRUE(hasLostFields(open("18 0 R", "19 0 R"))) << "a name of two parts";
     EXPECT_FALSE(hasLostFields(open("5 0 R 18 0 R", "5 0 R")));
     EXPECT_FALSE(hasLostFields(open("5 0 R", "5 0 R")));
 }
