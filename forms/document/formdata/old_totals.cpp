@@ -14,6 +14,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 
 #include <vector>
@@ -45,8 +46,10 @@ std::vector<XFAOwnValue> FindUncertainAmounts(PDDoc document)
         return amounts;
     const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
     fields->forEachField(true, [&](CPDField* field) {
-        const FormString value
-            = field->getType() == "Tx"_atom ? field->getValueKey(FormString::utf16) : FormString{};
+        // To ask a rich text for its value may run scripts.
+        const bool mayBeAmount
+            = field->getType() == "Tx"_atom && !(field->getFlags() & flagRichText);
+        const FormString value = mayBeAmount ? field->getValueKey(FormString::utf16) : FormString{};
         if (!value.isEmpty() && ClassifyForeignAmount(*field, value) == ForeignAmount::uncertain)
             amounts.push_back({field->getFullName().toText(), ListReadings(*field, value)});
         return true;

@@ -80,7 +80,8 @@ std::unordered_map<CosObj, ForeignValue> findForeignAmounts(PDDoc document)
     // By their numbers: somebody may be on his way through them.
     for (std::uint32_t i = 0; i < fields->getTerminalFieldCount(); ++i) {
         CPDField& field = *fields->getTerminalField(i);
-        if (field.getType() != "Tx"_atom)
+        // To ask a rich text for its value may run scripts.
+        if (field.getType() != "Tx"_atom || field.getFlags() & flagRichText)
             continue;
         const FormString text = field.getValueKey(FormString::utf16);
         const AmountMarks marks = FindAmountMarks(text.toText().utf8());
