@@ -150,7 +150,7 @@ std::vector<PDAnnot> allWidgetsOf(CPDField* field)
                 && toText(entryOf(sibling, "T"_atom)) == name
                 && Forms.getFieldFromCosObj(sibling) == field)
                 std::ranges::move(widgetsBelow(sibling), std::back_inserter(widgets));
-    if (isKind(parent, CosKind::dictionary))
+    if (typeOf(field) != FieldType::radioButtons || isKind(parent, CosKind::dictionary))
         return widgets;
     // LaTeX lists the first one alone.
     std::unordered_set<CosObj> known;
