@@ -18,9 +18,49 @@ bool skipLineEnd(std::string_view& text)
     return skip(text, "\r\n") || skip(text, "\n\r") || skip(text, "\r") || skip(text, "\n");
 }
 
+constexpr std::string_view cellEnds = "\t\r\n";
+
+bool startsWithCellEnd(std::string_view text)
+{
+    return !text.empty() && cellEnds.find(text.front()) != cellEnds.npos;
+}
+
+// Whether nothing is to be guessed: each quote that opens a cell closes it, too, and every cell has
+// them, or else all rows then have as many cells, and none of the quotes may be a ditto mark.
+bool areQuotesSure(std::string_view text)
+{
+    bool areEverywhere = true, isTable = true;
+    for (std::size_t columns = 0; !text.empty(); skipLineEnd(text)) {
+        std::size_t column = 0;
+        do {
+            ++column;
+            if (!skip(text, "\"")) {
+                areEverywhere = false;
+                text.remove_prefix(std::min(text.size(), text.find_first_of(cellEnds)));
+                continue;
+            }
+            isTable = isTable && !startsWithCellEnd(text);
+            do {
+                const std::size_t end = text.find('"');
+                if (end == text.npos)
+                    return false;
+                text.remove_prefix(end + 1);
+            } while (skip(text, "\""));
+            if (!text.empty() && !startsWithCellEnd(text))
+                return false;
+        } while (skip(text, "\t"));
+        columns = columns ? columns : column;
+        isTable = isTable && column == columns;
+        if (!isTable && !areEverywhere)
+            return false;
+    }
+    return true;
+}
+
 // Where a cell stands, and how many the first row has.
 struct Place {
     std::size_t column = 0, columns = 0;
+    bool areQuotesSure = false;
 };
 
 // Whether the lines behind an opening quote are whole rows, and the row with a quoted cell is not:
@@ -51,12 +91,13 @@ bool isQuoted(std::string_view text, const Place& place)
 {
     if (!skip(text, "\""))
         return false;
-    constexpr std::string_view ends = "\t\r\n";
-    const bool isAlone = text.find_first_of(ends) == 0;
+    if (place.areQuotesSure)
+        return true;
+    const bool isAlone = startsWithCellEnd(text);
     bool hasTab = false, hasLineEnd = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] == '"' && !text.substr(i + 1).starts_with('"'))
-            return i + 1 == text.size() || ends.find(text[i + 1]) != ends.npos
+            return i + 1 == text.size() || startsWithCellEnd(text.substr(i + 1))
                 ? !(hasLineEnd && areRows(text, i, place))
                 : !(isAlone || (hasTab && hasLineEnd));
         i += text[i] == '"';
@@ -84,7 +125,7 @@ std::string readCell(std::string_view& text, const Place& place)
             text.remove_prefix(1);
         }
     }
-    const std::string_view rest = text.substr(0, text.find_first_of("\t\r\n"));
+    const std::string_view rest = text.substr(0, text.find_first_of(cellEnds));
     text.remove_prefix(rest.size());
     return cell.append(rest);
 }
@@ -94,7 +135,7 @@ std::string readCell(std::string_view& text, const Place& place)
 bool ParseTabText(
     std::string_view text, const std::function<void(std::string_view cell, bool startsRow)>& take)
 {
-    Place place;
+    Place place{.areQuotesSure = areQuotesSure(text)};
     for (std::size_t cells = 0; !text.empty(); skipLineEnd(text)) {
         place.column = 0;
         for (bool startsRow = true; startsRow || skip(text, "\t"); startsRow = false) {
