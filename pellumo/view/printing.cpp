@@ -111,7 +111,7 @@ std::string askForFile()
     dialog.flags = FileDialogRecord::showFilters;
     FileSystem fileSystem = nullptr;
     Path path = nullptr;
-    if (!saveFileDialog(&dialog, &fileSystem, &path, nullptr))
+    if (!ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
         return {};
     char* const name = support::getPathString(fileSystem, path, nullptr);
     const std::string file = name ? name : "";
@@ -164,6 +164,9 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
         raiseError(errFileInUse);
     if (ui::wouldLoseAnswers(nullptr, file))
         raiseError(errFileHasAnswers);
+    // A button of the form may have set this off, and said that it reads a file.
+    if (!params->file && !mayReplace(nullptr, path->file))
+        return;
     // What the form's scripts mark on the pages for paper is taken back whatever becomes of it.
     const security::PrintedForm form{shown};
     const PrintScripts scripts{document};

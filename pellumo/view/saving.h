@@ -20,7 +20,7 @@ ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path);
 // its own file, or the one that holds it.
 bool mayReplace(PDDoc document, const std::filesystem::path& file);
 
-// Where a plug-in or a printer writes. When a script has set that off, the person may take the
+// Where a plug-in writes. When a script has set that off, the person may take the
 // dialog for another one, and have named a file that is to be read: he is asked before it goes.
 bool saveFileDialog(
     FileDialogRecord* record, FileSystem* fileSystem, Path* path, std::int16_t* chosenFilter);
