@@ -178,6 +178,11 @@ TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
              {"/V (new)", {"/V (old)"}, "(new) Tj", "new"},
              {"/V (\\(\366\\))", {"/V (old)"}, "(\\050\\366\\051) Tj", "(\366)"},
              {"/V (new)", {"/V (old)"}, "<6E6577> Tj", "new"},
+             {"/V (My bike)", {"/V (My bike\rand my [dog])"}, "(My bike) Tj (and my [dog]) Tj",
+                 "My bike\nand my [dog]"},
+             {"/V (My bike)", {"/V (My bike\rand my dog)"}, "(My bike) Tj", "My bike"},
+             {"/V (My bike\rand my dog)", {"/V (My bike)"}, "(My bike) Tj (and my dog) Tj",
+                 "My bike\nand my dog"},
          }) {
         newForm({"<< /T (a) /FT /Tx " + std::string{test.own} + " >>"});
         const CosObj field = rootField(0);
