@@ -294,7 +294,8 @@ expect 0 '^1	[^	]*	2020-02-29	' "$work/summer fair_responses.pdf" cell 2 Receive
 
 # Who has switched scripts off sends no totals. The response file calculates them.
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 1 300,350 \
-    script 'getField("total").setAction("Calculate", "event.value = 2 * getField(\"count\").value")' save "$work/sum.pdf"
+    script 'getField("total").setAction("Calculate", "event.value = 2 * getField(\"count\").value;" +
+        "if (event.value > 999) event.value = \"9\".repeat(2e6)")' save "$work/sum.pdf"
 expect 0 '' "$work/sum.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org set 'Collect responses in' //files/team click Distribute
 as ann
@@ -315,6 +316,16 @@ grep -q 'while (1)' "$work/endless.pdf" || fail 'the formula stands elsewhere'
 qpdf "$work/endless.pdf" "$(echo "$work"/share/sum*/Responses)/endless.pdf" 2>"$work/err"
 expect 1 'The scripts of endless.pdf took too long' "$work/sum_responses.pdf" cell 1 count 6 save "$work/sum_responses.pdf"
 expect 0 '	6	12$' "$work/sum_responses.pdf" rows
+# One that was refused as too large is named again without being read, as long as nobody changes it.
+responses=$(echo "$work"/share/sum*/Responses)
+"$program" --no-scripts "$work/sum_distributed.pdf" type count 777 export "$responses/large.xfdf"
+fails 'large.xfdf: .* too large' "$work/sum_responses.pdf" rows
+cp -p "$responses/large.xfdf" "$work/large.xfdf"
+sed -i 's/777/ 77/' "$responses/large.xfdf"
+touch -r "$work/large.xfdf" "$responses/large.xfdf"
+fails 'large.xfdf: .* too large' "$work/sum_responses.pdf" rows
+touch "$responses/large.xfdf"
+expect 0 '	154$' "$work/sum_responses.pdf" rows
 
 # Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

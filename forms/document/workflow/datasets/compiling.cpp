@@ -721,6 +721,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             totals = storeForm(form, document_, response,
                 hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), wholeForms_);
         })) {
+        if (isFromFolder) // its caller remembers it, and tells the file's own name
+            raiseHostError(error);
         reports.addFailure(file, error);
         return AddResult::refused;
     }

@@ -130,11 +130,14 @@ public:
         return known_.contains(keyOf(response));
     }
 
-    void note(const ArrivedResponse& response, std::int32_t error)
+    // Behind others, one may lack only the memory that these have taken.
+    void note(const ArrivedResponse& response, std::int32_t error, bool isBehindOthers = true)
     {
-        const bool lasts
-            = error == errUnreadableDoc || error == errTakesTooLong || error == errDecodesTooLarge;
-        if (!lasts || !IsReturnedForm(response.name) || find(response))
+        // Data may lack a form that can be read, which somebody may put there yet.
+        const bool lasts = error == errTakesTooLong || error == errDecodesTooLarge
+            || (error == errUnreadableDoc && IsReturnedForm(response.name))
+            || (error == errOutOfMemory && !isBehindOthers);
+        if (!lasts || find(response))
             return;
         known_[keyOf(response)] = error;
         keep({&response, 1}, error);
@@ -491,6 +494,7 @@ ImportedResponses ImportArrivedResponses(
     constexpr std::clock_t longestInVain = std::clock_t{30} * CLOCKS_PER_SEC;
     std::clock_t inVain = 0;
     std::vector<ArrivedResponse> tried;
+    bool haveReadOthers = false;
     for (std::int32_t i = 0; const ArrivedResponse& response : sorted) {
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
         bool isThere = false;
@@ -503,6 +507,7 @@ ImportedResponses ImportArrivedResponses(
             continue;
         }
         const std::clock_t start = std::clock();
+        const bool isBehindOthers = std::exchange(haveReadOthers, haveReadOthers || !error);
         if (!error) {
             ESHFT.beginAnswerOfStranger();
             error = tryHost([&] { isThere = importer.add(response); });
@@ -518,7 +523,7 @@ ImportedResponses ImportArrivedResponses(
         inVain += std::clock() - start;
         imported.waiting.push_back(response.name);
         tried.push_back(response);
-        refused.note(response, error);
+        refused.note(response, error, isBehindOthers);
         if (error)
             importer.reports().addFailure(response.name, error);
     }
