@@ -336,10 +336,22 @@ int LookupRunner::apply(const CursiveAttachment& rules, const Place& place)
     return place.position + 1;
 }
 
+// The last answer serves the next mark, too: some texts have thousands on one letter. Nothing is
+// substituted any more while marks are attached.
+int LookupRunner::baseBefore(int mark)
+{
+    constexpr LookupFlags flags{LookupFlags::ignoreMarks};
+    const bool isBehindSameBase = mark == lastMark_
+        || (mark == lastMark_ + 1 && lastMark_ >= 0 && run_.glyph(lastMark_) < font_.glyphCount
+            && font_.definitions.isIgnored(run_.glyph(lastMark_), flags));
+    if (!isBehindSameBase)
+        lastBase_ = neighbour(mark, backwards, flags);
+    lastMark_ = mark;
+    return lastBase_;
+}
+
 int LookupRunner::findMarkTarget(MarkAttachment::Target target, const Place& place)
 {
-    const auto baseBefore
-        = [&](int mark) { return neighbour(mark, backwards, {LookupFlags::ignoreMarks}); };
     if (target != MarkAttachment::Target::mark)
         return baseBefore(place.position);
 

@@ -67,6 +67,7 @@ private:
     bool matchInput(const Place&, const Items& later, Matches, Input&);
     template <class Items, class Matches>
     bool matchContext(int from, int direction, LookupFlags, const Items&, Matches);
+    int baseBefore(int mark);
     int findMarkTarget(MarkAttachment::Target, const Place&);
     bool isInRange(int first, int last) { return run_.isInRange(first, last, featureIndices_); }
     bool step() { return --stepsLeft_ > 0; }
@@ -81,6 +82,7 @@ private:
     std::int64_t stepsLeft_;
     int nesting_ = 0;
     GlyphFilter glyphsSeen_;
+    int lastMark_ = nowhere, lastBase_ = nowhere; // for baseBefore
 };
 
 }

@@ -124,6 +124,13 @@ TEST_F(Lookups, OfEveryFormatDoWhatHarfBuzzDoes)
     }
 }
 
+TEST_F(Lookups, FindTheLetterOfThousandsOfMarksInFewSteps)
+{
+    PlainRun run = runOf("ba" + std::string(10'000, '2'));
+    run.layOut(layout, TpxLayoutStage::positioning, std::array{"mrks"_tag});
+    EXPECT_EQ(run.items.back().attachedTo, 1);
+}
+
 TEST_F(Lookups, KeepToRangesValuesAndLanguages)
 {
     PlainRun run = runOf("abab");
