@@ -17,6 +17,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/tree/field_tree.h"
@@ -144,6 +145,8 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     const bool keepsAnswers = std::exchange(loading.keepsAnswers, false); // the person may go on
     if (isReady && !form->getAnalysis().isScriptModelNone)
         ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::docReady); });
+    if (isReady && form->getDocument())
+        tryHost([&] { TellOfTextsOnNotice(document); });
     if (isReady && keepsAnswers && form->getDocument())
         ReportingEngineErrors([&] { loading.keepSentAnswers(); });
     form->loading().forgetOwnChanges();

@@ -70,9 +70,20 @@ TZ=Asia/Tokyo XDG_DATA_HOME=$work/ann expect 0 '' "$work"/team/*/day_distributed
 TZ=UTC expect 0 "^1	Ann	\($started\|$(TZ=UTC date '+%Y-%m-%d %H')\)" "$work/day_responses.pdf" rows open 1 save "$work/again.pdf"
 notes "$work/again.pdf" >/dev/null
 grep -q 'Please sign' "$work/out" || fail 'the comments stay behind when a form returns'
+form=("$work"/team/*/day_distributed.pdf)
+# Who answers with a text tool leaves the fields empty, and so the table and a spreadsheet.
+sed 's|/Text |/FreeText |; s|/Fields.*/Annots|/Annots|' "$work/cover.fdf" >"$work/typed.fdf"
+expect 0 '' "${form[0]}" import "$work/typed.fdf" save "$work/typed.pdf"
+cp "$work/day_responses.pdf" "$work/typed_responses.pdf"
+texts="'typed.pdf' has texts on its pages that are in no field, and so in no column: "
+"$program" "$work/typed_responses.pdf" menu 'Compile Returned Forms...' answer "$work/typed.pdf" click addf click OK \
+    >"$work/out" 2>"$work/err"
+grep -qF "${texts}page 1 (Please sign), name (Here)." "$work/err" || fail 'texts on the pages are lost in the table without a word'
+"$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/typed.pdf" click btn1 answer "$work/typed.csv" \
+    click OK click btn2 >"$work/out" 2>"$work/err"
+grep -qF "${texts}name (Here)." "$work/err" || fail 'texts over fields are lost in a spreadsheet without a word'
 # So do the files that people attach, and what other programs draw on the pages, which say more than the same answer
 # without them.
-form=("$work"/team/*/day_distributed.pdf)
 qpdf "${form[0]}" --add-attachment "$work/notes.fdf" -- "$work/attached.pdf"
 qpdf "${form[0]}" --overlay resources/letter.pdf -- "$work/drawn.pdf"
 # send FORM WORD...: as Bob
@@ -105,6 +116,7 @@ qpdf --qdf --object-streams=disable "$work/live.pdf" - |
     sed 's|^  /Type /Page$|&\n  /Annots [ <</Type /Annot /Subtype /Text /Rect [ 10 10 30 30 ] /Contents (Here)>> ]|' |
     fix-qdf >"$work/noted.pdf"
 expect 0 '' "$work/noted.pdf" type 'bill[0].row[0].item[0]' Plums save "$work/again.pdf"
+grep -q 'on the page that other programs show .*: "Here"\.' "$work/err" || fail 'nobody hears what is on the notice'
 [ "$(notes "$work/again.pdf")" = 1 ] || fail 'the comment on the notice is lost'
 
 finish

@@ -352,6 +352,7 @@ std::int32_t writeXMLOfForm(
 {
     const CAS::Text file = GetFileName(GetPathOfDocument(form));
     collected.reports.addSignatureDoubts(file, form);
+    collected.reports.addTextsOutsideFields(file, form);
     const PDDoc reader = collected.totals.complete(form, collected.reports);
     if (reader && XFA.isXFADocument(reader))
         WriteMeantValues(form, reader);

@@ -2,9 +2,11 @@
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/name_notes.h"
@@ -108,6 +110,15 @@ void InputReports::addSignatureDoubts(const CAS::Text& file, PDDoc form)
     CAS::Text note;
     note.setFromUnicode(named);
     addNote(note, file);
+}
+
+void InputReports::addTextsOutsideFields(const CAS::Text& file, PDDoc form, PDDoc blank)
+{
+    std::vector<XFAOwnValue> texts;
+    // Who reads the fields tells of damage.
+    tryHost([&] { texts = ListTextsOutsideFields(form, blank); });
+    if (!texts.empty())
+        add(describeTotals("OutsideFields", file, texts));
 }
 
 void InputReports::addTotals(

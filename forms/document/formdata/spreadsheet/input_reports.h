@@ -27,6 +27,8 @@ public:
     void addFailure(const CAS::Text& file, std::int32_t error);
     // What whoever opens the form would hear of its signatures, before anything changes it.
     void addSignatureDoubts(const CAS::Text& file, PDDoc form);
+    // What people have written on its pages, and no field has. The blank form may be null.
+    void addTextsOutsideFields(const CAS::Text& file, PDDoc form, PDDoc blank = nullptr);
     // The totals of a file as they were sent, and why they stay or not: "OldTotals" were replaced,
     // and of "OtherForm" no form is sure to calculate them.
     void addTotals(

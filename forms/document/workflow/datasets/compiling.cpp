@@ -715,6 +715,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     ReturnedTotals totals;
     if (const std::int32_t error = tryHost([&] {
             reports.addSignatureDoubts(file, form.getPDDoc());
+            reports.addTextsOutsideFields(
+                file, form.getPDDoc(), areOfOneWorkflow(dataSet_, form) ? document_ : nullptr);
             wereLocked = ListChangedLockedValues(form.getPDDoc());
             // Before it is saved, and gets the looks that it lacks.
             reports.addValues("ImportData/SharedCodes", file, FindSharedChoices(form.getPDDoc()));

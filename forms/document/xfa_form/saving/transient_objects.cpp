@@ -11,12 +11,18 @@
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/util/screen/name_notes.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/direction_marks.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <string>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -560,6 +566,42 @@ void KeepCommentsOnNotice(PDDoc document)
         kept.layers = Cos.getArrayItem(copies, next++);
     for (const auto& [key, value] : drawing)
         kept.drawing.emplace_back(key, Cos.getArrayItem(copies, next++));
+}
+
+std::vector<std::string> ListTextsOnNotice(PDDoc document)
+{
+    std::vector<std::string> texts;
+    const auto kept = keptOfNotices().find(document);
+    if (kept == keptOfNotices().end())
+        return texts;
+    for (const CosObj comment : kept->second.comments) {
+        const CosObj flags = Cos.getDictEntry(comment, "F"_atom);
+        const Atom type = nameIn(comment, "Subtype"_atom);
+        if (type == "Widget"_atom || type == "Popup"_atom || type == "Link"_atom
+            || (Cos.getObjectType(flags) == CosKind::integer
+                && Cos.getInteger(flags) & annotHidden))
+            continue;
+        std::string text
+            = CAS::Text::fromCosObject(Cos.getDictEntry(comment, "Contents"_atom)).utf8();
+        std::ranges::replace_if(
+            text, [](char unit) { return unit == '\r' || unit == '\n'; }, ' ');
+        if (text.find_first_not_of(' ') != text.npos)
+            texts.push_back(std::move(text));
+    }
+    return texts;
+}
+
+void TellOfTextsOnNotice(PDDoc document)
+{
+    constexpr std::size_t mostTold = 50;
+    if (const std::vector<std::string> texts = ListTextsOnNotice(document); !texts.empty())
+        ShowEngineAlert(
+            xqString("Somebody has written on the page that other programs show in the "
+                     "place of this form: "
+                + ListInSentence(texts.size(), mostTold,
+                    [&](std::size_t i) { return '"' + escapeDirectionMarks(texts[i]) + '"'; })
+                + "."),
+            EngineAlert::note);
 }
 
 void ForgetCommentsOnNotice(PDDoc document)

@@ -1,0 +1,149 @@
+#include "forms/document/formdata/texts_outside_fields.h"
+
+#include "forms/document/xfa_form/saving/transient_objects.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/form_flags.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <set>
+#include <string>
+
+namespace {
+
+std::uint32_t flagsIn(CosObj flags)
+{
+    return Cos.getObjectType(flags) == CosKind::integer
+        ? static_cast<std::uint32_t>(Cos.getInteger(flags))
+        : 0;
+}
+
+struct Writing {
+    CosObj comment;
+    CAS::Text text; // empty for strokes
+};
+
+struct CommentedPage {
+    std::vector<Writing> writings;
+    std::vector<CosObj> widgets;
+    bool isNotice = false; // in the place of an XFA form
+};
+
+CommentedPage readPage(PDDoc document, std::int32_t index)
+{
+    CommentedPage result;
+    const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
+    const CosObj dictionary = PDModel.getPageCosObj(page.get());
+    result.isNotice = IsNoticePage(dictionary);
+    for (const CosObj each : GetArrayItems(Cos.getDictEntry(dictionary, "Annots"_atom))) {
+        if (!IsDict(each) || flagsIn(Cos.getDictEntry(each, "F"_atom)) & annotHidden)
+            continue;
+        const CosObj type = Cos.getDictEntry(each, "Subtype"_atom);
+        const Atom name
+            = Cos.getObjectType(type) == CosKind::name ? Cos.getNameAtom(type) : Atom::none;
+        if (name == "Widget"_atom)
+            result.widgets.push_back(each);
+        else if (name == "Ink"_atom)
+            result.writings.push_back({each, {}});
+        else if (name == "FreeText"_atom)
+            if (CAS::Text text = CAS::Text::fromCosObject(Cos.getDictEntry(each, "Contents"_atom));
+                text.utf8().find_first_not_of(" \t\r\n") != std::string::npos)
+                result.writings.push_back({each, std::move(text)});
+    }
+    return result;
+}
+
+bool isEmptyField(CosObj widget)
+{
+    const CosObj type = GetInheritedEntry(widget, "FT"_atom);
+    if (Cos.getObjectType(type) != CosKind::name || Cos.getNameAtom(type) == "Sig"_atom
+        || (Cos.getNameAtom(type) == "Btn"_atom
+            && flagsIn(GetInheritedEntry(widget, "Ff"_atom)) & flagPushbutton))
+        return false;
+    const CosObj value = GetInheritedEntry(widget, "V"_atom);
+    return IsBlankValue(value) || CAS::Text::fromCosObject(value).utf8() == "Off";
+}
+
+// How much of the field it covers. Captions end where the field begins, or a little behind that.
+double coverageOf(const FixedRect& text, const FixedRect& field)
+{
+    const auto shared = [](Fixed a, Fixed b, Fixed c, Fixed d) {
+        const auto [start, end] = std::minmax(a, b);
+        const auto [otherStart, otherEnd] = std::minmax(c, d);
+        const double length = double{std::min(end, otherEnd)} - std::max(start, otherStart);
+        const double shorter = std::min(double{end} - start, double{otherEnd} - otherStart);
+        return length >= shorter / 2 ? length : 0;
+    };
+    return shared(text.left, text.right, field.left, field.right)
+        * shared(text.bottom, text.top, field.bottom, field.top);
+}
+
+CosObj findFieldBelow(const Writing& writing, const std::vector<CosObj>& widgets)
+{
+    const FixedRect place = GetRectEntry(writing.comment, "Rect"_atom);
+    CosObj found = Cos.getNullObject();
+    double most = 0;
+    for (const CosObj widget : widgets)
+        if (const double coverage = coverageOf(place, GetRectEntry(widget, "Rect"_atom));
+            coverage > most && isEmptyField(widget)) {
+            most = coverage;
+            found = widget;
+        }
+    return found;
+}
+
+std::set<std::string> textsOn(PDDoc form)
+{
+    std::set<std::string> texts;
+    for (std::int32_t i = 0; form && i < PDModel.getPageCount(form); ++i)
+        for (const Writing& each : readPage(form, i).writings)
+            texts.insert(each.text.utf8());
+    return texts;
+}
+
+CAS::Text nameOfPage(std::int32_t index)
+{
+    CAS::Text name = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/Page");
+    name.replaceCString("%1", CAS::Text::fromInt(index + 1));
+    return name;
+}
+
+}
+
+std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank)
+{
+    std::optional<std::set<std::string>> own; // most forms have nothing to compare with them
+    std::vector<XFAOwnValue> texts;
+    for (std::int32_t i = 0; i < PDModel.getPageCount(form); ++i) {
+        const CommentedPage page = readPage(form, i);
+        for (const Writing& each : page.writings) {
+            if (!own)
+                own = textsOn(blank);
+            if (own->contains(each.text.utf8()))
+                continue;
+            const CosObj field = findFieldBelow(each, page.widgets);
+            CAS::Text place;
+            if (CPDFieldTree* const fields = IsNull(field) ? nullptr : GetAllFields(form, true)) {
+                place = fields->computeFullName(field).toText();
+            } else if ((blank || page.isNotice) && !each.text.isEmpty()) {
+                place = nameOfPage(i);
+            }
+            if (!place.isEmpty())
+                texts.push_back({place,
+                    each.text.isEmpty() ? MakeUIStringTextByKey("$$$/Fields/HasImage")
+                                        : each.text});
+        }
+    }
+    for (const std::string& text : ListTextsOnNotice(form)) // of a form that is live by now
+        texts.push_back({nameOfPage(0), CAS::Text::fromUTF8(text)});
+    return texts;
+}
