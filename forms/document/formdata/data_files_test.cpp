@@ -127,6 +127,13 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
     }
     bench.write("a.txt", std::string(8'000'001, '\t'));
     EXPECT_FALSE(ReadTabTextFile(pathOf("a.txt")));
+    for (const auto& [bytes, isWhole] :
+        std::vector<std::pair<std::string, bool>>{{"a\tb\n1\t\"2,50\"", true},
+            {"a\tb\n1\t\"2,5", false}, {"a\tb\n1\t\"", true}, {"a\tb\r1\t2", false},
+            {"a\tb\n1", false}, {"a\tb\n1\n", true}, {"a\tb\t\n1\t2", true}}) {
+        bench.write("a.txt", bytes);
+        EXPECT_EQ(ReadTabTextFile(pathOf("a.txt")).has_value(), isWhole) << bytes;
+    }
     bench.write("a.txt", "name\n" + std::string(maxFDFUnfoldedBytes + 1, 'x'));
     EXPECT_EQ(tryHost([&] { ReadTabTextFile(pathOf("a.txt")); }), errOutOfMemory);
 }

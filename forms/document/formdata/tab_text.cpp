@@ -27,8 +27,10 @@
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
 #include <clocale>
 #include <langinfo.h>
+#include <utility>
 
 namespace {
 
@@ -94,6 +96,22 @@ std::string decodeOlderText(std::string_view bytes)
 FormString decodeCell(std::string_view utf8)
 {
     return FormString::fromText(CAS::Text::fromUTF8(utf8).handle());
+}
+
+// Programs that write such files end the last line, too. People may not, but fill its columns.
+bool isCutOff(std::string_view text, const TabTextRows& rows)
+{
+    if (rows.size() < 2 || text.ends_with('\r') || text.ends_with('\n'))
+        return false;
+    if (text.find('\n') == text.npos) // as this viewer writes them
+        return true;
+    const auto& names = rows.front();
+    const auto lastName = std::find_if(
+        names.rbegin(), names.rend(), [](const auto& name) { return !name.isEmpty(); });
+    if (std::cmp_less(rows.back().size(), names.rend() - lastName))
+        return true;
+    const std::string_view last = text.substr(text.find_last_of("\t\r\n") + 1);
+    return last.size() > 1 && last.starts_with('"') && std::ranges::count(last, '"') % 2 == 1;
 }
 
 // Whether the field has taken any of it.
@@ -188,7 +206,7 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
         (startsRow ? rows.emplace_back() : rows.back())
             .push_back(cell.empty() ? empty : decodeCell(cell));
     });
-    return isWhole ? std::optional{std::move(rows)} : std::nullopt;
+    return isWhole && !isCutOff(text, rows) ? std::optional{std::move(rows)} : std::nullopt;
 }
 
 std::size_t ImportTabTextRow(

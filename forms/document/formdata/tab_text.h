@@ -16,7 +16,7 @@ void ExportFieldsAsTabText(
 
 // The first row names the fields.
 using TabTextRows = std::vector<std::vector<FormString>>;
-// Nothing when the file can't be read.
+// Nothing when the file can't be read, or lacks its end: half an amount looks like another one.
 std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path);
 // How many fields got a value.
 std::size_t ImportTabTextRow(
