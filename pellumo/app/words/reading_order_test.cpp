@@ -195,6 +195,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "hard (3) (4) "},
             {{"               Costs of heating", "Size  [1 ]     and water          [2 ]"},
                 "Size [1 ] Costs of heating and water [2 ] "},
+            {{"Your last         [1    ]", "Employer", "", "Sports you do     [2    ]",
+                 "Diving or golf", "", "Name              [3    ]", "", "Thank you."},
+                "Your last Employer [1    ] Sports you do Diving or golf [2    ] Name [3    ] "
+                "Thank you. "},
             {{"Name: [1    ]  (your child's)", "[2  ] adults come."},
                 "Name: [1    ] (your child's) [2  ] adults come. "},
             {{"First name      [1            ]", "[2  ] adults and [3  ] children"},

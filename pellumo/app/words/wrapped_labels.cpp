@@ -261,6 +261,12 @@ private:
         if (isBesideBoth && std::abs((top + bottom) / 2 - middleOf(field)) < height / 3)
             return label;
         // What is above or below the field may be a heading.
+        const auto areApart = [&](const PageLine* upper, const PageLine* lower) {
+            return !isBlock(*upper, *lower, field);
+        };
+        if ((reachesInto(label.front()->place, field) || label.front()->isLong)
+            && std::ranges::adjacent_find(label, areApart) == label.end())
+            return label;
         const bool isBesideField = std::abs(top - field.top) < height / 2
             || std::abs(bottom - field.bottom) < height / 2;
         const bool isOneText = std::ranges::adjacent_find(label,
@@ -410,11 +416,47 @@ private:
                 continue;
             // The next word had no room there, less what cells have around their texts.
             const bool isFull = upper.place.right + 1.8 * height + lower.firstWord > field.left;
-            return isFull && upper.last != ':' && upper.last != '?' && !areApart(upper, lower)
+            return (isFull || isBlock(upper, lower, field)) && upper.last != ':'
+                    && upper.last != '?' && !areApart(upper, lower)
                 ? &next
                 : nullptr;
         }
         return nullptr;
+    }
+
+    // Whether two lines are in a text that is apart from all above and below it, and has no other
+    // field. So are those of a label, wherever its author has ended them.
+    bool isBlock(const PageLine& upper, const PageLine& lower, const FixedRect& field) const
+    {
+        const double height = heightOf(upper.place), own = gapBetween(upper, lower);
+        bool isAlone = true;
+        const auto isApart = [&](const PageLine* line, bool isBelow) {
+            while (true) {
+                const PageLine* next = nullptr;
+                double nearest = std::numeric_limits<double>::max();
+                const auto lookAt = [&](const FixedRect& place, const PageLine* text) {
+                    const double gap = isBelow ? double(line->place.bottom) - place.top
+                                               : double(place.bottom) - line->place.top;
+                    if (!isAboveOrBelow(place, line->place) || gap < -height / 2 || gap >= nearest)
+                        return;
+                    nearest = gap;
+                    next = text;
+                };
+                for (const TabStop& stop : stops_)
+                    lookAt(stop.place, nullptr);
+                for (const PageLine& other : lines_)
+                    lookAt(other.place, &other);
+                if (nearest > own + height / 4) {
+                    isAlone = isAlone && !next;
+                    return true;
+                }
+                if (!next || nearest > own + height / 10 || isOfOther(*next, field))
+                    return false;
+                line = next;
+            }
+        };
+        return isApart(&upper, false) && isApart(&lower, true)
+            && (!isAlone || reachesInto(lower.place, field));
     }
 
     // Whether a field of another row is beside or right below it. Those of other columns have rows
