@@ -53,6 +53,13 @@ kept="nobody hears which of another person's entries stay"
 grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "$kept"
 expect 0 '' "$sample" choose workshops 'Sewing a sail' add workshops 'Two-line flying' import "$work/plain.fdf"
 grep -q 'keep their values: .*workshops (.*, .*)' "$work/err" || fail "$kept in a list: $(cat "$work/err")"
+# Blanks in the data empty what was filled in, unless they are there for nothing else.
+printf 'name\tnotes\nAnn\t\n' >"$work/blanks.txt"
+expect 0 '^notes	text	$' "$sample" type notes old import "$work/blanks.txt" fields
+grep -q 'What stood there is gone: notes (old)\.$' "$work/err" || fail 'nobody hears what the data have emptied'
+printf 'name\tnotes\n\t\n' >"$work/blanks.txt"
+expect 0 '^notes	text	$' "$sample" type notes old import "$work/blanks.txt" fields
+[ ! -s "$work/err" ] || fail 'something is told of data that empty the form'
 # Nor does anybody see what they put into a field that a script has yet to show.
 expect 0 '' "$sample" script "getField('name').hidden = true; 1" import "$work/data.fdf"
 grep -q "pages don't show: name ($name)\.$" "$work/err" || fail 'nobody hears of a value that is hidden'

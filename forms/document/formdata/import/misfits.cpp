@@ -228,6 +228,7 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
     for (const FormString& name : givenNames)
         if (CPDField* const field = FindFieldByName(fields, name)) {
             given.insert(field);
+            given_.push_back({document, name, {}});
             givenData.insert(dataOf(*field));
             if (isHiddenEntry(*field))
                 hidden_.push_back({document, name, valueOf(*field)});
@@ -245,6 +246,8 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
             && !isFixed(*field) && !IsCalculated(*field) && !isDefault;
         if (isEntered && !given.contains(field) && !givenData.contains(dataOf(*field)))
             addKept(*field);
+        else if (isEntered && !HasXFAForm(document)) // which tells of these itself
+            entered_.push_back({document, field->getFullName(), GetToldValue(*field)});
         return true;
     });
 }
@@ -312,6 +315,21 @@ std::vector<XFAOwnValue> ImportMisfits::listHidden() const
     return list;
 }
 
+std::vector<XFAOwnValue> ImportMisfits::listEmptied() const
+{
+    const auto isAnswered = [](const EnteredValue& each) {
+        CPDField* const field = FindFieldByName(GetAllFields(each.document, true), each.field);
+        return field && !IsBlankValue(GetInheritedEntry(field->getDict(), "V"_atom))
+            && !isFixed(*field) && !IsCalculated(*field);
+    };
+    std::vector<XFAOwnValue> list;
+    if (std::ranges::any_of(given_, isAnswered)) // or else they are there to empty the form
+        for (const EnteredValue& each : entered_)
+            if (!isAnswered(each))
+                list.push_back({each.field.toText(), each.value});
+    return list;
+}
+
 // Other prices may be those of another version. So may those be that the form calculates from what
 // was chosen, but for what viewers without scripts send: the total of the empty form.
 std::vector<XFAOwnValue> ImportMisfits::listUncertainChoices() const
@@ -343,6 +361,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(listHidden(), "$$$/Dialogs/ImportData/Hidden"), CAVAlert::note);
+        show(sentenceOf(listEmptied(), "$$$/Dialogs/ImportData/Emptied"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
         show(sentenceOf(shared_, "$$$/Dialogs/ImportData/SharedCodes"), CAVAlert::note);
         show(sentenceOf(listUncertainChoices(), "$$$/Dialogs/ImportData/OtherChoices"),

@@ -88,6 +88,7 @@ private:
     std::vector<XFAOwnValue> listRecalculated() const;
     std::vector<XFAOwnValue> listOtherFixed() const;
     std::vector<XFAOwnValue> listHidden() const;
+    std::vector<XFAOwnValue> listEmptied() const;
     CAS::Text describeRefused() const;
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
@@ -98,6 +99,12 @@ private:
     bool hasDocumentScripts_ = false, areOfOtherVersion_ = false;
     std::vector<GivenTotal> totals_;
     const AskedLists asked_; // by the calculations after the import
+    struct EnteredValue {
+        PDDoc document;
+        FormString field;
+        CAS::Text value;
+    };
+    std::vector<EnteredValue> given_, entered_; // fields of the data, and what was in them
     std::vector<HiddenField> hidden_; // that get a value, until a script shows them
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write
 };
