@@ -1,6 +1,7 @@
 #include "pellumo/cos/testing.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/fonts/shown_text.h"
 
 #include <gmock/gmock.h>
 
@@ -89,6 +90,32 @@ TEST_F(FontsTest, TextIsMeasuredInTheCodesOfTheFont)
                 "A\x93\xFA\xB1", 600 + 1000 + 1000},
         })
         EXPECT_EQ(widthOf(font(dictionary), codes), width) << dictionary;
+}
+
+// As a viewer writes "Dvořák", which has no letter of the form's own font in its midst.
+TEST_F(FontsTest, LettersOfAnotherFontAreReadInTheMidstOfAText)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const auto newStream = [&](std::string_view content) {
+        const ByteStream source = PeluSupport.openMemoryReadStream(
+            content.data(), static_cast<std::uint32_t>(content.size()));
+        const CosObj stream = Cos.newStream(
+            objects, true, source, 0, false, Cos.newDictionary(objects, false, 1), nullptr, -1);
+        PeluSupport.closeStream(source);
+        return stream;
+    };
+    const CosObj form = newStream("BT /A 9 Tf (Dvo) Tj q /B 9 Tf (\\001Y) Tj Q (\\341k) Tj ET"),
+                 resources = cos::parseInto(objects,
+                     "<< /Font << /A << /Subtype /Type1 /BaseFont /Helvetica /Encoding"
+                     " /WinAnsiEncoding >> /B << /Subtype /Type0 /BaseFont /X /Encoding"
+                     " /Identity-H /DescendantFonts [<< >>] >> >> >>");
+    Cos.putDictEntry(form, "Resources"_atom, resources);
+    const auto read = [&] { return fonts::textsShownBy(form).at(0).text; };
+    EXPECT_EQ(read(), u"Dvo\xFFFD\u00E1k");
+    const CosObj other = Cos.getDictEntry(Cos.getDictEntry(resources, "Font"_atom), "B"_atom),
+                 glyphs = Cos.getArrayItem(Cos.getDictEntry(other, "DescendantFonts"_atom), 0);
+    Cos.putDictEntry(glyphs, "CIDToGIDMap"_atom, newStream("glyphs"));
+    EXPECT_EQ(read(), u"Dvo\u0159\u00E1k");
 }
 
 TEST_F(FontsTest, FontDictionariesAreRead)

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <memory>
 #include <set>
 
 namespace pellumo::fonts {
@@ -52,7 +53,9 @@ public:
         } else {
             glyphNames_ = glyphNamesOf(font);
         }
-        readToUnicode(contentOf(entryOf(font, "ToUnicode"_atom)));
+        const CosObj toUnicode = entryOf(font, "ToUnicode"_atom);
+        isUnicode_ |= codeSpace_ && model::isNull(toUnicode) && numbersGlyphsByLetter(font);
+        readToUnicode(contentOf(toUnicode));
     }
 
     std::u16string decode(std::string_view bytes) const
@@ -74,6 +77,15 @@ public:
     }
 
 private:
+    // Some viewers write fonts that say nothing of letters. Who has a table from his codes to the
+    // glyphs was free to choose them: they are those of the letters.
+    static bool numbersGlyphsByLetter(CosObj font)
+    {
+        const CosObj glyphs = model::itemOf(entryOf(font, "DescendantFonts"_atom), 0);
+        return cos::hasName(font, "Encoding", "Identity-H")
+            && cos::getObjectType(entryOf(glyphs, "CIDToGIDMap"_atom)) == CosKind::stream;
+    }
+
     void readToUnicode(const std::string& cmap)
     {
         cos::Lexer lexer{cmap};
@@ -176,19 +188,23 @@ void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>&
     std::vector<ShownText>& texts)
 {
     constexpr int deepest = 16;
+    constexpr std::size_t mostStates = 1000;
     if (depth > deepest || !seen.insert(form).second)
         return;
     const std::string content = contentOf(form);
     const CosObj resources = entryOf(form, "Resources"_atom);
-    std::optional<TextDecoder> font;
+    struct State {
+        FixedMatrix place;
+        std::shared_ptr<const TextDecoder> font;
+    };
+    std::vector<State> states{{place, nullptr}}; // the last one holds
     Atom name = Atom::none; // the last operand that is one
     MatrixOperands operands;
-    std::vector<FixedMatrix> places{place}; // the last one holds
     std::u16string text, marked;
     FixedRect box = model::rectOr(entryOf(form, "BBox"_atom), {});
     Bands bands{box};
     const auto add = [&](const std::string& bytes) {
-        const std::u16string shown = font->decode(bytes);
+        const std::u16string shown = states.back().font->decode(bytes);
         text += shown;
         if (bands.holdLine())
             marked += shown;
@@ -201,21 +217,22 @@ void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>&
             name = findAtom(cos::decodeName(token.text));
         else if (token.kind == Token::Kind::integer || token.kind == Token::Kind::real)
             operands.push(token);
-        else if (token.isKeyword("q"))
-            places.push_back(places.back());
-        else if (token.isKeyword("Q") && places.size() > 1)
-            places.pop_back();
+        else if (token.isKeyword("q") && states.size() < mostStates)
+            states.push_back(states.back());
+        else if (token.isKeyword("Q") && states.size() > 1)
+            states.pop_back();
         else if (token.isKeyword("cm")) {
             const FixedMatrix moved = operands.matrix();
-            support::concatMatrix(&places.back(), &places.back(), &moved);
+            support::concatMatrix(&states.back().place, &states.back().place, &moved);
         } else if (token.isKeyword("Do"))
-            collect(entryOf(entryOf(resources, "XObject"_atom), name), places.back(), depth + 1,
-                seen, texts);
+            collect(entryOf(entryOf(resources, "XObject"_atom), name), states.back().place,
+                depth + 1, seen, texts);
         else if (token.isKeyword("Tf"))
-            font.emplace(entryOf(entryOf(resources, "Font"_atom), name));
-        else if (font && token.kind == Token::Kind::string)
+            states.back().font
+                = std::make_shared<TextDecoder>(entryOf(entryOf(resources, "Font"_atom), name));
+        else if (states.back().font && token.kind == Token::Kind::string)
             add(cos::decodeString(token.text));
-        else if (font && token.kind == Token::Kind::hexString)
+        else if (states.back().font && token.kind == Token::Kind::hexString)
             add(cos::decodeHexString(token.text));
     }
     if (text.empty())
