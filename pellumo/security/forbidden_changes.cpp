@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -357,6 +358,17 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     return isLocked && followsFromOthers(name, signedForm, presentForm)
         ? ""
         : describeOtherValue(name, before, now);
+}
+
+// Others are meant to choose on a certified form. But who hears that one of its amounts is another
+// now takes it that those of its dropdowns are as they were.
+std::string describeOtherChoice(
+    const std::string& name, RevisionForm& signedForm, const RevisionForm& presentForm)
+{
+    const CosObj before = signedForm.findField(name);
+    return typeOf(before) == "Ch"_atom && saysWholeAmount(answerIn(before))
+        ? describeReplacedEntry(name, signedForm, presentForm, Certification::none)
+        : "";
 }
 
 // Whether it was empty, and no choice or calculation fills it in.
@@ -703,7 +715,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         = certificationBy(signatureOf(isNull(field) ? signatureField : field));
     const std::int64_t signedEnd = endOfSigned(signatureOf(signatureField));
     std::string changes, gone;
-    std::vector<std::string> replaced, late;
+    std::vector<std::string> replaced, chosen, late;
     const bool wasLast
         = certification == Certification::none && isLastSignature(document, signatureField);
     for (const std::string& each : signedForm.names) {
@@ -724,9 +736,14 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
             = describeReplacedEntry(each, signedForm, search.present, certification);
             !entry.empty())
             replaced.push_back(std::move(entry));
+        else if (std::string choice = describeOtherChoice(each, signedForm, search.present);
+                 !choice.empty())
+            chosen.push_back(std::move(choice));
         else if (wasLast && isNewEntry(each, signedForm, search.present))
             late.push_back(each);
     }
+    if (!replaced.empty())
+        std::ranges::move(chosen, std::back_inserter(replaced));
     search.found.takenBack += linesSince(name, gone);
     if (wasLast && isEverythingSigned(signedForm, search.present)) {
         search.found.late = describeLateEntriesSince(signedForm, search.present, std::move(late));

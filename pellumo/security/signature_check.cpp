@@ -1,5 +1,7 @@
 #include "pellumo/security/signature_check.h"
 
+#include "pellumo/api/notifications.h"
+#include "pellumo/core/notifications.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -13,6 +15,7 @@
 #include <algorithm>
 #include <climits>
 #include <ctime>
+#include <map>
 #include <openssl/cms.h>
 #include <openssl/err.h>
 #include <openssl/ts.h>
@@ -167,6 +170,45 @@ bool isTimeStamp(CosObj signature)
 
 }
 
+namespace {
+
+using BrokenSignatures = std::map<PDDoc, std::vector<std::string>>; // names of fields
+
+BrokenSignatures& knownBroken()
+{
+    static BrokenSignatures signatures;
+    return signatures;
+}
+
+void forgetBroken(PDDoc document, void*)
+{
+    knownBroken().erase(document);
+}
+
+void keepBroken(PDDoc document, const std::vector<std::string>& names)
+{
+    static const bool listens = [] {
+        hostNotifications().add(HostNotification::docGoesAway, nullptr,
+            reinterpret_cast<TableRoutine>(forgetBroken), nullptr);
+        return true;
+    }();
+    static_cast<void>(listens);
+    knownBroken()[document] = names;
+}
+
+// Whether somebody has signed there, as far as the file still bears that out. The range that a
+// broken signature names says nothing of when it was made.
+bool isSoundlySigned(PDDoc document, CosObj field)
+{
+    if (!isSigFieldSigned(document, field, nullptr))
+        return false;
+    if (!knownBroken().contains(document))
+        findDoubtfulSignatures(document);
+    return !std::ranges::count(knownBroken()[document], fullNameOf(field));
+}
+
+}
+
 DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
 {
     DoubtfulSignatures doubtful{.imitated = findImitatedSignatures(document)};
@@ -198,6 +240,7 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
             return true;
         },
         &search);
+    keepBroken(document, doubtful.broken);
     return doubtful;
 }
 
@@ -233,9 +276,8 @@ bool hasSignedAgain(PDDoc document, CosObj signatureField)
             document,
             [](PDDoc owner, CosObj field, void* data) {
                 auto& own = *static_cast<Search*>(data);
-                own.isFound = isSigFieldSigned(owner, field, nullptr)
-                    && endOfSigned(signatureOf(field)) > own.end
-                    && signerOf(signatureOf(field)) == own.signer;
+                own.isFound = endOfSigned(signatureOf(field)) > own.end
+                    && isSoundlySigned(owner, field) && signerOf(signatureOf(field)) == own.signer;
                 return !own.isFound;
             },
             &search);
@@ -253,8 +295,8 @@ bool isLastSignature(PDDoc document, CosObj signatureField)
         [](PDDoc owner, CosObj field, void* data) {
             auto& own = *static_cast<Search*>(data);
             const CosObj signature = signatureOf(field);
-            own.isLast = !isSigFieldSigned(owner, field, nullptr) || isTimeStamp(signature)
-                || endOfSigned(signature) <= own.end;
+            own.isLast = endOfSigned(signature) <= own.end || isTimeStamp(signature)
+                || !isSoundlySigned(owner, field);
             return own.isLast;
         },
         &search);

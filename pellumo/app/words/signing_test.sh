@@ -207,6 +207,14 @@ expect 0 '' "$work/agreed.pdf" type name Bob type member 12345678 save "$work/ag
 grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'nobody hears that he replaces a certified entry'
 expect 0 '' "$work/agreed.pdf" fields
 grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'nobody hears of a replaced entry'
+# An earlier signature that a smaller copy has broken names more of the file than this later one: it silences nothing.
+qpdf --qdf --object-streams=disable "$work/form.pdf" "$work/large.pdf"
+sign "$work/large.pdf" second '' type name Ann
+qpdf --object-streams=generate --recompress-flate "$work/large.pdf" "$work/small.pdf" 2>"$work/err"
+sign "$work/small.pdf" seal ''
+expect 0 '' "$work/small.pdf" type name Bob save "$work/small.pdf"
+expect 0 '' "$work/small.pdf" fields
+grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'a broken signature silences a valid one'
 # Who puts back what stood there has changed nothing, also where a program has drawn the text as if it were a box.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/drawn.pdf"
 overwrite "$work/drawn.pdf" '/V (Ann)' '/V (Ann) /AS /N'
