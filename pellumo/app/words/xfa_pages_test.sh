@@ -589,4 +589,11 @@ dots = sys.stdin.buffer.read()[-200 * 300:]
 first, second = dots[200 * 10:200 * 30], dots[200 * 30:200 * 50]
 sys.exit(first != second or min(first) > 128)' || fail 'a dropdown with a left inset shows less of its text'
 
+# Nor does a list have its items elsewhere than its paragraph says.
+make side "<field name='list' w='90pt' h='40pt'>$font<ui><choiceList open='multiSelect'/></ui><para hAlign='right'/>
+<items><text>Graz</text><text>Linz</text></items></field>" --written
+expect 0 '' "$work/side.pdf" print "$work/paper.pdf"
+[ "$(pdftotext -bbox "$work/paper.pdf" - | grep -c 'xMax="9[789]\..*>\(Graz\|Linz\)<')" = 2 ] \
+    || fail "the items of a list stand aside: $(pdftotext -bbox "$work/paper.pdf" -)"
+
 finish

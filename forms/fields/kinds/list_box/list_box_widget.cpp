@@ -98,8 +98,12 @@ void CLstBxWidget::drawContent(
     if (isAutoSize)
         attributes.fontSize = fitFontSize(appearance, list.options, inset);
     CAS::Text locale;
-    if (const XFANode node = field_.getXFANode(true))
+    if (const XFANode node = field_.getXFANode(true)) {
         locale = NewASTextFromXQString(node->resolveLocale().getName());
+        TextEditAttrs attrs;
+        GetXFAFieldTextAttrs(getDocument(), node, attrs, false);
+        attributes.quadding = attrs.hAlign;
+    }
     appearance.setUpRows(inset, attributes, locale.handle());
 
     std::uint32_t top = field_.getTopIndex();
