@@ -39,13 +39,23 @@ Atom typeOf(XFALayoutNodeImpl& container, XFALayoutNodeImpl* outer)
     return outer && outer->isRow() ? cellTypeIn(*outer) : Atom{"Sect"_atom};
 }
 
+bool isOnWay(const XFALayoutNode& piece)
+{
+    for (XFALayoutNodeImpl* node = piece.get(); node; node = node->getParent())
+        if (HasXFAWay(node))
+            return true;
+    return false;
+}
+
 // Pieces of one object stay together. What the way leaves out comes first.
-void sortByTraversal(
-    std::vector<StructElemRecord>& objects, const XFALayout& layout, std::size_t page)
+void sortByTraversal(std::vector<StructElemRecord>& objects, const XFALayout& layout,
+    std::size_t page, bool isFromRight)
 {
     XFALayoutNodeList order;
     XFATraversalService(layout).computeTraversalOrder(
         order, static_cast<std::int32_t>(page), false);
+    if (std::ranges::none_of(order, isOnWay))
+        ReadXFAPiecesByLines(order, isFromRight);
     std::unordered_map<const XFANodeImpl*, std::size_t> places;
     for (const XFALayoutNode& piece : order)
         places.emplace(piece->getFormNode().get(), places.size());
@@ -65,7 +75,7 @@ void PDFTagger::endPage()
     const auto index = layout && page ? layout->getPageIndex(*page) : std::nullopt;
     if (objects.empty() || !index)
         return;
-    sortByTraversal(objects, *layout, *index);
+    sortByTraversal(objects, *layout, *index, lettersFromRight_ > 0);
 
     std::vector<StructElemRecord> open;
     for (const StructElemRecord& object : objects) {

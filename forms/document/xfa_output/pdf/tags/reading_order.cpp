@@ -121,8 +121,9 @@ bool isInLineWith(XFALayoutNodeImpl& piece, XFALayoutNodeImpl& other)
         && (place.x >= from.x + other.getWidth() || from.x >= place.x + piece.getWidth());
 }
 
-// People who place fields by hand seldom have those of a line at exactly one height.
-void readByLines(XFALayoutNodeList& pieces, bool isFromRight)
+}
+
+void ReadXFAPiecesByLines(XFALayoutNodeList& pieces, bool isFromRight)
 {
     for (auto first = pieces.begin(), end = first; first != pieces.end(); first = end) {
         const XFALayoutNodeImpl* const holder = findPlacedIn(**first);
@@ -137,11 +138,9 @@ void readByLines(XFALayoutNodeList& pieces, bool isFromRight)
     }
 }
 
-bool hasWay(const XFALayoutNode& node)
+bool HasXFAWay(const XFALayoutNode& node)
 {
     return PeekXFAPath(node->getFormNode(), {XFATag::traversal}) != nullptr;
-}
-
 }
 
 void PDFTagger::closePageStructure()
@@ -214,8 +213,8 @@ void PDFTagger::attachChildElements(const Level& level, CosObj element, ReadingO
         ? XFATraversalService::getGeometricChildren(container)
         : XFATraversalService::getOrderedChildren(container);
     if (order == ReadingOrder::byPlace
-        || (!hasWay(&container) && std::ranges::none_of(pieces, hasWay)))
-        readByLines(pieces, lettersFromRight_ > 0);
+        || (!HasXFAWay(&container) && std::ranges::none_of(pieces, HasXFAWay)))
+        ReadXFAPiecesByLines(pieces, lettersFromRight_ > 0);
     std::unordered_map<const XFALayoutNodeImpl*, CosObj> elements;
     for (const auto& child : level.children)
         elements.emplace(child->node.get(), child->element);

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_output/pdf/tags/struct_elements.h"
 #include "forms/document/xfa_output/pdf/tags/table_headers.h"
 #include "forms/fields/appearance/fonts/system_fonts.h"
+#include "forms/xfa/layout/traversal/traversal_service.h"
 
 #include <memory>
 
@@ -181,3 +182,9 @@ private:
 // Whether the object has a text, a number, a date or a picture, and not only a line or a frame that
 // nobody has described.
 bool IsXFAContentDraw(XFALayoutNodeImpl& node);
+
+// Pieces in the order in which people go through them. Who places fields by hand seldom has those
+// of a line at exactly one height.
+void ReadXFAPiecesByLines(XFALayoutNodeList& pieces, bool isFromRight);
+// Whether the form itself says what comes behind it, or first in it.
+bool HasXFAWay(const XFALayoutNode& node);

@@ -299,10 +299,13 @@ TEST_F(TagsTest, ReadsWhatIsPlacedByHandLineByLine)
              {"A", "B", place("A", " y='10.02pt'") + place("B", " x='90pt' y='10pt'")},
              {"א", "ב", place("ב", " y='10pt'") + place("א", " x='90pt' y='10.02pt'")},
          }) {
-        const std::string all = readAloud("<subform w='180pt' h='60pt' layout='position'>" + content
-            + place("3", " y='30pt'") + "</subform>");
-        EXPECT_LT(all.find(first), all.find(second)) << all;
-        EXPECT_LT(all.find(second), all.find("\"3\"")) << all;
+        for (const std::int64_t version : {pdf15, pdf17}) {
+            const std::string all = readAloud("<subform w='180pt' h='60pt' layout='position'>"
+                    + content + place("3", " y='30pt'") + "</subform>",
+                version);
+            EXPECT_LT(all.find(first), all.find(second)) << all;
+            EXPECT_LT(all.find(second), all.find("\"3\"")) << all;
+        }
     }
 }
 
