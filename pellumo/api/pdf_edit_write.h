@@ -39,6 +39,12 @@ static_assert(offsetof(GraphicsState, fill) == 8 && offsetof(GraphicsState, stro
 static_assert(offsetof(GraphicsState, dash) == 120 && offsetof(GraphicsState, lineWidth) == 172);
 static_assert(offsetof(GraphicsState, extGState) == 200 && sizeof(GraphicsState) == 232);
 
+struct TextState {
+    Fixed letterSpacing = 0; // in sizes of the font, behind each letter
+    Fixed reserved[6] = {};
+};
+static_assert(sizeof(TextState) == 28);
+
 struct ImageAttributes {
     std::uint32_t flags = 0;
     std::int32_t width = 0;

@@ -52,7 +52,7 @@ ContentElement newPattern(CosObj stream);
 ContentElement newShading(CosObj shading, const FixedMatrix* matrix);
 ContentElement newText();
 void addText(ContentElement text, const std::uint8_t* bytes, std::int32_t length, ContentFont font,
-    const GraphicsState* state, const FixedMatrix* matrix);
+    const GraphicsState* state, const TextState* textState, const FixedMatrix* matrix);
 void setActualText(ContentElement text, const char* bytes, std::int32_t length);
 
 }

@@ -59,8 +59,9 @@ protected:
         const ContentElement text = PDFEditWrite.newText();
         const FixedMatrix matrix{
             fixedFromInt(10), 0, 0, fixedFromInt(10), fixedFromInt(x), fixedFromInt(y)};
+        const TextState textState;
         PDFEditWrite.addText(text, reinterpret_cast<const std::uint8_t*>(codes.data()),
-            static_cast<std::int32_t>(codes.size()), font, &state, &matrix);
+            static_cast<std::int32_t>(codes.size()), font, &state, &textState, &matrix);
         return text;
     }
 

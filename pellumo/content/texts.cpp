@@ -31,6 +31,7 @@ struct TextRun {
     Counted<PdfFont> font;
     DrawnState state;
     Matrix matrix;
+    double letterSpacing = 0;
     std::optional<std::string> actualText;
 };
 
@@ -48,6 +49,8 @@ struct TextElement final : NewElement {
                 .append(" 1 Tf\n")
                 .append(writeNumbers({placed.a, placed.b, placed.c, placed.d, placed.h, placed.v}))
                 .append("Tm\n");
+            if (run.letterSpacing != 0)
+                operators.append(writeNumbers({run.letterSpacing})).append("Tc\n");
             // Right around the text: readers set it in the font that holds where it ends.
             if (run.actualText) {
                 operators += "/Span <</ActualText ";
@@ -55,7 +58,12 @@ struct TextElement final : NewElement {
                 operators += ">> BDC\n";
             }
             appendString(operators, run.codes);
-            operators += run.actualText ? " Tj\nEMC\nET\n" : " Tj\nET\n";
+            operators += " Tj\n";
+            // Readers leave out the spacing that is set where the span ends, and would take what is
+            // behind its last letter for the end of a word.
+            if (run.actualText)
+                operators += run.letterSpacing != 0 ? "0 Tc\nEMC\n" : "EMC\n";
+            operators += "ET\n";
             if (runs.size() > 1)
                 operators += "Q\n";
         }
@@ -65,7 +73,8 @@ struct TextElement final : NewElement {
         Box all;
         for (const TextRun& run : runs) {
             const fonts::TextExtent extent = fonts::measureText(*run.font, run.codes);
-            const Box line{0, extent.bottom, extent.width, extent.top};
+            const double spacing = run.letterSpacing * static_cast<double>(extent.count);
+            const Box line{0, extent.bottom, extent.width + spacing, extent.top};
             all.add(line.transformed(run.matrix * matrix));
         }
         return all;
@@ -90,7 +99,7 @@ ContentElement newText()
 }
 
 void addText(ContentElement text, const std::uint8_t* bytes, std::int32_t length, ContentFont font,
-    const GraphicsState* state, const FixedMatrix* matrix)
+    const GraphicsState* state, const TextState* textState, const FixedMatrix* matrix)
 {
     auto* element = dynamic_cast<TextElement*>(text);
     if (!element || !font)
@@ -98,8 +107,8 @@ void addText(ContentElement text, const std::uint8_t* bytes, std::int32_t length
     std::string codes{reinterpret_cast<const char*>(bytes), static_cast<std::size_t>(length)};
     auto* shown = static_cast<PdfFont*>(font);
     fonts::noteShownText(*shown, codes);
-    element->runs.push_back(
-        {std::move(codes), hold(shown), DrawnState{*state}, matrixFromFixed(*matrix), {}});
+    element->runs.push_back({std::move(codes), hold(shown), DrawnState{*state},
+        matrixFromFixed(*matrix), Box::toDouble(textState->letterSpacing), {}});
     if (element->owner)
         element->owner->noteChange();
 }

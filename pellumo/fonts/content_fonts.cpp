@@ -163,6 +163,7 @@ TextExtent measureText(PdfFont& font, std::string_view codes)
     const CosObj descriptor = fontDescriptor(font.dictionary);
     const auto inEms = [](Fixed thousandths) { return thousandths / (1000.0 * fixedOne); };
     TextExtent extent;
+    extent.count = codes.size() / (font.hasGlyphCodes || font.hasUnicodeCodes ? 2 : 1);
     extent.top = inEms(fixedOr(entryOf(descriptor, "Ascent"_atom), metrics.boundingBox.top));
     extent.bottom = inEms(fixedOr(entryOf(descriptor, "Descent"_atom), metrics.boundingBox.bottom));
     if (font.hasGlyphCodes) {

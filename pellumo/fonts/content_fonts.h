@@ -44,6 +44,7 @@ void noteShownText(PdfFont& font, std::string_view codes);
 // At size 1, from the base line.
 struct TextExtent {
     double width = 0, top = 0, bottom = 0;
+    std::size_t count = 0; // of codes
 };
 TextExtent measureText(PdfFont& font, std::string_view codes);
 

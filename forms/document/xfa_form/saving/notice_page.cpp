@@ -76,9 +76,11 @@ public:
         const ContentColor colour{.space = black_.get()};
         const GraphicsState state{
             .fill = colour, .stroke = colour, .lineWidth = fixedOne, .miterLimit = 10 * fixedOne};
+        const TextState textState;
         const HeldContent<ContentElement> element{PDFEditWrite.newText()};
         PDFEditWrite.addText(element.get(), reinterpret_cast<const std::uint8_t*>(text.c_str()),
-            static_cast<std::int32_t>(text.view().size()), font_.get(), &state, &matrix);
+            static_cast<std::int32_t>(text.view().size()), font_.get(), &state, &textState,
+            &matrix);
         PDFEditWrite.addContentElement(content_, lastPlace, element.get());
     }
     void drawChars(const xqMeasurePoint&, std::span<const std::uint32_t>, const xqFontInstance&,

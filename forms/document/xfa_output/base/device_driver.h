@@ -182,6 +182,7 @@ public:
     // its turn. Untransformed, the place is the box's.
     virtual bool drawHyperlink(const XFATextRun& run, bool isUntransformed);
     bool drawTransformedHyperlink(const XFATextRun& run); // the same for fields' values
+    virtual bool takesLetterSpacing() const { return false; } // see XFALayoutHandler
     bool drawLine(XFANodeImpl& line, bool adjustForRotation, bool useObjectOffset);
     bool drawLine(const XFAEdge& edge, XFAHand hand, bool isRising, bool adjustForRotation,
         bool useObjectOffset);

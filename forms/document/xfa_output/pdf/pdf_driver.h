@@ -132,6 +132,7 @@ public:
 
     bool drawImage() override;
     bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override;
+    bool takesLetterSpacing() const override { return true; }
     void setLabelText(const xqGfxStyle& style) override;
     void clearLabelText() override;
     void paragraphHook() override { object.startsParagraph = true; }

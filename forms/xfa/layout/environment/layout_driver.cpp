@@ -120,11 +120,19 @@ template <class Draw> void XFALayoutDriver::drawClipped(Draw draw)
     look.underline = static_cast<std::uint32_t>(attribute.textOptionA);
     look.overline = static_cast<std::uint32_t>(attribute.textOptionB);
     look.lineThrough = static_cast<std::uint32_t>(attribute.textOptionC);
+    if (letterSpacing_ != xqMeasurement() && handler->takesLetterSpacing())
+        look.letterSpacing = letterSpacing_.toString();
 
     handler->setClipRect(clip_);
     draw(*handler, getFontInstance(), look);
     clip_ = {};
     handler->setClipRect(clip_);
+}
+
+bool XFALayoutDriver::canSetCharSpacing() const
+{
+    const XFALayoutHandler* const handler = getHandler();
+    return handler && handler->takesLetterSpacing();
 }
 
 void XFALayoutDriver::absDrawText(const xqString& text)

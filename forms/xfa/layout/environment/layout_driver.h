@@ -27,6 +27,9 @@ public:
     void setRunClusters(const xqGfxClusterList& clusters, bool flag) override;
     std::int32_t getTextMode() const override;
     bool hasContentHandler() const override { return true; }
+    bool canSetCharSpacing() const override;
+    xqMeasurement getCharSpacing() const override { return letterSpacing_; }
+    void setCharSpacing(const xqMeasurement& spacing) override { letterSpacing_ = spacing; }
     void beginStyle(const xqGfxStyle& style) override;
     void endStyle(const xqGfxStyle& style) override;
     void beginParagraph() override;
@@ -42,4 +45,5 @@ private:
 
     XFALayoutEnv* layoutEnv_ = nullptr;
     xqMeasureRect clip_; // for the next text alone
+    xqMeasurement letterSpacing_;
 };

@@ -23,6 +23,9 @@ public:
     // In which the elements are made.
     XFAModelImpl* getModel() const { return model_.get(); }
 
+    // Whether a run may have `letterSpacing` in its look. Else each letter of a spaced text comes
+    // as a run of its own.
+    virtual bool takesLetterSpacing() const { return false; }
     virtual void drawText(const xqMeasurePoint& position, const xqString& text,
         const xqFontInstance& font, const XFAFontAppearance& look)
         = 0;

@@ -17,6 +17,11 @@ constexpr XFARGB selectionGray{180, 180, 180};
 
 }
 
+bool PAStaticTextHandler::takesLetterSpacing() const
+{
+    return driver_.takesLetterSpacing();
+}
+
 void PAStaticTextHandler::drawText(const xqMeasurePoint& position, const xqString& text,
     const xqFontInstance& font, const XFAFontAppearance& look)
 {

@@ -18,6 +18,7 @@ public:
     {
     }
 
+    bool takesLetterSpacing() const override;
     void drawText(const xqMeasurePoint& position, const xqString& text, const xqFontInstance& font,
         const XFAFontAppearance& look) override;
     void drawChars(const xqMeasurePoint& position, std::span<const std::uint32_t> glyphs,

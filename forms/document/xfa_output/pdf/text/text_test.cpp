@@ -70,6 +70,27 @@ TEST_F(WrittenText, AFontThatMayNotBeEmbeddedIsWrittenByItsCodes)
     EXPECT_THAT(fonts, HasSubstr("WinAnsi          no "));
 }
 
+TEST_F(WrittenText, ASpacedWordIsReadAsAWord)
+{
+    const pellumo::Workbench bench;
+    std::string content;
+    for (const char* typeface : {"DejaVu Sans", "Nimbus Sans"})
+        content += "<draw w='180pt' h='24pt' y='" + std::string(content.empty() ? "0" : "30")
+            + "pt'><value><exData contentType='text/html'><body "
+              "xmlns='http://www.w3.org/1999/xhtml'><p style=\"font-size:10pt;font-family:'"
+            + typeface
+            + "'\">Send <span style='letter-spacing:3pt'>SO<b>O</b>N at once</span>, or</p></body>"
+              "</exData></value></draw>";
+    WrittenForm form(content);
+    form.options.isDynamic = true; // which has the second font by its codes
+    form.options.usesFormLayout = true;
+    form.write(bench.folder / "form.pdf");
+    EXPECT_EQ(bench.run("pdftotext form.pdf - | grep -c 'Send SOON at once, or'").output, "2\n");
+    const std::string words = bench.run("pdftotext -bbox form.pdf - | sed 's/\\.[0-9]*//g'").output;
+    EXPECT_THAT(words, HasSubstr(R"(xMin="38" yMin="10" xMax="80" yMax="21">SOON)")) << words;
+    EXPECT_THAT(words, HasSubstr(R"(xMin="36" yMin="40" xMax="77" yMax="50">SOON)")) << words;
+}
+
 TEST_F(WrittenText, ATurnedTextStandsWhereItsObjectDoes)
 {
     const pellumo::Workbench bench;

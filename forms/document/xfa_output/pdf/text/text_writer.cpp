@@ -7,6 +7,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 
 #include <algorithm>
+#include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 
 using enum FontEncodingId;
@@ -74,6 +75,12 @@ bool hasCode(char32_t character, const PDFFontTable::Font& font)
     return encoding.converter && encoding.converter->fromUCS4({&character, 1}) != "?";
 }
 
+bool isBlank(std::u32string_view text)
+{
+    return std::ranges::all_of(
+        text, [](char32_t character) { return u_isUWhiteSpace(static_cast<UChar32>(character)); });
+}
+
 // Each of the characters has a code.
 std::string encode(std::u32string_view text, const PDFFontTable::Font& font)
 {
@@ -102,9 +109,12 @@ std::string encode(std::u32string_view text, const PDFFontTable::Font& font)
 class PDFTextWriter::Output {
 public:
     PDFTextPlace place; // of what is shown next
+    const double letterSpacing; // in points
 
     Output(const XFATextRun& run, const PDFTextPlace& place, ContentExtGState opacity)
         : place(place)
+        , letterSpacing(
+              xqMeasurement(run.look.letterSpacing, MeasureUnit::point).toUnits(MeasureUnit::point))
         , element_(PDFEditWrite.newText())
         , colourSpace_(PDFEditWrite.newColorSpace("DeviceRGB"_atom))
     {
@@ -119,8 +129,8 @@ public:
             .extGState = opacity};
     }
 
-    void show(
-        const PDFFontTable::Font& font, const xqFontInstance& instance, std::string_view codes)
+    void show(const PDFFontTable::Font& font, const xqFontInstance& instance,
+        std::string_view codes, double spacing)
     {
         if (codes.empty())
             return;
@@ -131,8 +141,9 @@ public:
         const FixedMatrix matrix{fixed(width * place.cosine), fixed(width * place.sine),
             fixed(-height * place.sine), fixed(height * place.cosine), fixed(place.x),
             fixed(place.y)};
+        const TextState textState{.letterSpacing = width > 0 ? fixed(spacing / width) : 0};
         PDFEditWrite.addText(element_.get(), reinterpret_cast<const std::uint8_t*>(codes.data()),
-            static_cast<std::int32_t>(codes.size()), font.font, &state_, &matrix);
+            static_cast<std::int32_t>(codes.size()), font.font, &state_, &textState, &matrix);
     }
     void setActualText(std::u32string_view text)
     {
@@ -286,11 +297,15 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
     const xqFontInstance& instance, const GlyphText& shown)
 {
     const std::vector<bool> needsText = tellFont(font, instance, shown);
+    // Letters that run from right to left have their space before them, where no text can cover it.
+    const double spacing = output.letterSpacing;
+    if (spacing != 0 && !RunsRightToLeft(shown.text))
+        return writeSpacedWords(output, font, instance, shown);
     const bool isPlain = std::ranges::count(needsText, true) == 0; // and shown in one go
     std::string codes;
     double width = 0;
     const auto flush = [&] {
-        output.show(font, instance, codes);
+        output.show(font, instance, codes, spacing);
         output.moveBy(std::exchange(width, 0));
         codes.clear();
     };
@@ -300,8 +315,10 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
         if (needsText[i])
             flush();
         codes.append({static_cast<char>(glyph >> 8), static_cast<char>(glyph)});
-        width += isPlain ? 0 : double{instance.getGlyphWidth(glyph)};
+        width += isPlain ? 0 : double{instance.getGlyphWidth(glyph)} + spacing;
         if (needsText[i]) {
+            output.show(font, instance, codes, 0);
+            codes.clear();
             flush();
             output.setActualText(isContinued
                     ? std::u32string_view()
@@ -312,23 +329,67 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
     flush();
 }
 
+// Readers take the space between the letters for that between words, so each word has its text
+// beside it.
+void PDFTextWriter::writeSpacedWords(Output& output, const PDFFontTable::Font& font,
+    const xqFontInstance& instance, const GlyphText& shown)
+{
+    std::string codes;
+    std::u32string word;
+    double width = 0;
+    const auto flush = [&] {
+        output.show(font, instance, codes, output.letterSpacing);
+        if (!codes.empty() && !isBlank(word))
+            output.setActualText(word);
+        output.moveBy(std::exchange(width, 0));
+        codes.clear();
+        word.clear();
+    };
+    std::size_t start = 0;
+    for (const auto& [glyph, textEnd, own, isContinued] : shown.glyphs) {
+        const std::u32string_view text
+            = std::u32string_view(shown.text).substr(start, textEnd - start);
+        start = textEnd;
+        if (!word.empty() && isBlank(text) != isBlank(word))
+            flush();
+        codes.append({static_cast<char>(glyph >> 8), static_cast<char>(glyph)});
+        width += double{instance.getGlyphWidth(glyph)} + output.letterSpacing;
+        if (!isContinued)
+            word += text;
+    }
+    flush();
+}
+
 void PDFTextWriter::writeCodes(Output& output, const PDFFontTable::Font& font,
     const xqFontInstance& instance, std::u32string_view text)
 {
+    const auto widthOf = [&](char32_t character) {
+        return std::max(instance.getCharWidth(character), 0.0) + output.letterSpacing;
+    };
     while (!text.empty()) {
-        const auto end = std::ranges::find_if(
-            text, [&](char32_t character) { return !hasCode(character, font); });
-        output.show(font, instance, encode({text.begin(), end}, font));
+        const bool startsBlank = isBlank(text.substr(0, 1));
+        const auto end = std::ranges::find_if(text, [&](char32_t character) {
+            return !hasCode(character, font)
+                || (output.letterSpacing != 0 && isBlank({&character, 1}) != startsBlank);
+        });
+        const std::u32string_view word{text.begin(), end};
+        output.show(font, instance, encode(word, font), output.letterSpacing);
+        if (output.letterSpacing != 0 && !isBlank(word) && !RunsRightToLeft(word))
+            output.setActualText(std::u32string(word));
         if (end == text.end())
             return;
-        for (const char32_t character : std::u32string_view{text.begin(), end})
-            output.moveBy(std::max(instance.getCharWidth(character), 0.0));
+        for (const char32_t character : word)
+            output.moveBy(widthOf(character));
+        if (hasCode(*end, font)) {
+            text = {end, text.end()};
+            continue;
+        }
         const PDFTextPlace before = output.place;
         if (!writeInOtherFont(output, instance, *end) && !IsInvisibleCharacter(*end)
             && hasCode(missingCharacter, font))
-            output.show(font, instance, encode({&missingCharacter, 1}, font));
+            output.show(font, instance, encode({&missingCharacter, 1}, font), 0);
         output.place = before;
-        output.moveBy(std::max(instance.getCharWidth(*end), 0.0));
+        output.moveBy(widthOf(*end));
         text = {end + 1, text.end()};
     }
 }

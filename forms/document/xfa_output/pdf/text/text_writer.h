@@ -57,6 +57,8 @@ private:
         const PDFFontTable::Font& font, const xqFontInstance& instance, const GlyphText& shown);
     void writeGlyphs(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
         const GlyphText& shown);
+    void writeSpacedWords(Output& output, const PDFFontTable::Font& font,
+        const xqFontInstance& instance, const GlyphText& shown);
     void writeCodes(Output& output, const PDFFontTable::Font& font, const xqFontInstance& instance,
         std::u32string_view text);
     bool writeInOtherFont(Output& output, const xqFontInstance& instance, char32_t character);
