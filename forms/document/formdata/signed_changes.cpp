@@ -2,7 +2,9 @@
 
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
@@ -11,11 +13,15 @@
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/dom/names/nameless_subforms.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -110,8 +116,62 @@ void tellOfOpeningScripts(void* watched)
         if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
             changes.note(*field, value);
     changes.tell();
-    if (SignedRevision::isWholeFile(document))
+    if (SignedRevision::isWholeFile(document) || !IsSignedPlainForm(document))
         noteSignedEntries(document, document);
+}
+
+constexpr std::string_view formRoot = "xfa[0].form[0].";
+
+std::string withoutRoot(const std::string& name)
+{
+    return name.substr(name.starts_with(formRoot) ? formRoot.size() : 0);
+}
+
+// What others have written behind the signature of an XFA form, before it was opened.
+void leaveOutUnsigned(std::map<std::string, CAS::Text>& entries, PDDoc document)
+{
+    if (SignedRevision::isWholeFile(document))
+        return;
+    const SignedRevision revision{document};
+    std::map<std::string, CAS::Text> all;
+    all.swap(entries);
+    if (!revision.get())
+        return;
+    StopErrors([&] {
+        XFAStoredValues stored{revision.get()};
+        XFAFormModelImpl* const form = stored.merge();
+        if (!form)
+            return;
+        const XFAFormNodes nodes{*form};
+        for (const auto& [name, value] : all)
+            if (const XFANode node = nodes.find(withoutRoot(name)); node
+                && IsSameFieldText(
+                    TellXFAValue(*node, GetXFARawValueText(*node)).view(), value.utf8()))
+                entries.emplace(name, value);
+    });
+}
+
+std::vector<XFAOwnValue> listReplaced(
+    const std::map<std::string, CAS::Text>& entries, PDDoc document)
+{
+    std::vector<XFAOwnValue> replaced;
+    std::map<std::string, std::pair<std::string, CAS::Text>> gone; // with their rows
+    for (const auto& entry : entries)
+        gone.emplace(WithoutNamelessSubforms(entry.first), entry);
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        const auto before = gone.find(WithoutNamelessSubforms(field.getName().toText().utf8()));
+        if (before == gone.end())
+            return true;
+        const XFAOwnValue now = ReadEntry(field);
+        if (const CAS::Text& value = before->second.second;
+            !IsSameFieldText(value.utf8(), now.value.utf8()))
+            replaced.push_back({now.field, value});
+        gone.erase(before);
+        return true;
+    });
+    for (const auto& [place, entry] : gone)
+        replaced.push_back({CAS::Text::fromUTF8(withoutRoot(entry.first)), entry.second});
+    return replaced;
 }
 
 }
@@ -158,6 +218,16 @@ void WatchSignedForm(PDDoc document)
     PeluView.registerIdleProc(hostCallback<tellOfOpeningScripts>(), document, 0);
 }
 
+void NoteEntriesOfSigner(PDDoc document)
+{
+    if (!SignedRevision::isWholeFile(document)) // he has thought better of it
+        return;
+    DocScriptState* const state = GetDocScriptState(document, true);
+    state->knowsKeptSignatures = false;
+    state->signedEntries.clear();
+    noteSignedEntries(document, document);
+}
+
 void TellOfReplacedSignedEntries(PDDoc document)
 {
     DocScriptState* const state = GetDocScriptState(document, true);
@@ -166,27 +236,10 @@ void TellOfReplacedSignedEntries(PDDoc document)
     if (state->signedEntries.empty() && IsSignedPlainForm(document))
         if (const SignedRevision revision{document}; revision.get() && revision.get() != document)
             noteSignedEntries(document, revision.get()); // behind which others have written
-    std::vector<XFAOwnValue> replaced;
-    std::map<std::string, std::pair<std::string, CAS::Text>> gone; // with their rows
-    for (const auto& entry : state->signedEntries)
-        gone.emplace(WithoutNamelessSubforms(entry.first), entry);
-    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-        const auto before = gone.find(WithoutNamelessSubforms(field.getName().toText().utf8()));
-        if (before == gone.end())
-            return true;
-        const XFAOwnValue now = ReadEntry(field);
-        if (const CAS::Text& value = before->second.second;
-            !IsSameFieldText(value.utf8(), now.value.utf8()))
-            replaced.push_back({now.field, value});
-        gone.erase(before);
-        return true;
-    });
-    constexpr std::string_view formRoot = "xfa[0].form[0].";
-    for (const auto& [place, entry] : gone) {
-        const auto& [name, value] = entry;
-        replaced.push_back(
-            {CAS::Text::fromUTF8(name.substr(name.starts_with(formRoot) ? formRoot.size() : 0)),
-                value});
+    std::vector<XFAOwnValue> replaced = listReplaced(state->signedEntries, document);
+    if (!replaced.empty() && !IsSignedPlainForm(document)) {
+        leaveOutUnsigned(state->signedEntries, document);
+        replaced = listReplaced(state->signedEntries, document);
     }
     TellOfReplacedSignedEntries(document, replaced);
     state->knowsKeptSignatures |= !replaced.empty();

@@ -30,6 +30,9 @@ private:
 // Before the document's own scripts run. Once they have, the person hears of what they change.
 void WatchSignedForm(PDDoc document);
 
+// Once somebody has signed the open form, who may go on with it.
+void NoteEntriesOfSigner(PDDoc document);
+
 // Whoever puts something else in the place of what somebody has signed hears that the signature
 // stays: once of the entries of an open form, when it is saved.
 void TellOfReplacedSignedEntries(PDDoc document);

@@ -470,6 +470,9 @@ form.getTrailer().get("Root").get("AcroForm").get("Fields").get(0).get("Kids").g
 form.save(scriptArgs[1], "incremental");
 END
 mutool run "$work/forge.js" "$work/order.pdf" "$work/forged.pdf"
+# What another program has changed in between doesn't keep anybody from hearing what he replaces.
+expect 0 '' "$work/forged.pdf" type 'f[0].count[0]' 4 save "$work/over.pdf"
+grep -q 'said something else when the form was signed: [^ ]*count[^ ]* (2)\.' "$work/err" || fail 'an entry that was signed is replaced without a word'
 object=$(mutool show "$work/forged.pdf" form 2>"$work/err" | awk '/^ *field/ {number = $2} /second/ {print number}')
 openssl req -config /dev/null -x509 -newkey rsa:2048 -noenc -keyout "$work/key" -out "$work/bob.pem" -subj /CN=Bob 2>"$work/err"
 openssl pkcs12 -export -passout pass:secret -inkey "$work/key" -in "$work/bob.pem" -out "$work/bob.p12"

@@ -215,6 +215,12 @@ sign "$work/small.pdf" seal ''
 expect 0 '' "$work/small.pdf" type name Bob save "$work/small.pdf"
 expect 0 '' "$work/small.pdf" fields
 grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'a broken signature silences a valid one'
+# Also where he has signed it in the same run.
+cp "$work/form.pdf" "$work/mended.pdf"
+after=(type name Bob save "$work/mended.pdf")
+sign "$work/mended.pdf" seal '' type name Ann
+after=()
+grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'who mends what he has just signed does not hear that it is not covered'
 # Who puts back what stood there has changed nothing, also where a program has drawn the text as if it were a box.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/drawn.pdf"
 overwrite "$work/drawn.pdf" '/V (Ann)' '/V (Ann) /AS /N'

@@ -1,5 +1,6 @@
 #include "forms/document/scripts/events/field_events.h"
 
+#include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/events/script_event.h"
@@ -296,6 +297,7 @@ void OnDigSigLoaded(void*, void*)
     DigSigHFT.registerEventCallback(SignatureEvent::signingEnded,
         hostCallback<[](const SignatureEvent* event, void*) {
             ForgetSignatureLocks(event->document);
+            tryHost([&] { NoteEntriesOfSigner(event->document); });
         }>(),
         nullptr, 0);
 }
