@@ -410,6 +410,14 @@ for case in 'once Bob' 'locking Ann' 'twice Ann'; do
     [ "$form" = locking ] || ! grep -q 'signatures forbid' "$work/err" || fail 'what was drawn of a value is said to be forbidden'
 done
 
+# So does a box for which another program has written the value alone.
+cp "$work/once.pdf" "$work/theirs.pdf"
+sign "$work/theirs.pdf" seal ''
+overwrite "$work/theirs.pdf" '/T (agree)' '/V /Yes /T (agree)'
+expect 0 '^agree	checkbox	Yes$' "$work/theirs.pdf" fields save "$work/filled.pdf"
+[ "$(grep -ac '/AS /Yes' "$work/filled.pdf")" -gt "$(grep -ac '/AS /Yes' "$work/theirs.pdf")" ] || fail 'a box that is ticked behind a signature looks empty'
+valid "$work/filled.pdf"
+
 # A file with a damaged table is written anew before it is signed, and only appended to from then on.
 qpdf --qdf --object-streams=disable "$work/form.pdf" - | LC_ALL=C sed '/^xref$/{n;s/^0 /1 /}' >"$work/damaged.pdf"
 sign "$work/damaged.pdf" seal ''

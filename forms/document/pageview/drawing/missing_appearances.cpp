@@ -7,6 +7,7 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/formats/foreign_amounts.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/told_value.h"
@@ -224,6 +225,46 @@ bool isOpenBehindSignature(CWidget& widget)
     return !GetDocScriptState(document, true)->signedLooks->contains(widget.getAnnotDict());
 }
 
+// Whether the page shows another state than a check box or radio button has got from a program that
+// has written the value alone, behind a signature. Elsewhere the field sees to that by itself.
+bool lacksItsTick(CWidget& widget)
+{
+    const PDDoc document = widget.getDocument();
+    CPDField& field = *widget.getField();
+    if ((field.getType() != "CheckBox"_atom && field.getType() != "RadioButton"_atom)
+        || !IsSignedPlainForm(document))
+        return false;
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    bool isThere = false, isShown = false;
+    for (std::uint32_t i = 0; !isShown && i < field.getWidgetCount(); ++i)
+        if (const CosObj button = field.getWidgetAnnotDict(nullptr, i);
+            Cos.getObjectType(value) == CosKind::name
+            && GetDrawnOnState(button) == Cos.getNameAtom(value)) {
+            isThere = true;
+            isShown = CosObjectsEquivalent(Cos.getDictEntry(button, "AS"_atom), value);
+        }
+    return isThere && !isShown && !hasOtherNamesake(field)
+        && isOpenBehindSignature(widget)
+        // Where nobody can read what was signed, it may have been that.
+        && !GetDocScriptState(document, true)->signedLooks->empty();
+}
+
+// With those beside it.
+void showTick(CWidget& widget)
+{
+    const DocFlagsGuard showingIsNoChange{widget.getDocument()};
+    CPDField& field = *widget.getField();
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i) {
+        const CosObj button = field.getWidgetAnnotDict(nullptr, i);
+        const bool isOn = GetDrawnOnState(button) == Cos.getNameAtom(value);
+        Cos.putDictEntry(button, "AS"_atom,
+            Cos.newName(
+                Cos.getObjectDoc(button), false, isOn ? Cos.getNameAtom(value) : "Off"_atom));
+    }
+    PDModel.clearDocFlags(widget.getDocument(), docModified); // it is saved all the same
+}
+
 // What somebody has signed stays as he has seen it.
 bool mayReplaceLook(CWidget& widget)
 {
@@ -270,6 +311,8 @@ bool makeAppearance(CWidget& widget)
 bool MakeMissingAppearance(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
+    if (lacksItsTick(widget))
+        showTick(widget);
     const bool isWrong = widget.hasAppearance(Atom::none, Atom::none)
         ? mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget)
         : FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument())) || lacksItsValue(widget);
@@ -296,7 +339,9 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         field.forEachWidget([&](CWidget& widget) {
             if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
                 return;
-            if (lacksItsValue(widget) || (showsAnotherItem(widget) && mayReplaceLook(widget))
+            if (lacksItsTick(widget))
+                showTick(widget);
+            else if (lacksItsValue(widget) || (showsAnotherItem(widget) && mayReplaceLook(widget))
                 || (areLeftToViewers && showsOlderValue(widget)))
                 found.push_back(widget.getWidgetId());
             else if (mayReplace && mayMislead(widget) && mayReplaceLook(widget)) {
