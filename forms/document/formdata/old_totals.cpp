@@ -19,12 +19,12 @@
 
 #include <vector>
 
-void TellIfScriptsAreLeftOut(PDDoc document)
+bool AreScriptsLeftOut(PDDoc document)
 {
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
     CPDFieldTree* const fields = GetAllFields(document, true);
     if (!fields || !IsDict(form) || Cos.dictHasKey(form, "XFA"_atom))
-        return;
+        return false;
     const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
     const bool hasWrittenPages = HasNotedFormPages(document);
     bool isLeft = false;
@@ -32,7 +32,12 @@ void TellIfScriptsAreLeftOut(PDDoc document)
         isLeft = hasWrittenPages || HasSavedXFAValue(*field);
         return !isLeft;
     });
-    if (isLeft)
+    return isLeft;
+}
+
+void TellIfScriptsAreLeftOut(PDDoc document)
+{
+    if (AreScriptsLeftOut(document))
         ShowEngineAlert("Another program has left out the scripts of this form. Totals that they "
                         "have calculated stay as they are, and may be old."_xq,
             EngineAlert::note);

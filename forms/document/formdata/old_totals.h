@@ -8,8 +8,9 @@
 // Other programs fill in a form without its scripts. Whoever opens it has to know which of its
 // totals may not fit the entries.
 
-// For a document without an XFA form, whose pages one has written, or that was saved with one: only
-// the fields are left.
+// Whether the document has no XFA form, and one has written its pages, or it was saved with one:
+// only the fields are left.
+bool AreScriptsLeftOut(PDDoc document);
 void TellIfScriptsAreLeftOut(PDDoc document);
 
 // What a number field of a plain form says may be none, such as "3 days": its next calculation

@@ -365,6 +365,16 @@ TMPDIR=$work pdftk "$work/ann.pdf" output "$work/bob.pdf" drop_xfa
 merge 0 "$work/bound.csv" "$work"/{ann.pdf,bob.pdf,cid.xfdf}
 tr '\r' '\n' <"$work/bound.csv" | cut -d, -f 2- | diff - <(printf '%s\n' 'f[0].person[0].name[0],f[0].item[0].n[0],f[0].item[1].n[0]' \
     '"Ann","1",' '"Ann","1",' '"Cid",,"2"') >"$work/err" || fail 'fields and their data stand in columns of their own'
+# Where nobody has read the dates and numbers, people hear it.
+expect 0 '' "$work/ann.pdf" type 'f[0].#subform[0].who[0]' 1.8.2026 save "$work/whole.pdf"
+TMPDIR=$work pdftk "$work/whole.pdf" output "$work/lost.pdf" drop_xfa
+sed 's/Cid/23.1.1986/' "$work/cid.xfdf" >"$work/dated.xfdf"
+for input in lost.pdf:lost.csv lost.pdf:lost.xml dated.xfdf:dated.csv; do
+    merge 0 "$work/${input#*:}" "$work/${input%:*}"
+    tells "form of ${input%:*}.*numbers\(,\| and\) dates"
+done
+merge 0 "$work/lost.csv" "$work/lost.pdf" "$work/ann.pdf"
+! grep -q 'form of' "$work/err" && grep -q '"2026-08-01"\|"1.8.2026"' "$work/lost.csv" || fail 'the form is missed that is there'
 
 # XML of any shape; none of it gets at another file.
 echo -n 'my secret' >"$work/secret"
@@ -388,7 +398,7 @@ merge 1 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
 printf '\xef\xbb\xbf;f[0].n[0];f[0].g[0].n[0]\r%s;"Grün";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
-tells 'The form of a--b.xml is not here.*decimal point'
+tells 'The form of a--b.xml is not here.*numbers, dates and codes'
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 draw Tx half 1 300,300 script '
     getField("half").setAction("Calculate", "event.value = getField(\"amount\").value / 2");
     getField("amount").setAction("Keystroke", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true)");

@@ -176,16 +176,14 @@ void nameChoices(CollectedFiles& collected)
     }
 }
 
-// Of data alone, nobody knows which texts are numbers. Where people write a decimal comma, programs
-// make dates of those with a point.
+// Of data alone, nobody knows which texts are numbers or dates. Where people write a decimal comma,
+// programs make dates of numbers with a point.
 void tellOfMissingForms(CollectedFiles& collected)
 {
-    if (!HasDecimalComma())
-        return;
-    const auto hasPoint = [](const auto& cell) {
+    const auto textOf = [](const auto& cell) {
         CAS::Text text;
         text.setFromUnicode(UnquoteCell(cell.second.units()));
-        return text.units().find(u'.') != std::u16string_view::npos && readNumericText(text.utf8());
+        return text;
     };
     const auto check = [&](const std::string& key) {
         const auto forms = collected.items.get().find(key);
@@ -198,12 +196,10 @@ void tellOfMissingForms(CollectedFiles& collected)
         };
         const auto row = collected.rows.find(key);
         if (row == collected.rows.end() || std::ranges::none_of(row->second, [&](const auto& cell) {
-                return hasPoint(cell) && !isOfForm(InFirstRows(cell.first));
+                return MayBeMisread(textOf(cell)) && !isOfForm(InFirstRows(cell.first));
             }))
             return;
-        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/InputReports/NoForm");
-        note.replaceCString("%1", NameInMessage(GetRowName(key)));
-        collected.reports.addNote(note, GetRowName(key));
+        collected.reports.addMissingForm("NoForm", GetRowName(key));
     };
     for (const DataRow& row : collected.dataRows)
         check(row.key);
@@ -354,7 +350,9 @@ std::int32_t writeXMLOfForm(
     collected.reports.addSignatureDoubts(file, form);
     collected.reports.addTextsOutsideFields(file, form);
     const PDDoc reader = collected.totals.complete(form, collected.reports);
-    if (reader && XFA.isXFADocument(reader))
+    if (!reader)
+        collected.reports.addLostForm(file, form);
+    else if (XFA.isXFADocument(reader))
         WriteMeantValues(form, reader);
     StopErrors([&] {
         const FormLists lists = ReadFormLists(form);

@@ -333,6 +333,8 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     if (!reader) {
         collected.items.add(rowKey, ReadFormLists(form, ReadAnsweredItems));
         collected.otherFormats.addRow(rowKey, FormNumbers{form}.dates);
+        if (!whole)
+            collected.reports.addLostForm(GetRowName(rowKey), form);
         return collected.plainForms.push_back(rowKey);
     }
     collected.fieldColumns.learn(*reader);

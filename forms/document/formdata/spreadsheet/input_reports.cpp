@@ -1,7 +1,9 @@
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 
+#include "forms/document/formdata/old_totals.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -119,6 +121,19 @@ void InputReports::addTextsOutsideFields(const CAS::Text& file, PDDoc form, PDDo
     tryHost([&] { texts = ListTextsOutsideFields(form, blank); });
     if (!texts.empty())
         add(describeTotals("OutsideFields", file, texts));
+}
+
+void InputReports::addMissingForm(const char* message, const CAS::Text& file)
+{
+    CAS::Text note = labelOf(message);
+    note.replaceCString("%1", NameInMessage(file));
+    addNote(note, file);
+}
+
+void InputReports::addLostForm(const CAS::Text& file, PDDoc copy)
+{
+    if (AreScriptsLeftOut(copy) && HasUnreadValues(copy))
+        addMissingForm("LostForm", file);
 }
 
 void InputReports::addTotals(

@@ -31,6 +31,10 @@ public:
     void addTextsOutsideFields(const CAS::Text& file, PDDoc form, PDDoc blank = nullptr);
     // The totals of a file as they were sent, and why they stay or not: "OldTotals" were replaced,
     // and of "OtherForm" no form is sure to calculate them.
+    // Of these, nobody has read what numbers and dates mean.
+    void addMissingForm(const char* message, const CAS::Text& file);
+    // The same if the document is a copy that another program has left without its XFA form.
+    void addLostForm(const CAS::Text& file, PDDoc copy);
     void addTotals(
         const char* message, const CAS::Text& file, const std::vector<XFAOwnValue>& totals);
     // Those of an answer from another version of the form, which the form that is here calculates

@@ -127,6 +127,21 @@ bool hasOtherMarks(std::string_view text, bool hasDecimalComma)
     return isLastComma && !hasDecimalComma && digits != digitsOfGroup;
 }
 
+bool isNumberWithMarks(const CAS::Text& text)
+{
+    const FormString value = FormString::fromText(text.handle());
+    const auto isAmount = [&](bool hasDecimalComma) {
+        return readNumericText(ReadTypedAmount(value, hasDecimalComma).toText().utf8()).has_value();
+    };
+    return text.units().find_first_of(u".,") != std::u16string_view::npos
+        && (isAmount(false) || isAmount(true));
+}
+
+bool isTypedDate(const CAS::Text& text)
+{
+    return IsDayWithYear(text) && !IsISODate(text.utf8());
+}
+
 std::string withoutNoise(std::string number)
 {
     constexpr std::size_t mostDigits = 15, digitsOfNoise = 3;
@@ -206,6 +221,15 @@ bool IsISODate(std::string_view text)
         && std::ranges::equal(picture, text.substr(0, picture.size()), [](char expected, char c) {
                return expected == '0' ? c >= '0' && c <= '9' : c == expected;
            });
+}
+
+bool MayBeMisread(const CAS::Text& text)
+{
+    const std::string written = text.utf8();
+    return isTypedDate(text)
+        || (isNumberWithMarks(text)
+            && (hasOtherMarks(written, HasDecimalComma())
+                || (HasDecimalComma() && readNumericText(written))));
 }
 
 NumberColumn GetNumberColumn(CPDField& field)
@@ -368,6 +392,21 @@ std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
             values.push_back({column, value.toText()});
     });
     return values;
+}
+
+bool HasUnreadValues(PDDoc copy)
+{
+    CPDFieldTree* const fields = GetAllFields(copy, true);
+    return fields && !fields->forEachField(true, [](CPDField* field) {
+        bool isUnread = false;
+        tryHost([&] { // a damaged one says nothing
+            if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text)
+                return;
+            const CAS::Text text = field->getValueKey(FormString::utf16).toText();
+            isUnread = isNumberWithMarks(text) || isTypedDate(text);
+        });
+        return !isUnread;
+    });
 }
 
 void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow)

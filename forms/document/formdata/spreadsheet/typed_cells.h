@@ -14,6 +14,9 @@ class XFAFieldImpl;
 
 bool HasDecimalComma(); // the person's language
 bool IsISODate(std::string_view text); // or begins with one
+// Whether spreadsheet programs may take this text, which no form has read, for another number or
+// date than its writer meant, or for none.
+bool MayBeMisread(const CAS::Text& text);
 
 // A column of fields that keep numbers.
 struct NumberColumn {
@@ -57,6 +60,8 @@ void WriteMeantValues(PDDoc document, PDDoc reader);
 bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value);
 // All such values of a copy.
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
+// Whether it has numbers with marks, or dates, in fields without a format.
+bool HasUnreadValues(PDDoc copy);
 // The same in the cells of such a copy. `ofRow` gets the columns of numbers.
 void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow);
 // Of a plain form, without which nobody knows what is meant by the cells of data.
