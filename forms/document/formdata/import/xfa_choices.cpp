@@ -13,10 +13,13 @@
 #include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/known_name.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
 
@@ -65,6 +68,60 @@ bool hasUnknownItem(const XFANode& field)
            });
 }
 
+// By name, whether it holds anything.
+using NamesInData = std::map<std::string, bool, std::less<>>;
+
+NamesInData collectNames(xqElementImpl& root)
+{
+    NamesInData names;
+    for (std::vector<xqElementImpl*> left{&root}; !left.empty();) {
+        xqElementImpl* const element = left.back();
+        left.pop_back();
+        names[std::string{element->getLocalName().view()}] |= element->getFirstChild() != nullptr;
+        for (const auto& attribute : element->getAttributes())
+            names[std::string{attribute->getLocalName().view()}] = true;
+        for (xqNodeImpl* child = element->getFirstChild(); child; child = child->getNextSibling())
+            if (auto* const inner = castObject<xqElementImpl>(child))
+                left.push_back(inner);
+    }
+    return names;
+}
+
+// Whether there may be none of it.
+bool isOptional(XFANodeImpl& field)
+{
+    for (XFANodeImpl* node = field.getParent(); node; node = node->getParent())
+        if (const XFAInstance* const instance = XFAInstance::of(node);
+            instance && instance->getManager() && instance->getManager()->getMin() == 0)
+            return true;
+    return false;
+}
+
+// Who exports XML from an open form has what that calculates, and all of its fields, the empty
+// ones, too. Where such data lack a field of this form, or have one more, they are of another
+// version.
+bool haveOtherFields(
+    const XFAFormNodes& nodes, const CAS::Path& data, const XFAImportReport& report)
+{
+    if (GetInputKind(data) != InputKind::xml)
+        return false;
+    CAS::File file;
+    file.open(data, fileOpenRead);
+    const NamesInData names = collectNames(*LoadInputXML(file)->getDocumentElement());
+    const std::set<XFATag> mayBeLeftOut{XFATag::button, XFATag::signature, XFATag::passwordEdit,
+        XFATag::imageEdit, XFATag::barcode};
+    bool haveTotals = false, lackField = false;
+    for (const XFANode& field : nodes.getFields()) {
+        XFANodeImpl* const value = GetXFABoundData(field.get());
+        if (!value || mayBeLeftOut.contains(GetXFATag(PeekXFAWidget(*field))))
+            continue;
+        const auto name = names.find(value->getName().view());
+        haveTotals = haveTotals || (name != names.end() && name->second && IsXFACalculated(*field));
+        lackField = lackField || (name == names.end() && !isOptional(*field));
+    }
+    return haveTotals && (lackField || !report.findUnused().empty());
+}
+
 CAS::Text textFromUnits(std::u16string_view units)
 {
     CAS::Text text;
@@ -97,7 +154,9 @@ void ReadXFAChoices(
     const XFAFormNodes nodes{*form};
     const bool isOtherVersion = misfits.areOfOtherVersion() || report.hasOtherFixed()
         || (source && source->isOtherVersion())
-        || (!theirForm && std::ranges::any_of(nodes.getFields(), hasUnknownItem));
+        || (!theirForm
+            && (std::ranges::any_of(nodes.getFields(), hasUnknownItem)
+                || haveOtherFields(nodes, data, report)));
     const std::unordered_set<const XFANodeImpl*> otherTotals = report.findOtherTotals();
     if (isOtherVersion || !otherTotals.empty())
         misfits.setOtherVersion();
