@@ -12,8 +12,8 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/meant_values.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
@@ -120,7 +120,7 @@ bool setFromCell(
 {
     const bool isText = dynamic_cast<CTextField*>(&field);
     const FormString cell
-        = isText ? ReadWrittenNumber(field, given) : given; // items go by their names
+        = isText ? ReadGivenNumber(field, given) : given; // items go by their names
     if (isText && MayMeanAnotherValue(field, given))
         misfits.addUncertain(field, given);
     const FieldGuard guard{field};

@@ -179,6 +179,15 @@ bool MayBeSameAmount(const FormString& one, const FormString& other)
     });
 }
 
+FormString ReadGivenNumber(CPDField& field, const FormString& given)
+{
+    if (given.findChar(u',') >= 0 && given.findChar(u'.') < 0
+        && LoadFieldScripts(&field).category == "Number"_atom && !ShowsDecimalComma(field))
+        if (const FormString meant = ValueForScripts(field, given); meant.findChar(u'.') >= 0)
+            return meant;
+    return ReadWrittenNumber(field, given);
+}
+
 FormString ReadStoredNumber(CPDField& field, const FormString& value)
 {
     if (value.findChar(u'.') < 0)

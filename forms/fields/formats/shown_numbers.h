@@ -14,6 +14,9 @@ FormString ReadStoredNumber(CPDField& field, const FormString& value);
 // where its built-in format shows a number: scripts calculate with the 1234.50 that people see.
 // Every other text is its own answer.
 FormString ValueForScripts(CPDField& field, const FormString& value);
+// What data mean by it, as ReadWrittenNumber does. In another language, they have "1250,5" for the
+// 1250.5 of a field that takes no comma there from people; "1,250" is 1250 for it.
+FormString ReadGivenNumber(CPDField& field, const FormString& given);
 // "3 pcs": no number for scripts, however the field writes these.
 bool IsNoNumber(CPDField& field, const FormString& value);
 // What scripts get for it, as the type that it has for the field: amounts are numbers, which "+"

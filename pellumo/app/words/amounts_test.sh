@@ -217,6 +217,16 @@ for format in txt xfdf; do
     expect 0 '^12,35$' "$work/comma.pdf" import "$work/own.$format" show a
 done
 
+# A spreadsheet in such a language has the comma also for a form with decimal points.
+expect 0 '' "$work/comma.pdf" script 'for (const event of ["Keystroke", "Format"]) for (const name of ["a", "b", "c", "d"])
+    getField(name).setAction(event, "AFNumber_" + event + "(2, 0, 0, 0, \"\", false)")' save "$work/point.pdf"
+printf 'a\tb\tc\td\n1250,5\t-0,1\t12,50\t1,250\n' >"$work/given.txt"
+echo '<fields><a>1250,5</a><b>-0,1</b><c>12,50</c><d>1,250</d></fields>' >"$work/given.xml"
+for format in txt xml; do
+    expect 0 '' "$work/point.pdf" import "$work/given.$format" save "$work/given.pdf"
+    holds "$work/given.pdf" 'a	text	1250.5' 'b	text	-0.1' 'c	text	12.50' 'd	text	1250'
+done
+
 # A comma is the decimal mark, however many digits and whatever unit follow it, and so is a point elsewhere. The unit
 # that the page shows can be typed.
 expect 0 '' resources/letter.pdf draw Tx litre 1 300,400 draw Tx weight 1 300,370 draw Tx dollars 1 300,340 \

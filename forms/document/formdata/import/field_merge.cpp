@@ -25,9 +25,9 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
-#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/check_box/state_names.h"
@@ -460,11 +460,10 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
             return FormString::fromText(
                 FormatPDFDateByScript(text.toText(), scripts.format).handle());
     if (CPDField* const theirs = findInSource(field))
-        return ReadWrittenNumber(
-            field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));
+        return ReadGivenNumber(field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));
     if (source && !source->isKnown() && MayMeanAnotherValue(field, text))
         misfits_.addUncertain(field, text);
-    return ReadWrittenNumber(field, text);
+    return ReadGivenNumber(field, text);
 }
 
 // Where people write now what they have chosen there, a code would say nothing.
