@@ -18,6 +18,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
+#include "forms/document/xfa_scripts/security/signatures.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/tree/field_tree.h"
@@ -147,6 +148,8 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
         ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::docReady); });
     if (isReady && form->getDocument())
         tryHost([&] { TellOfTextsOnNotice(document); });
+    if (isReady && form->getDocument())
+        ReportingEngineErrors([&] { TellOfChangedSignedData(*form); });
     if (isReady && keepsAnswers && form->getDocument())
         ReportingEngineErrors([&] { loading.keepSentAnswers(); });
     form->loading().forgetOwnChanges();

@@ -890,8 +890,12 @@ grep -q 'With which digital ID' "$work/err" || fail 'nobody was asked who signs'
 grep -q SignatureValue "$work/signed.xml" || fail 'the data is not signed'
 expect 0 '' "$work/data.pdf" type 'f[0].who[0]' Zoe answer jane answer secret press 'f[0].sign[0]' click OK save "$work/named.pdf"
 grep -q 'not valid any more' "$work/err" && fail 'new data signatures are said to be broken'
+expect 0 '' "$work/named.pdf" fields
+grep -q 'not valid any more' "$work/err" && fail 'data signatures are said to be broken once their form is opened'
 expect 0 '' "$work/named.pdf" type 'f[0].who[0]' Ann save "$work/named.pdf"
 grep -q 'not valid any more' "$work/err" || fail 'nobody hears that he breaks the signature of data'
+expect 0 '' "$work/named.pdf" fields
+grep -q 'not valid any more' "$work/err" || fail 'who opens a form hears nothing of the broken signature of its data'
 expect 0 '' "$work/data.pdf" type 'f[0].who[0]' Zoe answer '#2' answer '#1' press 'f[0].lock[0]' click OK export "$work/hidden.xml"
 grep -q Zoe "$work/hidden.xml" && fail 'the data is not encrypted'
 expect 0 '' "$work/data.pdf" answer Allow press 'f[0].away[0]'

@@ -14,7 +14,7 @@ std::int32_t XFAVerifySignature(ScriptObject signatures, std::int32_t index, boo
     ScriptObject argument, ScriptObject info);
 bool XFARegisterSignatureHandler(PDDoc document, XFASignatureHandler handler);
 
-// Before a form is saved.
+// When a form is opened, and before it is saved; once.
 void TellOfChangedSignedData(piDocumentContext& form);
 
 // A new cabinet with one for each signature, or null when that is no XML.
