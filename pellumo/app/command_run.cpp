@@ -92,8 +92,12 @@ void CommandRun::runAll(FormUser& user)
         }
         return given;
     };
-    script::uncaughtErrorObserver() = [](const std::string& error) { // which is told already
-        wasWarned() |= failedTransfer(error).has_value();
+    script::uncaughtErrorObserver() = [](const std::string& error) {
+        const std::optional<std::string> refusal = refusedRow(error);
+        if (refusal)
+            ui::tellPerson(*refusal);
+        wasWarned() |= refusal || failedTransfer(error);
+        return refusal.has_value();
     };
     ui::person().workInDialog = [&] { return runNext(user); };
     while (runNext(user)) { }

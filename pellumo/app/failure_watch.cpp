@@ -22,11 +22,27 @@ std::optional<std::string> failedTransfer(const std::string& scriptError)
     return std::nullopt;
 }
 
+std::optional<std::string> refusedRow(const std::string& scriptError)
+{
+    // What stands between these is a name and has no blanks, or else a script might say anything.
+    for (const auto& [start, end] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"(The pages of a signed form stay as they are, and have no room for another \"",
+                 "\". Nothing was changed.)"},
+             {"(Somebody has signed in this \"",
+                 "\", so it stays where it is. Nothing was changed.)"}}) {
+        const std::size_t at = scriptError.find(start), name = at + start.size();
+        if (at != scriptError.npos && scriptError.ends_with(end)
+            && scriptError.find(' ', name) >= scriptError.size() - end.size())
+            return scriptError.substr(at + 1, scriptError.size() - at - 2);
+    }
+    return std::nullopt;
+}
+
 FailureWatch::FailureWatch()
     : usual_(std::exchange(
         ui::person().answerAlert, [this](const ui::Alert& alert) { return answer(alert); }))
     , formerObserver_(std::exchange(script::uncaughtErrorObserver(),
-          [this](const std::string& error) { noteScriptError(error); }))
+          [this](const std::string& error) { return noteScriptError(error); }))
 {
 }
 
@@ -65,10 +81,15 @@ ui::AlertAnswer FailureWatch::answer(const ui::Alert& alert)
     return given;
 }
 
-void FailureWatch::noteScriptError(const std::string& error)
+bool FailureWatch::noteScriptError(const std::string& error)
 {
+    if (const std::optional<std::string> refusal = refusedRow(error)) {
+        answer({.message = *refusal});
+        return true;
+    }
     if (!failure_)
         failure_ = failedTransfer(error);
+    return false;
 }
 
 void FailureWatch::requireNone() const

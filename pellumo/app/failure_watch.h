@@ -14,6 +14,10 @@ std::string leaveNotGiven(const ui::Alert& question);
 // catches is its own affair: it may try another way.
 std::optional<std::string> failedTransfer(const std::string& scriptError);
 
+// The sentence with which a signed form refuses a row that a script adds or removes; nothing for
+// other errors.
+std::optional<std::string> refusedRow(const std::string& scriptError);
+
 // While it lives it notes what tells the person that something has not been done: an error or a
 // warning that no script has put up, a leave that he does not give, and a script that ends because
 // it could not send, import or export form data.
@@ -30,10 +34,10 @@ public:
 
 private:
     ui::AlertAnswer answer(const ui::Alert& alert);
-    void noteScriptError(const std::string& error);
+    bool noteScriptError(const std::string& error); // true for one that is told as a failure
 
     std::function<ui::AlertAnswer(const ui::Alert&)> usual_;
-    std::function<void(const std::string&)> formerObserver_;
+    std::function<bool(const std::string&)> formerObserver_;
     std::optional<std::string> failure_;
     bool isAlert_ = false, isWarning_ = false;
 };

@@ -29,8 +29,9 @@ std::string consoleScript(); // the one that runs; else empty
 std::function<void(const std::string& line)>& consoleOutput();
 bool& isFormPrinting(); // what it gets now, and no error
 
-// Hears of those errors alone, as they were thrown. May be empty.
-std::function<void(const std::string& error)>& uncaughtErrorObserver();
+// Hears of those errors alone, as they were thrown, and says whether it tells the person itself, in
+// better words. May be empty.
+std::function<bool(const std::string& error)>& uncaughtErrorObserver();
 
 // What a script made of an event of a field.
 struct FieldEventEnd {

@@ -296,9 +296,8 @@ std::optional<Value> runIn(
             *thrown = error;
             return;
         }
-        consoleOutput()(describe(event) + error);
-        if (uncaughtErrorObserver())
-            uncaughtErrorObserver()(error);
+        if (!uncaughtErrorObserver() || !uncaughtErrorObserver()(error))
+            consoleOutput()(describe(event) + error);
     };
     if (!mayRun() || context->isStopped) {
         if (thrown)
@@ -394,9 +393,9 @@ bool& isFormPrinting()
     return isPrinting;
 }
 
-std::function<void(const std::string&)>& uncaughtErrorObserver()
+std::function<bool(const std::string&)>& uncaughtErrorObserver()
 {
-    static auto& observer = *new std::function<void(const std::string&)>;
+    static auto& observer = *new std::function<bool(const std::string&)>;
     return observer;
 }
 

@@ -950,11 +950,11 @@ done
 sed 's|<field name="add"|<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>&|' \
     "$forms/xfa/bill.xdp" >"$work/seal.xdp"
 "$forms/xfa/to_pdf.py" "$work/seal.xdp" "$work/bill.pdf" --written
-expect 0 '' "$work/bill.pdf" edit 'bill[0].customer[0]' Zoe answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
+"$program" "$work/bill.pdf" edit 'bill[0].customer[0]' Zoe answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
     ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
-    getField('bill[0].seal[0]').signatureSign(ids, {})" press 'bill[0].add[0]' save "$work/sealed.pdf"
+    getField('bill[0].seal[0]').signatureSign(ids, {})" press 'bill[0].add[0]' save "$work/sealed.pdf" >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q '^pellumo: The pages .* no room for another "row"' "$work/err" || fail 'a signed form takes a row without a word'
 valid "$work/sealed.pdf"
-grep -q 'no room for another "row"' "$work/err" || fail 'a signed form takes a row without a word'
 echo '<bill><row><item>a</item></row><row><item>b</item></row><row><item>c</item></row></bill>' >"$work/rows.xml"
 expect 1 'no room for another "row"' "$work/sealed.pdf" import "$work/rows.xml"
 pdftotext "$work/sealed.pdf" "$work/out"
@@ -981,8 +981,7 @@ echo '<bill><customer>Ann</customer></bill>' >"$work/nobody.xml"
 for kind in --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/party.xdp" "$work/party.pdf" $kind
     sign "$work/party.pdf" 'bill[0].party[0].mark[0]' ''
-    expect 0 '' "$work/party.pdf" press 'bill[0].drop[0]' save "$work/kept.pdf"
-    grep -q 'has signed in this "party"' "$work/err" || fail "$kind: nobody hears why the party stays"
+    expect 1 '^pellumo: Somebody has signed in this "party"' "$work/party.pdf" press 'bill[0].drop[0]' save "$work/kept.pdf"
     valid "$work/kept.pdf"
     expect 1 'has signed in this "party"' "$work/party.pdf" import "$work/nobody.xml"
     expect 0 'Signed by Jane Roe' "$work/party.pdf" accessible
