@@ -13,6 +13,9 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/dom/names/nameless_subforms.h"
+#include "forms/xfa/dom/tree/child_index.h"
+#include "forms/xfa/dom/tree/scopes.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -155,14 +158,27 @@ std::set<std::string> namesOfFields(PDDoc document)
 {
     std::set<std::string> names;
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
-        names.emplace(XQStringFromFormString(field->getFullName()).view());
+        names.insert(WithoutNamelessSubforms(
+            std::string(XQStringFromFormString(field->getFullName()).view())));
         return true;
     });
     return names;
 }
 
+// What the names of a row's fields have of it: of one without a name, that is the first field.
+XFANodeImpl& namedPartOf(XFANodeImpl& row)
+{
+    if (row.getTag() == XFATag::subform && row.getName().isEmpty())
+        for (XFANodeImpl* child : row.children())
+            if (child->isContainer() && hasVisibleField(*child))
+                return namedPartOf(*child);
+    return row;
+}
+
 bool isOnPages(const std::set<std::string>& names, const std::string& row)
 {
+    if (names.contains(row))
+        return true;
     const auto first = names.lower_bound(row + '.');
     return first != names.end() && first->starts_with(row + '.');
 }
@@ -229,15 +245,18 @@ void RequireXFARowPlaces(
     XFANodeImpl& design = *manager.getTemplate();
     if (!isInSight(parent) || !hasVisibleField(design) || !hasSignedPages(form))
         return;
-    // Subforms side by side may share a name.
-    const xqString name = design.getSOMName();
-    const auto namesakes = std::ranges::count_if(parent.children(),
-        [&](XFANodeImpl* child) { return child->isContainer() && child->getSOMName() == name; });
-    const std::size_t last = count - manager.getCount() + static_cast<std::size_t>(namesakes) - 1;
-    const std::string row = std::string(parent.getSOMExpression(parent.getModel()).view()) + '.'
+    // Rows side by side may share a name, also those in subforms without one.
+    const xqString name = namedPartOf(design).getSOMName();
+    std::size_t last = count - manager.getCount() - 1;
+    XFATreeImpl& scope = ScopeOf(manager);
+    for (XFATreeImpl* tree = nullptr; (tree = NextWithin(scope, XFAReach::scope, tree));)
+        last += castObject<XFAContainerImpl>(tree) && tree->getSOMName() == name;
+    const std::string row
+        = WithoutNamelessSubforms(
+              std::string(parent.getSOMExpression(parent.getModel()).view()) + '.')
         + EscapeSOMDots(name).c_str() + '[' + std::to_string(last) + ']';
     if (!isOnPages(namesOfFields(form.getDocument()), row))
-        refuseRow(name.view());
+        refuseRow(design.getSOMName().view());
 }
 
 void RequireXFARowsUnsigned(
@@ -274,9 +293,11 @@ void RequireXFADataPlaces(
         // Scripts of the form may take out empty ones, and hide others.
         const bool isFilled = !VisitFormFields(
             row, [](XFANodeImpl& field) { return !isInSight(field) || IsXFAFieldUnfilled(field); });
-        const xqString place = row->getSOMExpression(model);
-        if (isFilled && !FindXFAFieldNode(&form, place)
-            && !isOnPages(names, std::string(place.view())))
+        if (!isFilled)
+            continue;
+        const std::string place = WithoutNamelessSubforms(
+            std::string(namedPartOf(*row).getSOMExpression(model).view()));
+        if (!FindXFAFieldNode(&form, xqString(place)) && !isOnPages(names, place))
             refuseRow(row->getSOMName().view());
     }
 }
