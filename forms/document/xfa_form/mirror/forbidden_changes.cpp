@@ -353,8 +353,20 @@ bool isAmount(const FormString& text)
     });
 }
 
+// Whether somebody has signed what the document's field says now.
+bool wasSigned(
+    CPDField& field, const FormString& name, PDDoc document, std::optional<SignedRevision>& last)
+{
+    if (!last)
+        last.emplace(document);
+    CPDField* const asSigned
+        = last->get() ? FindFieldByName(GetAllFields(last->get(), true), name) : nullptr;
+    return asSigned && GetWholeValue(*asSigned) == GetWholeValue(field);
+}
+
 XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
-    PDDoc document, XFAFormModelImpl& form, std::optional<ValuesByField>& filledAlone)
+    PDDoc document, XFAFormModelImpl& form, std::optional<ValuesByField>& filledAlone,
+    std::optional<SignedRevision>& last)
 {
     const std::optional<int> certification = certificationLevel(lock.getPDFField());
     const bool isClosed = certification == noChanges;
@@ -441,7 +453,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         if (!isFilledSince && (wasShown || isSameValue(was.view(), is.view()))) {
             // What nobody has signed gives way to the form's data, which is told.
             if (!showsChange || (!isTakenOut && SaysXFAValue(*field, *now))
-                || (!isForbidden && isLast))
+                || (!isForbidden && (isLast || !wasSigned(*field, fieldName, document, last))))
                 continue;
             was = XQStringFromFormString(GetWholeValue(*signedField));
             is = XQStringFromFormString(GetWholeValue(*field));
@@ -475,6 +487,7 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
     const std::clock_t start = std::clock();
     const std::vector<piFieldMDP> locks = FindSignedXFALocks(context);
     std::optional<ValuesByField> filledAlone; // which is the same for all
+    std::optional<SignedRevision> last; // and so is this
     for (const piFieldMDP& lock : locks) {
         // The form is merged anew for each. One that claims hundreds would keep people waiting.
         constexpr std::clock_t seconds = 15;
@@ -489,7 +502,7 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
                         + "\" was signed:" + lines);
         };
         const XFAChangesSinceSigned since
-            = findChangesSince(lock, locks, context.getDocument(), form, filledAlone);
+            = findChangesSince(lock, locks, context.getDocument(), form, filledAlone, last);
         add(changes.forbidden, since.forbidden);
         add(changes.replaced, since.replaced);
         changes.late += since.late;
