@@ -2,6 +2,8 @@
 
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/dig_sig.h"
+#include "pellumo/api/direction_marks.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
@@ -45,7 +47,23 @@ std::string digestOf(std::string_view data)
     return toHex(digest);
 }
 
-std::map<std::string, Text> readTexts(PDDoc document)
+std::string describeEntry(const FormText& entry)
+{
+    if (entry.secret)
+        return std::string{"a "} + entry.secret;
+    std::string text = entry.text;
+    if (readNumericText(text) && text.find('.') != text.npos) { // "5000.00000000"
+        text.resize(text.find_last_not_of('0') + 1);
+        if (text.ends_with('.'))
+            text.pop_back();
+    }
+    return '"' + escapeDirectionMarks(text) + '"';
+}
+
+constexpr std::string_view captionEnd = ".caption";
+
+std::map<std::string, Text> readTexts(
+    PDDoc document, std::map<std::string, std::string>* entries = nullptr)
 {
     std::map<std::string, Text> texts;
     view::callOut([&] {
@@ -54,6 +72,8 @@ std::map<std::string, Text> readTexts(PDDoc document)
                 texts.insert({std::move(each.name),
                     {each.secret ? digestOf(each.text) : std::move(each.text), each.isShown,
                         each.secret != nullptr}});
+            else if (entries && !each.text.empty())
+                entries->insert({std::move(each.name), describeEntry(each)});
     });
     return texts;
 }
@@ -139,7 +159,8 @@ std::string describeTextsSinceSigned(PDDoc document)
     const std::string data = readKeptTexts(document);
     if (data.empty())
         return {};
-    const std::map<std::string, Text> texts = readTexts(document);
+    std::map<std::string, std::string> entries;
+    const std::map<std::string, Text> texts = readTexts(document, &entries);
     // Written pages keep the day on which they were signed, and the form tells what it has beside.
     bool isLive = false;
     view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
@@ -160,9 +181,15 @@ std::string describeTextsSinceSigned(PDDoc document)
         const std::string_view text = std::string_view{before}.substr(1);
         if (!wasShown && !now->second.isShown)
             continue;
-        if (wasShown != now->second.isShown)
-            changes += '"' + name + (wasShown ? "\" is hidden now\n" : "\" is shown now\n");
-        else if (text != now->second.text && (isLive || !isNewDateAlone(text, now->second.text)))
+        if (wasShown != now->second.isShown) {
+            // With a caption goes what stands behind it.
+            const auto entry = name.ends_with(captionEnd)
+                ? entries.find(name.substr(0, name.size() - captionEnd.size()))
+                : entries.end();
+            changes += '"' + (entry == entries.end() ? name : entry->first)
+                + (wasShown ? "\" is hidden now" : "\" is shown now")
+                + (entry == entries.end() ? "" : ", with " + entry->second) + '\n';
+        } else if (text != now->second.text && (isLive || !isNewDateAlone(text, now->second.text)))
             changes += '"' + name
                 + (now->second.isPicture ? "\" has another picture\n"
                                          : "\" said \"" + std::string{text} + "\" and says \""

@@ -433,6 +433,45 @@ done <<'END'
 --written remove 2
 END
 
+# Signed pages take a row again that they have a place for, and no other, wherever the list stands.
+cat >"$work/lists.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><subform name="row" layout="tb"><occur max="-1" initial="2"/>$(text what)</subform>
+<subform layout="tb"><subform name="part" layout="tb"><occur max="-1" initial="2"/>$(text of)</subform>
+$(button again "$(script '_row.removeInstance(1); _part.removeInstance(1); _part.addInstance(1)')")
+$(button more "$(script '_part.addInstance(1)')")</subform>
+<field name="seal" w="99pt" h="40pt"><ui><signature/></ui></field></subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/lists.xdp" "$work/lists.pdf" --written
+sign "$work/lists.pdf" 'f[0].seal[0]' ''
+expect 0 '' "$work/lists.pdf" press 'f[0].#subform[2].again[0]' type 'f[0].#subform[2].part[1].of[0]' Anew fields
+[ ! -s "$work/err" ] || fail "a row that has a place is refused: $(cat "$work/err")"
+expect 1 'no room for another "part"' "$work/lists.pdf" press 'f[0].#subform[2].more[0]'
+
+# Who hides a part behind a signature takes entries with it, and everybody hears which. What another program writes into
+# fields behind two signatures gives way to the data, and is told as that alone.
+cat >"$work/part.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><subform name="part" layout="tb">$(text who '<caption reserve="60pt"><value><text>Surety</text></value></caption>')
+<field name="sum" w="200pt" h="22pt"><ui><numericEdit/></ui><caption reserve="60pt"><value><text>Up to</text></value></caption></field></subform>
+$(button hide "$(script 'part.presence = &quot;hidden&quot;')")<field name="one" w="99pt" h="40pt"><ui><signature/></ui></field>
+<field name="two" w="99pt" h="40pt"><ui><signature/></ui></field></subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/part.xdp" "$work/part.pdf" --needs-rendering
+sign "$work/part.pdf" 'f[0].one[0]' '' type 'f[0].part[0].who[0]' Max type 'f[0].part[0].sum[0]' 5000
+"$program" "$work/part.pdf" press 'f[0].hide[0]' print "$work/paper.pdf" >"$work/out" 2>"$work/err"
+for entry in 'who\[0]" is hidden now, with "Max"' 'sum\[0]" is hidden now, with "5000"'; do
+    grep -q "$entry" "$work/err" || fail "nobody hears of an entry that is hidden behind a signature: $entry"
+done
+"$forms/xfa/to_pdf.py" "$work/part.xdp" "$work/part.pdf"
+sign "$work/part.pdf" 'f[0].one[0]' '' type 'f[0].part[0].who[0]' Max
+sign "$work/part.pdf" 'f[0].two[0]' ''
+overwrite "$work/part.pdf" '/V (Max)' '/V (Eve)'
+expect 0 'who.0.	text	Max' "$work/part.pdf" fields
+grep -q 'To keep what it wrote, .*Eve' "$work/err" && ! grep -q 'Signed entries' "$work/err" || fail "two messages contradict each other: $(cat "$work/err")"
+
 # A viewer without scripts leaves the old total in a form that is signed.
 cat >"$work/order.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
