@@ -411,9 +411,10 @@ for case in 'once Bob' 'locking Ann' 'twice Ann'; do
 done
 
 # So does a box for which another program has written the value alone.
-cp "$work/once.pdf" "$work/theirs.pdf"
+cp "$work/form.pdf" "$work/theirs.pdf"
 sign "$work/theirs.pdf" seal ''
-overwrite "$work/theirs.pdf" '/T (agree)' '/V /Yes /T (agree)'
+rules=$'(I agree to the beach rules)\n  /Type /Annot\n  /V '
+overwrite "$work/theirs.pdf" "$rules/Off" "$rules/Yes"
 expect 0 '^agree	checkbox	Yes$' "$work/theirs.pdf" fields save "$work/filled.pdf"
 [ "$(grep -ac '/AS /Yes' "$work/filled.pdf")" -gt "$(grep -ac '/AS /Yes' "$work/theirs.pdf")" ] || fail 'a box that is ticked behind a signature looks empty'
 valid "$work/filled.pdf"
