@@ -132,6 +132,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
         tryHost([&] { TellOfUnreadNumbers(document); });
         tryHost([&] { TellOfUncertainAmounts(document); });
         tryHost([&] { TellOfShownTicks(document); });
+        tryHost([&] { WatchOldTotals(document); });
     }
     if (!form)
         return;

@@ -275,7 +275,7 @@ while IFS='|' read -r fuel amount named; do
         click OK click btn2 >"$work/out" 2>>"$work/err"
     [ "$(grep -c 'two ways: oil (1,250 and not 1.250,000)' "$work/err")" = $((2 * named)) ] || fail "1.250 beside $fuel"
     expect 0 "^sum	text	$amount$" "$work/again.pdf" type fuel 0 fields
-    [ ! -s "$work/err" ] || fail '1.250 is named again'
+    ! grep -q 'two ways' "$work/err" || fail '1.250 is named again'
 done <<'END'
 1100|1.25|1
 12.5|1.25|0

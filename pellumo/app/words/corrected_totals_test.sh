@@ -38,6 +38,14 @@ expect 0 '' "$form" \
 [ "$(grep -c '^total	text	120$' "$work/out")" -eq 11 ] || fail 'a total is calculated for an edit of the layout'
 expect 0 '^total	text	20$' "$form" type count 2 menu Undo menu Redo fields
 
+# Another program has changed the quantity, and left the total. But one that depends on the day is no old one.
+for case in '2 event.value 1' '12 event.value 0' '2 Date.now();event.value 0'; do
+    read -r count script told <<<"$case"
+    sed "s|/T (count)|& /V ($count)|; s|event.value|$script|" "$form" >"$work/old.pdf"
+    expect 0 '' "$work/old.pdf" print "$work/paper.pdf"
+    [ "$(grep -c 'do not fit its entries, .*: total (120)\.' "$work/err")" -eq "$told" ] || fail "$case: an old total is not told, or another one is"
+done
+
 # A new calculation runs for its own field and for those that ask for it.
 calculate=(menu Properties click Calculate set rad3 on answer)
 expect 0 '^total	text	120$' "$form" pick name "${calculate[@]}" 'event.value = "Bob"' click edit click Close \

@@ -5,6 +5,7 @@
 #include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/above/cut_texts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -16,6 +17,7 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/told_value.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/path.h"
 #include "forms/host/resources/ui_strings.h"
@@ -27,6 +29,7 @@
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -298,6 +301,38 @@ void tellOfChangedTotals(void* opened)
     TellXFAValues(document, recalculated, "$$$/Forms/Signed/Recalculated");
 }
 
+// In a form that nobody has signed. Its own scripts may have calculated as it was opened.
+void tellOfOldTotals(void* opened)
+{
+    PeluView.unregisterIdleProc(hostCallback<tellOfOldTotals>(), opened);
+    const PDDoc document = static_cast<PDDoc>(opened);
+    if (!PeluView.findViewDoc(document) || !PDModel.getDocFile(document)
+        || !mayHaveOldTotals(document))
+        return;
+    std::vector<XFAOwnValue> old;
+    ESHFT.beginAnswerOfStranger();
+    tryHost([&] {
+        const std::vector<CPDField*> totals = findTotals(document);
+        const Copy copy = totals.empty() ? nullptr : openCopy(document);
+        if (!copy || !HoldsEntries(copy.get()))
+            return;
+        const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
+        old = CalculateReturnedTotals(copy.get(), nullptr,
+            state && IsCalculatedAsSent(*state) ? SentTotals::areCalculated : SentTotals::mayBeOld)
+                  .replaced;
+        std::erase_if(old, [&](const XFAOwnValue& total) {
+            return std::ranges::none_of(totals, [&](CPDField* field) {
+                return isOf({field, {}}, total)
+                    && IsSameTotal(total.value, field->getValueKey(FormString::utf16).toText());
+            });
+        });
+        for (XFAOwnValue& total : old)
+            total.value = asShown(copy.get(), total.field, total.value);
+    });
+    if (!ESHFT.endAnswerOfStranger())
+        TellXFAValues(document, old, "$$$/Forms/Signed/OldTotals");
+}
+
 void onSigning(const SignatureEvent* event, void*)
 {
     const PDDoc document = event->document;
@@ -335,4 +370,10 @@ void WatchSignedTotals(PDDoc document)
 {
     if (IsSignedPlainForm(document))
         PeluView.registerIdleProc(hostCallback<tellOfChangedTotals>(), document, 0);
+}
+
+void WatchOldTotals(PDDoc document)
+{
+    if (!IsSignedPlainForm(document) && GetCalcOrderList(document).count() > 0)
+        PeluView.registerIdleProc(hostCallback<tellOfOldTotals>(), document, 0);
 }

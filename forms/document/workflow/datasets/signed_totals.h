@@ -10,3 +10,7 @@ void ListenToSignersOfTotals();
 // Behind a signature, another program can also put anything in the place of what such a form
 // calculates. Who opens it hears of that, once it is shown.
 void WatchSignedTotals(PDDoc document);
+
+// In a plain form that nobody has signed, another program may have left old totals beside what it
+// has entered. They are calculated with the next entry, but may be printed before.
+void WatchOldTotals(PDDoc document);
