@@ -231,6 +231,13 @@ class Submitting(unittest.TestCase):
             self.assertIn(f"city\ttext\t{city}\n", self.send(path))
             self.assertEqual(self.errors.count("wants to"), 1)
 
+    def test_an_answer_that_is_too_much_for_a_script_leaves_what_was_typed(self):
+        self.put("endless.fdf", fdf("/Fields [<</T (name) /V (endless)>>]"))
+        endless = "/AA <</F <</S /JavaScript /JS (while \\(event.value == 'endless'\\);)>> >>"
+        kept = self.send("/file/endless.fdf", 0, "type", "city", "Rome", status=1, says="took too long with the answer",
+                         name=endless)
+        self.assertIn("Rome", kept)
+
     def test_scripts_of_an_answer_need_their_own_leave(self):
         self.put("script.fdf", fdf("/JavaScript <</After (getField\\('name'\\).value = 'ran')>>"))
         self.assertIn("name\ttext\tran\n", self.send("/file/script.fdf", replies=("Allow", "Allow")))

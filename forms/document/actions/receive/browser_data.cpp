@@ -156,7 +156,7 @@ bool FDFDataHandler(void*, const char* bytes, std::uint32_t length, ViewDoc view
 {
     if (!EWHPrivHFT || !PeluView.getPDFDocument(view))
         return false;
-    const std::int32_t error = tryHost([&] { takeDelivery(view, {bytes, length}); });
+    const std::int32_t error = TakeAnswer([&] { takeDelivery(view, {bytes, length}); });
     ReportImportError(view, error);
     return !error;
 }

@@ -189,7 +189,7 @@ void FDFIsHereProc(ConversionRecord& record)
 {
     bool isHandled = false;
     CAS::Text form;
-    const std::int32_t error = tryHost([&] {
+    const std::int32_t error = TakeAnswer([&] {
         const DataFormat format = SniffDataFile(*record.received);
         if (format == formatFDF || format == formatXFDF)
             isHandled = takeFDF(record, format, form);
@@ -213,7 +213,7 @@ void FDFIsHereProc(ConversionRecord& record)
 void PDFforFDFIsHereProc(ConversionRecord& record)
 {
     bool isHandled = false;
-    const std::int32_t error = tryHost([&] {
+    const std::int32_t error = TakeAnswer([&] {
         const ViewDoc view = record.received ? openForm(record, record.received) : nullptr;
         if (!view)
             raiseHostError(errUnreadableDoc);

@@ -3,6 +3,9 @@
 #include "forms/document/datafiles/data_formats.h"
 #include "forms/document/datafiles/fdf_files.h"
 
+#include <cstdint>
+#include <functional>
+
 // What all roads of an answer share.
 
 // FDF as it is, or a host error. XFDF as FDF, or null after the person has been told why not.
@@ -12,3 +15,7 @@ SharedFDF OpenReceivedFDF(const CAS::Path& path, DataFormat format);
 bool AnnounceReceivedFDF(CosDoc data);
 
 void ReportDataNotHandled(ViewDoc view); // which may be null
+
+// Takes an answer into its form, and gives the error. It may be too much for the form's scripts or
+// the memory: then that is told, and people keep what they have typed.
+std::int32_t TakeAnswer(const std::function<void()>& take);
