@@ -30,6 +30,9 @@
 #include <algorithm>
 #include <clocale>
 #include <langinfo.h>
+#include <map>
+#include <optional>
+#include <string>
 #include <utility>
 
 namespace {
@@ -112,6 +115,22 @@ bool isCutOff(std::string_view text, const TabTextRows& rows)
         return true;
     const std::string_view last = text.substr(text.find_last_of("\t\r\n") + 1);
     return last.size() > 1 && last.starts_with('"') && std::ranges::count(last, '"') % 2 == 1;
+}
+
+// Tables of responses head a column with the last part of a field's name where only one has it.
+using FieldsByLastPart = std::map<std::u16string, CPDField*>; // null where several have it
+
+FieldsByLastPart findLastParts(PDDoc document)
+{
+    FieldsByLastPart fields;
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        const std::u16string name{field->getFullName().units()};
+        if (const std::size_t dot = name.rfind(u'.'); dot != name.npos)
+            if (const auto [same, isNew] = fields.emplace(name.substr(dot + 1), field); !isNew)
+                same->second = nullptr;
+        return true;
+    });
+    return fields;
 }
 
 // Whether the field has taken any of it.
@@ -219,12 +238,24 @@ std::size_t ImportTabTextRow(
     std::size_t count = 0;
     tryHost([&] {
         std::vector<FormString> names, cells;
+        std::optional<FieldsByLastPart> byLastPart;
+        const auto findField = [&](const FormString& heading) {
+            if (CPDField* const field = FindFieldByName(GetAllFields(document, true), heading))
+                return field;
+            if (!byLastPart)
+                byLastPart = findLastParts(document);
+            const auto found = byLastPart->find(std::u16string{heading.units()});
+            CPDField* const field = found == byLastPart->end() ? nullptr : found->second;
+            const bool hasOwnColumn
+                = field && std::ranges::find(rows[0], field->getFullName()) != rows[0].end();
+            return hasOwnColumn ? nullptr : field;
+        };
         for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
              ++column) {
-            CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
+            CPDField* const field = findField(rows[0][column]);
             // Text would take the place of a signature.
             if (field && field->hasWidgets() && field->getType() != "Sig"_atom) {
-                names.push_back(rows[0][column]);
+                names.push_back(field->getFullName());
                 cells.push_back(rows[row][column]);
             } else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty())) {
                 misfits.addLost({rows[0][column].toText(), rows[row][column].toText()});

@@ -341,6 +341,13 @@ for year in last:0 this:1; do
     [ "$(grep -c 'another item may have been chosen.*seat.0. (Balcony)' "$work/err")" = "${year#*:}" ] || fail "XFDF for an XFA form, $year: $(cat "$work/err")"
 done
 
+# The table of a response file heads its columns with the last part of a name, where only one field has it.
+expect 0 '' resources/letter.pdf draw Tx person.name 1 300,400 draw Tx person.zip 1 300,350 draw Tx firm.zip 1 300,300 save "$work/parts.pdf"
+printf '\tname\tfirm.zip\nann.pdf\tAnn\t12\n' >"$work/parts.txt"
+expect 0 '^person.name	text	Ann$' "$work/parts.pdf" import "$work/parts.txt" fields
+printf 'zip\n12\n' >"$work/parts.txt"
+expect 1 'zip' "$work/parts.pdf" import "$work/parts.txt"
+
 # A total that nobody could correct tells the same, also where it is calculated from something else.
 for year in last:2 this:3; do
     echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
