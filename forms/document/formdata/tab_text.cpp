@@ -17,6 +17,7 @@
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
@@ -149,7 +150,7 @@ bool setFromCell(
             form->setFieldValue(field, node, XQStringFromFormString(cell));
     if (isDynamic || !guard)
         return true;
-    bool isRefused = false;
+    bool isRefused = false, isSame = false;
     if (auto* textField = dynamic_cast<CTextField*>(&field)) {
         misfits.addGiven(field, cell);
         const bool isCut = SetCutValue(*textField, [&] {
@@ -163,6 +164,7 @@ bool setFromCell(
             = field.getType() == "ListBox"_atom && field.getFlags() & flagMultiSelect;
         std::vector<FormString> texts
             = hasLines ? cell.split(FormString::plain("\r")) : std::vector{cell};
+        const FormString before = GetWholeValue(field);
         std::vector<FormString> refused = SetGivenTexts(field, texts);
         // The spreadsheet of many forms has commas between them.
         if (hasLines && texts.size() == 1 && !refused.empty() && guard) {
@@ -177,8 +179,9 @@ bool setFromCell(
         for (const FormString& text : refused)
             if (guard)
                 misfits.addRefused(field, text);
+        isSame = guard && GetWholeValue(field) == before;
     }
-    if (guard)
+    if (guard && !isSame) // or a signed form would look different
         field.regenerateAppearances({}, false);
     return !isRefused;
 }

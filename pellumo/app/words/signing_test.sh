@@ -1011,4 +1011,13 @@ cmp "$work/as-signed.pdf" "$work/untouched.pdf" >"$work/out" 2>&1 || fail 'a cop
 expect 0 '' "$work/as-signed.pdf" save "$work/untouched.pdf"
 cmp "$work/as-signed.pdf" "$work/untouched.pdf" >"$work/out" 2>&1 || fail 'a save has changed a signed form'
 
+# Text that says the same leaves a ticked box as it looked when somebody signed it.
+cp "$sample" "$work/ticked.pdf"
+expect 0 '' "$work/ticked.pdf" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/ticked.pdf"
+sign "$work/ticked.pdf" seal default press agree
+printf 'agree\tname\nYes\tAnn\n' >"$work/same.txt"
+expect 0 '' "$work/ticked.pdf" import "$work/same.txt" save "$work/same.pdf"
+expect 0 '^name	text	Ann$' "$work/same.pdf" fields
+[ ! -s "$work/err" ] || fail "who opens it hears: $(cat "$work/err")"
+
 finish
