@@ -23,9 +23,12 @@ struct Column {
     std::vector<std::size_t> head = {}, texts = {}; // from the top
 };
 
+// Fields may have been drawn by hand, a little aside of each other.
+constexpr double aside = 2.5 * fixedOne;
+
 bool isOver(const FixedRect& text, const Column& column)
 {
-    return text.left < column.right && text.right > column.left;
+    return text.left < column.right - aside && text.right > column.left + aside;
 }
 
 // How far a text is out of line with a column: at its left or right side, or in its middle.
@@ -80,7 +83,7 @@ private:
         for (const std::size_t i : row) {
             const FixedRect& place = stops_[i].place;
             const auto isHere = [&](const Column& column) {
-                constexpr double miss = 3.0 * fixedOne;
+                constexpr double miss = 2 * aside;
                 return stops_[i].kind == column.stops && std::abs(place.left - column.left) < miss
                     && std::abs(place.right - column.right) < miss;
             };
@@ -231,7 +234,7 @@ private:
         }
         std::ranges::stable_sort(columns_, {}, &Column::left);
         return std::ranges::adjacent_find(columns_, [](const Column& one, const Column& next) {
-            return next.left < one.right;
+            return next.left < one.right - 2 * aside;
         }) == columns_.end();
     }
 
@@ -243,7 +246,7 @@ private:
             return false;
         const Column &one = columns_[0], &other = columns_[1];
         return one.stops == TabStop::Kind::field && other.stops == TabStop::Kind::field
-            && std::abs((one.right - one.left) - (other.right - other.left)) < 3.0 * fixedOne;
+            && std::abs((one.right - one.left) - (other.right - other.left)) < 2 * aside;
     }
 
     bool isName(const Column& column) const

@@ -726,11 +726,15 @@ std::vector<StopRow> findRows(const std::vector<TabStop>& stops)
 std::vector<PageLine> joinTexts(
     const std::vector<FixedRect>& places, const std::vector<TabStop>& stops)
 {
-    const auto isOverField = [&](const FixedRect& text) {
+    const auto beginsWithField = [&](const FixedRect& text, double miss) {
         return std::ranges::any_of(stops, [&](const TabStop& stop) {
-            return stop.kind == TabStop::Kind::field && stop.place.top < middleOf(text)
-                && double(text.bottom) - stop.place.top < 3 * heightOf(text)
-                && std::abs(double(text.left) - stop.place.left) < fixedOne;
+            const double toAbove = double(stop.place.bottom) - text.top;
+            const double toBelow = double(text.bottom) - stop.place.top;
+            const double height = heightOf(text);
+            return stop.kind == TabStop::Kind::field
+                && (middleOf(stop.place) < middleOf(text) ? toBelow < 3 * height
+                                                          : std::abs(toAbove) < height / 2)
+                && std::abs(double(text.left) - stop.place.left) < miss;
         });
     };
     std::vector<std::size_t> fromLeft(places.size());
@@ -741,9 +745,11 @@ std::vector<PageLine> joinTexts(
         const FixedRect& place = places[i];
         const auto isBefore = [&](const PageLine& line) {
             const double height = std::min(heightOf(line.place), heightOf(place));
+            const double gap = double(place.left) - line.place.right;
+            const double miss = gap > 0.3 * height ? height / 3 : fixedOne; // wider than a space
             return std::abs(middleOf(line.place) - middleOf(place)) < height / 2
-                && std::abs(double(place.left) - line.place.right) < height / 2
-                && !(isOverField(line.place) && isOverField(place));
+                && std::abs(gap) < height / 2
+                && !(beginsWithField(line.place, miss) && beginsWithField(place, miss));
         };
         const auto line = std::ranges::find_if(lines, isBefore);
         if (line == lines.end()) {

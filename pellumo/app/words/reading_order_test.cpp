@@ -199,6 +199,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Diving or golf", "", "Name              [3    ]", "", "Thank you."},
                 "Your last Employer [1    ] Sports you do Diving or golf [2    ] Name [3    ] "
                 "Thank you. "},
+            {{"    Room                 Guests", "[1         ]        [2]", "", "Name  [3    ]"},
+                "Room [1         ] Guests [2] Name [3    ] "},
             {{"Name: [1    ]  (your child's)", "[2  ] adults come."},
                 "Name: [1    ] (your child's) [2  ] adults come. "},
             {{"First name      [1            ]", "[2  ] adults and [3  ] children"},
@@ -501,6 +503,31 @@ TEST(ReadingOrder, TellsAFieldThatStandsHigherThanItsCaptionWithThat)
                 {2, Kind::field, at(155, 734, 289, 714)}, {3, Kind::field, at(294, 756, 521, 714)}},
             {"[1]", "[2]", "[3]", "[4]"}),
         "Name [1] Street [2] Phone [3] Remarks [4] ");
+}
+
+TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(52, 577, 87, 571), at(172, 577, 194, 571), at(302, 577, 329, 571)};
+    texts.words = {"ID document", "Number", "Issued by"};
+    texts.drawn = {1, 2, 3};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(53, 572, 168, 551)}, {1, Kind::field, at(170, 570, 294, 551)},
+                {2, Kind::field, at(300, 572, 420, 551)}},
+            {"[1]", "[2]", "[3]"}),
+        "ID document [1] Number [2] Issued by [3] ");
+
+    texts.places = {at(52, 767, 65, 758), at(112, 767, 140, 758), at(292, 767, 318, 758)};
+    texts.words = {"No.", "Article", "Pieces"};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(50, 756, 111, 738)}, {1, Kind::field, at(110, 756, 286, 736)},
+                {2, Kind::field, at(294, 755, 349, 737)}, {3, Kind::field, at(50, 736, 110, 718)},
+                {4, Kind::field, at(110, 736, 290, 718)}, {5, Kind::field, at(290, 736, 350, 718)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
+        "No. Article Pieces [1] [2] [3] [4] [5] [6] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)

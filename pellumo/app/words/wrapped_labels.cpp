@@ -8,6 +8,7 @@
 #include <functional>
 #include <limits>
 #include <optional>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -29,6 +30,7 @@ public:
 
     void run()
     {
+        alignLabels();
         raiseHeads();
         for (TabStop& stop : stops_) {
             if (stop.kind == TabStop::Kind::box)
@@ -48,6 +50,78 @@ public:
     }
 
 private:
+    // Where a row of fields has as many texts right above or below it, each is the label of one,
+    // wherever it stands there: centred in a cell that is wider than its field, or a little aside
+    // where somebody has drawn the fields by hand.
+    void alignLabels()
+    {
+        std::vector<std::vector<PageLine*>> rows; // of texts
+        for (PageLine& line : lines_) {
+            const auto isHere = [&](const std::vector<PageLine*>& row) {
+                return std::abs(middleOf(row.front()->place) - middleOf(line.place))
+                    < heightOf(line.place) / 4;
+            };
+            const auto row = std::ranges::find_if(rows, isHere);
+            (row == rows.end() ? rows.emplace_back() : *row).push_back(&line);
+        }
+        struct Pair {
+            double miss = 0;
+            std::vector<PageLine*>* labels = nullptr;
+            const StopRow* fields = nullptr;
+        };
+        std::vector<Pair> pairs;
+        const std::vector<StopRow> rowsOfStops = findRows(stops_);
+        for (std::vector<PageLine*>& labels : rows) {
+            std::ranges::sort(labels, {}, [](const PageLine* line) { return line->place.left; });
+            for (const StopRow& fields : rowsOfStops)
+                if (const auto miss = missOfLabels(labels, fields))
+                    pairs.push_back({*miss, &labels, &fields});
+        }
+        std::ranges::stable_sort(pairs, {}, &Pair::miss);
+        std::set<const void*> done;
+        for (const auto& [miss, labels, fields] : pairs) {
+            if (done.contains(labels) || done.contains(fields))
+                continue;
+            done.insert({labels, fields});
+            for (std::size_t i = 0; i < labels->size(); ++i) {
+                FixedRect& place = (*labels)[i]->place;
+                const Fixed aside = stops_[(*fields)[i]].place.left - place.left;
+                const auto move = [&](FixedRect& one) {
+                    one.left += aside;
+                    one.right += aside;
+                };
+                move(place);
+                for (const std::size_t text : (*labels)[i]->texts)
+                    move(texts_.places[text]);
+            }
+        }
+    }
+
+    // How far they are aside of their fields; none where they aren't the labels of a row.
+    std::optional<double> missOfLabels(
+        const std::vector<PageLine*>& labels, const StopRow& row) const
+    {
+        if (row.size() < 2 || labels.size() != row.size())
+            return std::nullopt;
+        double miss = 0;
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            const FixedRect &text = labels[i]->place, &field = stops_[row[i]].place;
+            const double height = heightOf(text), reach = height / 2;
+            const double gap = middleOf(text) > middleOf(field) ? double(text.bottom) - field.top
+                                                                : double(field.bottom) - text.top;
+            if (stops_[row[i]].kind != TabStop::Kind::field || gap < -reach || gap > 1.2 * height
+                || text.left < field.left - reach
+                || (i + 1 < row.size() && text.right > stops_[row[i + 1]].place.left + reach))
+                return std::nullopt;
+            miss += std::abs(double(text.left) - field.left);
+        }
+        const auto isBesideRow = [&](const PageLine& line) {
+            return std::ranges::any_of(
+                row, [&](std::size_t i) { return isBeside(line.place, stops_[i].place); });
+        };
+        return std::ranges::any_of(lines_, isBesideRow) ? std::nullopt : std::optional{miss};
+    }
+
     using Label = std::vector<const PageLine*>; // from the top
 
     struct Item {
