@@ -67,6 +67,8 @@ public:
                     continue;
                 std::optional<FieldTable> table
                     = read(std::span{rows}.subspan(first, next - first));
+                if (table && next == end && end < rows.size() && !isApart(rows[end - 1], rows[end]))
+                    addSums(*table, rows[end]);
                 if (table && (found.empty() || found.back().bottom >= table->top))
                     found.push_back(std::move(*table));
             }
@@ -208,6 +210,46 @@ private:
                 }
         }
         return isAlone(table) && !isInPageColumn() ? std::optional{std::move(table)} : std::nullopt;
+    }
+
+    // The last row may have its name in the place of a field, and fields in some columns only.
+    void addSums(FieldTable& table, const StopRow& row) const
+    {
+        double bottom = table.bottom;
+        std::vector<std::pair<Fixed, Cell>> cells; // and where they begin
+        for (const std::size_t i : row) {
+            const FixedRect& place = stops_[i].place;
+            const auto column = std::ranges::find_if(columns_, [&](const Column& one) {
+                return one.stops == stops_[i].kind && std::abs(place.left - one.left) < 2 * aside
+                    && std::abs(place.right - one.right) < 2 * aside;
+            });
+            if (column == columns_.end())
+                return;
+            cells.push_back({place.left, {column->head}});
+            cells.push_back({place.left, {{}, i}});
+            bottom = std::min(bottom, double(place.bottom));
+        }
+        const auto isHere = [&](const FixedRect& place) {
+            return middleOf(place) < table.bottom && middleOf(place) >= bottom;
+        };
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (isHere(texts_.places[i])) {
+                if (std::ranges::none_of(row,
+                        [&](std::size_t stop) {
+                            return isBeside(texts_.places[i], stops_[stop].place);
+                        })
+                    || std::ranges::count_if(columns_,
+                           [&](const Column& column) { return isOver(texts_.places[i], column); })
+                        > 1) // the label of a field
+                    return;
+                cells.push_back({texts_.places[i].left, {{i}}});
+            }
+        if (std::cmp_not_equal(row.size(), std::ranges::count_if(stops_, isHere, &TabStop::place)))
+            return;
+        std::ranges::stable_sort(cells, {}, &std::pair<Fixed, Cell>::first);
+        for (auto& [left, cell] : cells)
+            table.cells.push_back(std::move(cell));
+        table.bottom = bottom;
     }
 
     // Texts on the rows are in columns of their own.

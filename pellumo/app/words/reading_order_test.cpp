@@ -390,6 +390,10 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             {{"Day      Begin  End", "Monday   [1  ]  [2  ]", "", "Tuesday  [3  ]  [4  ]", "",
                  "Sum of the days [5  ]"},
                 "Day Begin End Monday [1  ] [2  ] Tuesday [3  ] [4  ] Sum of the days [5  ] "},
+            {{"Article  Pieces  Value", "[1    ]  [2   ]  [3  ]", "[4    ]  [5   ]  [6  ]",
+                 "Sums             [7  ]", "", "Thanks"},
+                "Article Pieces Value [1    ] [2   ] [3  ] [4    ] [5   ] [6  ] Sums Value [7  ] "
+                "Thanks "},
             // The number of the page is no row.
             {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
                  "", "          [number]"},
