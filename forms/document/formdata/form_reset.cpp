@@ -1,6 +1,7 @@
 #include "forms/document/formdata/form_reset.h"
 
 #include "forms/document/datafiles/data_errors.h"
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
@@ -11,12 +12,14 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/widget.h"
+#include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -251,12 +254,31 @@ void TellOfDataWithoutFields(PDDoc document)
 
 namespace {
 
+// A plain form has no field for a photo: people put it on a button, as its icon.
+void removePhotos(PDDoc document)
+{
+    if (HasXFAForm(document))
+        return;
+    for (std::uint32_t i = 0;
+         CPDField* const field = GetAllFields(document, true)->getTerminalField(i); ++i) {
+        auto* const button = dynamic_cast<CButtonField*>(field);
+        if (!button || IsLockedBySignature(*button)
+            || JoinScripts(*button).find("buttonImportIcon") == std::string::npos)
+            continue;
+        KeepFormerState(*button);
+        for (const Atom key : {"I"_atom, "RI"_atom, "IX"_atom})
+            button->setIcon(Cos.getNullObject(), key);
+    }
+}
+
 void resetForm(PDDoc document, CosObj fields, bool include, bool beginsAnew)
 {
     const WaitCursor cursor;
     const ViewDoc view = PeluView.findViewDoc(document);
     if (view)
         CommitFocusedListBox(view);
+    if (beginsAnew)
+        removePhotos(document);
     const bool wasFilledIn = view && HasSignedField(document) && HoldsEntries(document);
     XFAFormStep step(document);
     WithoutCalculations(document, [&] {

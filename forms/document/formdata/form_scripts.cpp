@@ -117,15 +117,22 @@ FormScripts ReadFormScripts(PDDoc form)
     return scripts;
 }
 
+std::string JoinScripts(CPDField& field)
+{
+    std::string scripts;
+    addActions(field.getDict(), firstFieldTrigger, lastFieldTrigger, false, scripts);
+    field.forEachWidget([&](CWidget& widget) {
+        addActions(widget.getAnnotDict(), triggerMouseUp, lastWidgetTrigger, true, scripts);
+    });
+    return scripts;
+}
+
 std::string JoinScripts(PDDoc form)
 {
     std::string scripts;
     if (CPDFieldTree* const fields = GetAllFields(form, true))
         fields->forEachField(true, [&](CPDField* field) {
-            addActions(field->getDict(), firstFieldTrigger, lastFieldTrigger, false, scripts);
-            field->forEachWidget([&](CWidget& widget) {
-                addActions(widget.getAnnotDict(), triggerMouseUp, lastWidgetTrigger, true, scripts);
-            });
+            scripts += JoinScripts(*field);
             return true;
         });
     FormScripts ofDocument;

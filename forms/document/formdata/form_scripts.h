@@ -6,6 +6,8 @@
 #include <map>
 #include <string>
 
+class CPDField;
+
 // What a form calculates with: the same for two files whose scripts say the same, whichever
 // programs have written them.
 struct FormScripts {
@@ -20,3 +22,4 @@ struct FormScripts {
 FormScripts ReadFormScripts(PDDoc form);
 // All that the scripts of a plain form say, also those of its buttons.
 std::string JoinScripts(PDDoc form);
+std::string JoinScripts(CPDField& field); // its own and those of its widgets

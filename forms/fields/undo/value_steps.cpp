@@ -5,6 +5,7 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/shown_value.h"
+#include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/tables/atoms.h"
@@ -41,6 +42,14 @@ CosObjShadow copyOfEntry(CosObj dictionary, Atom key)
         : CosObjShadow{CopyCosObject(Cos.getObjectDoc(dictionary), value, true, false)};
 }
 
+CosObjShadow copyOfIcon(CPDField& field) // which may be a photo
+{
+    const CosObj look = field.getType() == "Button"_atom
+        ? Cos.getDictEntry(field.getWidget(0)->getAnnotDict(), "MK"_atom)
+        : Cos.getNullObject();
+    return IsDict(look) ? copyOfEntry(look, "I"_atom) : CosObjShadow{};
+}
+
 CosObj newCopy(const CosObjShadow& value, CosDoc document)
 {
     return IsNull(value.getObject()) ? Cos.getNullObject()
@@ -64,7 +73,8 @@ FormerValues::Value FormerValues::read(CPDField& field)
     const CosObj dictionary = field.getDict();
     Value value{dictionary, field.getWidget(0)->getWidgetId(), copyOfEntry(dictionary, "V"_atom),
         copyOfEntry(dictionary, "RV"_atom), copyOfEntry(dictionary, "I"_atom),
-        copyOfEntry(dictionary, "Opt"_atom), field.getFlags(), {}, FindLastXFARowMove(field)};
+        copyOfEntry(dictionary, "Opt"_atom), copyOfIcon(field), field.getFlags(), {},
+        FindLastXFARowMove(field)};
     field.forEachWidget([&](CWidget& widget) {
         value.widgetFlags.emplace_back(widget.getWidgetId(), widget.getAnnotFlags());
     });
@@ -116,8 +126,8 @@ void FormerValues::dropUnchanged()
         if (!widget)
             return true;
         const Value present = read(*widget->getField());
-        const bool isSame
-            = CosObjectsEquivalent(present.value.getObject(), value.value.getObject());
+        const bool isSame = CosObjectsEquivalent(present.value.getObject(), value.value.getObject())
+            && CosObjectsEquivalent(present.icon.getObject(), value.icon.getObject());
         hasOtherValue |= !isSame;
         return isSame && present.flags == value.flags && present.widgetFlags == value.widgetFlags
             && CosObjectsEquivalent(present.options.getObject(), value.options.getObject());
@@ -145,6 +155,9 @@ void FormerValues::Value::restoreState(CPDField& field, const Value& present) co
     if (!CosObjectsEquivalent(present.options.getObject(), options.getObject()))
         Cos.putDictEntry(
             field.getDict(), "Opt"_atom, newCopy(options, Cos.getObjectDoc(field.getDict())));
+    if (auto* const button = dynamic_cast<CButtonField*>(&field);
+        button && !CosObjectsEquivalent(present.icon.getObject(), icon.getObject()))
+        button->setIcon(newCopy(icon, Cos.getObjectDoc(field.getDict())), "I"_atom);
     if (present.flags != flags)
         field.setFlags(CPDField::replaceFlags, flags);
     for (const auto& [id, shown] : widgetFlags)

@@ -43,7 +43,7 @@ private:
     struct Value {
         CosObj field;
         std::uint32_t widget; // by which the field is found again
-        CosObjShadow value, richValue, indices, options;
+        CosObjShadow value, richValue, indices, options, icon;
         std::uint32_t flags = 0;
         std::vector<std::pair<std::uint32_t, std::uint32_t>> widgetFlags; // by widget
         std::uint64_t rowMove; // since then the field may show another row

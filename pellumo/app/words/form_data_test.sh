@@ -71,6 +71,14 @@ python3 -c 'import sys, xml.etree.ElementTree as tree; sys.exit(tree.parse(sys.a
 expect 0 '^notes	text	a\\nb' "$sample" import "$work/lines.xml" fields
 
 # What nobody sees goes with the rest when a form is cleared: whoever does that hears of it.
+# A photo on a button is somebody's, too.
+expect 0 '' resources/letter.pdf draw Button photo 1 300,300 script "const photo = getField('photo'); photo.buttonPosition = 1;
+    photo.setAction('MouseUp', 'event.target.buttonImportIcon()'); 1" press photo \
+    answer resources/letter.pdf click brow click OK save "$work/photo.pdf"
+expect 0 '' "$work/photo.pdf" menu 'Clear Form' save "$work/cleared.pdf" menu Undo save "$work/undone.pdf"
+for file in 'photo 2' 'cleared 1' 'undone 2'; do
+    [ "$(pdftotext "$work/${file% *}.pdf" - | grep -c "Please tell us")" -eq "${file#* }" ] || fail "${file% *}: a photo is not where it belongs"
+done
 for way in 'hidden menu Clear Form' 'noView press clear'; do
     read -r display word what <<<"$way"
     expect 0 '' "$sample" type notes 20 script "getField('notes').display = display.$display; 1" "$word" "$what"
