@@ -17,6 +17,7 @@
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_actions.h"
+#include "pellumo/security/lost_signatures.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
@@ -791,10 +792,13 @@ bool hasTimeSince(std::clock_t start)
 ChangesSinceSigned findChangesSinceSigned(PDDoc document)
 {
     const HostFile file = getDocFile(document);
-    if (!file || !isSignedAnywhere(document))
+    if (!file || !mayHaveBeenSigned(document))
         return {};
     // Not the document itself: without a window, a live form has laid out its pages anew by now.
     const std::string bytes = readWholeFile(file);
+    const std::vector<std::int64_t> lost = findLostSignatures(document, bytes);
+    if (lost.empty() && !isSignedAnywhere(document))
+        return {};
     const Revision whole{openRevision(document, bytes)};
     const CosDoc saved = whole ? whole.get() : getCosDoc(document);
     Search search{bytes, saved, RevisionForm{saved, fontsOf(saved)}};
@@ -810,6 +814,14 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
             return own.found.isComplete;
         },
         &search);
+    for (const std::int64_t end : lost)
+        if (hasTimeSince(search.start)) {
+            const auto [name, change] = describeLostSignature(document, bytes, end, search.present);
+            const std::string line = quoted(name) + ' ' + change + '\n';
+            if (!change.empty()
+                && (search.found.forbidden + search.found.takenBack).find(line) == line.npos)
+                search.found.takenBack += linesSince(name, line);
+        }
     std::string attached;
     for (const std::string& name : search.lateAttachments)
         if (search.found.forbidden.find(newAttachment(name)) == std::string::npos)

@@ -12,7 +12,11 @@ namespace pellumo::security {
 
 Revision openSigned(PDDoc document, CosObj signature, std::string_view file)
 {
-    const std::int64_t end = endOfSigned(signature);
+    return openRevisionUntil(document, endOfSigned(signature), file);
+}
+
+Revision openRevisionUntil(PDDoc document, std::int64_t end, std::string_view file)
+{
     if (end <= 0 || end >= static_cast<std::int64_t>(file.size()))
         return nullptr;
     file = file.substr(0, static_cast<std::size_t>(end));

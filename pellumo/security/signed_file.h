@@ -2,6 +2,7 @@
 
 #include "pellumo/cos/objects.h"
 
+#include <cstdint>
 #include <memory>
 #include <string_view>
 #include <type_traits>
@@ -16,5 +17,7 @@ using Revision = std::unique_ptr<std::remove_pointer_t<CosDoc>, CloseDocument>;
 // The document as it was signed, out of all that its file holds. Null where nothing was written
 // behind the signature, and in a file that was written anew: there it tells other places.
 Revision openSigned(PDDoc document, CosObj signature, std::string_view file);
+// The same where a signature is known by its end only.
+Revision openRevisionUntil(PDDoc document, std::int64_t end, std::string_view file);
 
 }

@@ -207,6 +207,26 @@ expect 0 '' "$work/agreed.pdf" type name Bob type member 12345678 save "$work/ag
 grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'nobody hears that he replaces a certified entry'
 expect 0 '' "$work/agreed.pdf" fields
 grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'nobody hears of a replaced entry'
+# Another program takes out the only signature: the file still has what was signed, and tells of it.
+cp "$work/form.pdf" "$work/taken.pdf"
+sign "$work/taken.pdf" seal '' type name Ann
+python3 - "$work/taken.pdf" <<'END'
+import re, sys
+data = open(sys.argv[1], "rb").read()
+number, field = re.findall(rb"\n(\d+) 0 obj\s*(<<(?:(?!endobj).)*?/T ?\(seal\)(?:(?!endobj).)*?>>)\s*endobj", data, re.S)[-1]
+root = re.findall(rb"/Root ?\d+ 0 R", data)[-1]
+size = re.findall(rb"/Size ?\d+", data)[-1]
+before = re.findall(rb"startxref\s+(\d+)", data)[-1]
+field = re.sub(rb"/V ?\d+ 0 R", b"", field)
+start = len(data)
+data += number + b" 0 obj\n" + field + b"\nendobj\n"
+table = len(data)
+data += b"xref\n%s 1\n%010d 00000 n \ntrailer\n<< %s %s /Prev %s >>\nstartxref\n%d\n%%%%EOF\n" % (
+    number, start, root, size, before, table)
+open(sys.argv[1], "wb").write(data)
+END
+expect 0 '' "$work/taken.pdf" fields
+grep -A 1 'taken out of this file, since "seal"' "$work/err" | grep -q '"seal" is not signed any more' || fail 'nobody hears that the only signature is gone'
 # An earlier signature that a smaller copy has broken names more of the file than this later one: it silences nothing.
 qpdf --qdf --object-streams=disable "$work/form.pdf" "$work/large.pdf"
 sign "$work/large.pdf" second '' type name Ann

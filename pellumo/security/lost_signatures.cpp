@@ -1,0 +1,93 @@
+#include "pellumo/security/lost_signatures.h"
+
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/security/field_locks.h"
+#include "pellumo/security/revision_form.h"
+#include "pellumo/security/security.h"
+#include "pellumo/security/signature_check.h"
+#include "pellumo/security/signed_file.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <optional>
+
+namespace pellumo::security {
+namespace {
+
+// Of the array that begins there, as every program writes it; 0 unless the gap in it is a signature
+// of the file itself.
+std::int64_t endOfRange(std::string_view file, std::size_t position)
+{
+    std::array<std::size_t, 4> range{};
+    for (std::size_t& number : range) {
+        position = std::min(file.find_first_not_of(" \r\n\t[", position), file.size());
+        const auto [end, error]
+            = std::from_chars(file.data() + position, file.data() + file.size(), number);
+        if (error != std::errc{})
+            return 0;
+        position = static_cast<std::size_t>(end - file.data());
+    }
+    const auto [start, gap, rest, length] = range;
+    const bool isWhole = start == 0 && gap < rest && rest < file.size()
+        && length <= file.size() - rest && file[gap] == '<' && file[rest - 1] == '>';
+    return isWhole ? static_cast<std::int64_t>(rest + length) : 0;
+}
+
+}
+
+bool mayHaveBeenSigned(PDDoc document)
+{
+    bool hasField = false;
+    enumSigFields(
+        document, [](PDDoc, CosObj, void* found) { return !(*static_cast<bool*>(found) = true); },
+        &hasField);
+    const CosObj form
+        = model::entryOf(cos::getDocRoot(model::getCosDoc(document)), internAtom("AcroForm"));
+    return hasField || !model::isNull(model::entryOf(form, internAtom("SigFlags")));
+}
+
+std::vector<std::int64_t> findLostSignatures(PDDoc document, std::string_view file)
+{
+    std::vector<std::int64_t> known;
+    enumSigFields(
+        document,
+        [](PDDoc, CosObj field, void* data) {
+            static_cast<std::vector<std::int64_t>*>(data)->push_back(
+                endOfSigned(signatureOf(field)));
+            return true;
+        },
+        &known);
+    constexpr std::string_view key = "/ByteRange";
+    constexpr std::size_t most = 10;
+    std::vector<std::int64_t> lost;
+    for (std::size_t at = 0; lost.size() < most && (at = file.find(key, at)) != file.npos;)
+        if (const std::int64_t end = endOfRange(file, at += key.size());
+            end && !std::ranges::count(known, end) && !std::ranges::count(lost, end))
+            lost.push_back(end);
+    return lost;
+}
+
+LostSignature describeLostSignature(
+    PDDoc document, std::string_view file, std::int64_t end, const RevisionForm& present)
+{
+    const Revision revision = openRevisionUntil(document, end, file);
+    if (!revision)
+        return {};
+    const RevisionForm signedForm{revision.get(), ShownLooks::Fonts::byName};
+    for (const std::string& name : signedForm.names) {
+        const CosObj was = signatureOf(signedForm.findField(name)),
+                     is = signatureOf(present.findField(name));
+        if (!model::isDictionary(was) || endOfSigned(was) != end)
+            continue;
+        const std::optional<Certificate> signer = signerOf(was);
+        return {name,
+            !model::isDictionary(is)               ? "is not signed any more"
+                : signer && signer == signerOf(is) ? ""
+                                                   : "has another signature now"};
+    }
+    return {};
+}
+
+}
