@@ -498,6 +498,15 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
         if (found[i] && found[i]->second == below
             && isNearer(lines[i].place, stops[found[i]->first]))
             heights.push_back(heightOf(lines[i].place));
+    // No heading is smaller than what it is for.
+    const auto isSmallPrint = [&](const PageLine& line) {
+        const PageLine* next = nullptr;
+        for (const PageLine& other : lines)
+            if (middleOf(other.place) < line.place.bottom
+                && (!next || middleOf(other.place) > middleOf(next->place)))
+                next = &other;
+        return next && heightOf(line.place) < 0.9 * heightOf(next->place);
+    };
     const auto isSurelyBelow = [&](std::size_t stop, const PageLine& line) {
         const double height = heightOf(line.place);
         const bool isLast = isEndOfPage && std::ranges::none_of(stops, [&](const TabStop& next) {
@@ -505,9 +514,9 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
         });
         if (areMostBelow || isLast
             || (isNearer(line.place, stops[stop])
-                && std::ranges::count_if(
-                       heights, [&](double one) { return std::abs(one - height) < height / 10; })
-                    > 1))
+                && (isSmallPrint(line) || std::ranges::count_if(heights, [&](double one) {
+                       return std::abs(one - height) < height / 10;
+                   }) > 1)))
             return true;
         std::size_t count = 0;
         for (std::size_t i = 0; i < stops.size(); ++i)

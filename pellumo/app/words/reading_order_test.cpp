@@ -127,6 +127,9 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Name [1  ] Town [2  ] Car? (3) Yes (4) No Sex? Male (5) Female (6) "},
             {{"[1      ]  [2                      ]", "Code           Town", "", "Phone  [3   ]"},
                 "Code [1      ] Town [2                      ] Phone [3   ] "},
+            {{"Thank you.", "", "     [1      ]          [2      ]",
+                 "Place, landlord     Place, tenant"},
+                "Thank you. Place, landlord [1      ] Place, tenant [2      ] "},
             {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
                 "We write to you often, and thank. Name [1  ] Street [2  ] "},
             {{"Course    Teacher   Fee", "Rowing    Ms Lee    30", "Running             12", "",
@@ -519,7 +522,7 @@ TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
     EXPECT_EQ(
         tell(texts,
             {{0, Kind::field, at(53, 572, 168, 551)}, {1, Kind::field, at(170, 570, 294, 551)},
-                {2, Kind::field, at(300, 572, 420, 551)}},
+                {2, Kind::field, at(300, 573, 420, 551)}},
             {"[1]", "[2]", "[3]"}),
         "ID document [1] Number [2] Issued by [3] ");
 
@@ -532,6 +535,54 @@ TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
                 {4, Kind::field, at(110, 736, 290, 718)}, {5, Kind::field, at(290, 736, 350, 718)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
         "No. Article Pieces [1] [2] [3] [4] [5] [6] ");
+}
+
+TEST(ReadingOrder, TellsLabelsWithTheirRowAlsoFarFromItAndWithASignatureInSmallPrint)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(71, 746, 118, 737), at(71, 709, 130, 702), at(326, 709, 370, 702),
+        at(71, 657, 165, 648)};
+    texts.words = {"Your name", "Place", "Signature", "Account"};
+    texts.drawn = {1, 2, 3, 4};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(121, 752, 406, 738)}, {1, Kind::field, at(70, 735, 256, 721)},
+                {2, Kind::field, at(325, 735, 511, 721)}, {3, Kind::field, at(167, 663, 396, 649)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Your name [1] Place [2] Signature [3] Account [4] ");
+
+    texts.places = {at(50, 246, 84, 238), at(50, 207, 110, 197)};
+    texts.words = {"Signature", "Witnessed by"};
+    texts.drawn = {1, 2};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(50, 266, 270, 250)}, {1, Kind::field, at(170, 212, 320, 196)}},
+            {"[1]", "[2]"}),
+        "Signature [1] Witnessed by [2] ");
+
+    // Fields in the middle of their cells
+    texts.places = {at(71, 383, 126, 369), at(60, 314, 158, 298), at(301, 314, 388, 298)};
+    texts.words = {"The tenant gets", "Date, landlord", "Date, tenant"};
+    texts.drawn = {1, 2, 3};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(129, 379, 153, 366)}, {1, Kind::field, at(94, 334, 260, 321)},
+                {2, Kind::field, at(335, 334, 501, 321)}},
+            {"[1]", "[2]", "[3]"}),
+        "The tenant gets [1] Date, landlord [2] Date, tenant [3] ");
+
+    // An empty line below the heads of a table, and another table right below.
+    texts.places = {at(85, 730, 190, 714), at(264, 730, 332, 714), at(57, 662, 99, 646),
+        at(106, 645, 169, 629), at(274, 645, 322, 629)};
+    texts.words = {"Name", "Number", "Journey", "from", "to"};
+    texts.drawn = {1, 2, 3, 4, 5};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(61, 694, 199, 681)}, {1, Kind::field, at(222, 694, 346, 681)},
+                {2, Kind::field, at(61, 623, 185, 610)}, {3, Kind::field, at(222, 623, 346, 610)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Name [1] Number [2] Journey from [3] to [4] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)

@@ -50,6 +50,8 @@ public:
     }
 
 private:
+    static constexpr double farthest = 1.2; // of a label from its field, in its own heights
+
     // Where a row of fields has as many texts right above or below it, each is the label of one,
     // wherever it stands there: centred in a cell that is wider than its field, or a little aside
     // where somebody has drawn the fields by hand.
@@ -83,12 +85,22 @@ private:
             if (done.contains(labels) || done.contains(fields))
                 continue;
             done.insert({labels, fields});
+            Fixed up = std::numeric_limits<Fixed>::max(); // where they are far below
+            bool areFar = false;
+            for (std::size_t i = 0; i < labels->size(); ++i) {
+                const FixedRect& place = (*labels)[i]->place;
+                const Fixed gap = stops_[(*fields)[i]].place.bottom - place.top;
+                up = std::min(up, gap);
+                areFar = areFar || gap > farthest * heightOf(place);
+            }
             for (std::size_t i = 0; i < labels->size(); ++i) {
                 FixedRect& place = (*labels)[i]->place;
                 const Fixed aside = stops_[(*fields)[i]].place.left - place.left;
                 const auto move = [&](FixedRect& one) {
                     one.left += aside;
                     one.right += aside;
+                    one.top += areFar ? up : 0;
+                    one.bottom += areFar ? up : 0;
                 };
                 move(place);
                 for (const std::size_t text : (*labels)[i]->texts)
@@ -107,19 +119,36 @@ private:
         for (std::size_t i = 0; i < row.size(); ++i) {
             const FixedRect &text = labels[i]->place, &field = stops_[row[i]].place;
             const double height = heightOf(text), reach = height / 2;
-            const double gap = middleOf(text) > middleOf(field) ? double(text.bottom) - field.top
-                                                                : double(field.bottom) - text.top;
-            if (stops_[row[i]].kind != TabStop::Kind::field || gap < -reach || gap > 1.2 * height
-                || text.left < field.left - reach
+            const bool isAbove = middleOf(text) > middleOf(field);
+            const double gap
+                = isAbove ? double(text.bottom) - field.top : double(field.bottom) - text.top;
+            const double most = (isAbove ? 2 : farthest) * height; // heads may have an empty line
+            if (stops_[row[i]].kind != TabStop::Kind::field || gap < -reach
+                || (gap > most && (isAbove || !isSmallPrintBelow(text, field)))
+                || (text.left < field.left - reach && !isAboveOrBelow(text, field))
+                || (i > 0 && text.left < stops_[row[i - 1]].place.right - reach)
                 || (i + 1 < row.size() && text.right > stops_[row[i + 1]].place.left + reach))
                 return std::nullopt;
             miss += std::abs(double(text.left) - field.left);
         }
         const auto isBesideRow = [&](const PageLine& line) {
-            return std::ranges::any_of(
-                row, [&](std::size_t i) { return isBeside(line.place, stops_[i].place); });
+            return std::ranges::find(labels, &line) == labels.end()
+                && std::ranges::any_of(
+                    row, [&](std::size_t i) { return isBeside(line.place, stops_[i].place); });
         };
         return std::ranges::any_of(lines_, isBesideRow) ? std::nullopt : std::optional{miss};
+    }
+
+    // As below the line of a signature, and nowhere near what follows.
+    bool isSmallPrintBelow(const FixedRect& text, const FixedRect& field) const
+    {
+        const double gap = double(field.bottom) - text.top;
+        const auto isNear = [&](const FixedRect& next) {
+            return isAboveOrBelow(next, text) && middleOf(next) < text.bottom
+                && double(text.bottom) - next.top < gap;
+        };
+        return gap < heightOf(field) && std::ranges::none_of(stops_, isNear, &TabStop::place)
+            && std::ranges::none_of(lines_, isNear, &PageLine::place);
     }
 
     using Label = std::vector<const PageLine*>; // from the top
