@@ -173,7 +173,11 @@ private:
     Group findBlocks(Bands bands) const
     {
         const Part& headings = bands[0];
-        const auto isOther = [&](std::size_t line) { return lines_[line].labelled.has_value(); };
+        const auto isOther = [&](std::size_t line) {
+            return lines_[line].labelled.has_value()
+                || std::ranges::any_of(stops_,
+                    [&](const TabStop& stop) { return isQuestionAbove(lines_[line].place, stop); });
+        };
         if (headings.size() < 2 || std::ranges::any_of(headings, isOther))
             return {};
         std::vector<Column> columns;
@@ -217,11 +221,12 @@ private:
                 if (!isLabelBefore(line))
                     return isPartOfBlock(line, bands[i - 1], columns);
                 const FixedRect& label = lines_[line].place;
-                return isBelowOthers(line)
+                return !isQuestion(line) || isBelowOthers(line)
                     || stops_[*lines_[line].labelled].place.left - label.right
                     < heightOf(label); // right behind it
             };
-            if (!beginsInColumns(band, columns) || !std::ranges::all_of(band, isInBlock))
+            if (!beginsInColumns(band, columns) || !std::ranges::all_of(band, isInBlock)
+                || (hasLabelAbove(band) && !isInEachColumn(band, columns)))
                 break;
             hasOnlyFields = hasOnlyFields
                 && std::ranges::all_of(band, [&](std::size_t line) { return isLabelBefore(line); });
@@ -335,8 +340,24 @@ private:
 
     bool isLabelBefore(std::size_t line) const
     {
-        return isQuestion(line) && !lines_[line].isBehindLabelled
-            && stops_[*lines_[line].labelled].kind == TabStop::Kind::field;
+        return lines_[line].labelled && !lines_[line].isBehindLabelled
+            && stops_[*lines_[line].labelled].kind == TabStop::Kind::field
+            && middleOf(lines_[line].place) > stops_[*lines_[line].labelled].place.bottom;
+    }
+
+    bool hasLabelAbove(const Part& band) const
+    {
+        return std::ranges::any_of(
+            band, [&](std::size_t line) { return isLabelBefore(line) && !isQuestion(line); });
+    }
+
+    // As often as in the others.
+    bool isInEachColumn(const Part& band, const std::vector<Column>& columns) const
+    {
+        std::vector<std::size_t> counts(columns.size());
+        for (const std::size_t line : band)
+            ++counts[columnOf(line, columns)];
+        return std::ranges::adjacent_find(counts, std::not_equal_to{}) == counts.end();
     }
 
     // Whether it belongs to boxes, or to a field below it.

@@ -334,6 +334,11 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
             {{"   Mother            Father", "Name [1    ]      Name [2    ]",
                  "Town [3    ]      Town [4    ]"},
                 "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "},
+            {{"Old             New", "Street          Street", "[1        ]     [2        ]", "",
+                 "Code  Town      Code  Town", "[3 ]  [4  ]     [5 ]  [6  ]", "", "Valid from",
+                 "[7        ]     (8) We marry"},
+                "Old Street [1        ] Code [3 ] Town [4  ] New Street [2        ] Code [5 ] "
+                "Town [6  ] Valid from [7        ] (8) We marry "},
             {{"Do you sail?    | Your town", "(1) Yes         | [2        ]",
                  "(3) No          | Which club?", "How old is it?  | It may be one",
                  "(4) New         | abroad.", "(5) Used        | [6        ]"},
