@@ -333,7 +333,7 @@ private:
         for (std::size_t i = 0; i < columns.size(); ++i)
             if (first[i]
                 && std::abs(double(withField(*first[i]).left) - columns[i].left)
-                    >= heightOf(first[i]->place) / 2)
+                    >= 0.7 * heightOf(first[i]->place))
                 return false;
         return true;
     }

@@ -577,17 +577,17 @@ TEST(ReadingOrder, TellsLabelsWithTheirRowAlsoFarFromItAndWithASignatureInSmallP
             {"[1]", "[2]", "[3]"}),
         "The tenant gets [1] Date, landlord [2] Date, tenant [3] ");
 
-    // An empty line below the heads of a table, and another table right below.
-    texts.places = {at(85, 730, 190, 714), at(264, 730, 332, 714), at(57, 662, 99, 646),
-        at(106, 645, 169, 629), at(274, 645, 322, 629)};
-    texts.words = {"Name", "Number", "Journey", "from", "to"};
-    texts.drawn = {1, 2, 3, 4, 5};
+    // Heads of one and two lines, and another table right below.
+    texts.places = {at(85, 730, 190, 714), at(264, 730, 332, 714), at(273, 716, 323, 700),
+        at(57, 662, 99, 646), at(106, 645, 169, 629), at(274, 645, 322, 629)};
+    texts.words = {"Name", "Number", "(staff)", "Journey", "from", "to"};
+    texts.drawn = {1, 2, 3, 4, 5, 6};
     EXPECT_EQ(
         tell(texts,
             {{0, Kind::field, at(61, 694, 199, 681)}, {1, Kind::field, at(222, 694, 346, 681)},
                 {2, Kind::field, at(61, 623, 185, 610)}, {3, Kind::field, at(222, 623, 346, 610)}},
             {"[1]", "[2]", "[3]", "[4]"}),
-        "Name [1] Number [2] Journey from [3] to [4] ");
+        "Name [1] Number (staff) [2] Journey from [3] to [4] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)

@@ -50,6 +50,8 @@ public:
     }
 
 private:
+    using Label = std::vector<const PageLine*>; // from the top
+
     static constexpr double farthest = 1.2; // of a label from its field, in its own heights
 
     // Where a row of fields has as many texts right above or below it, each is the label of one,
@@ -94,19 +96,35 @@ private:
                 areFar = areFar || gap > farthest * heightOf(place);
             }
             for (std::size_t i = 0; i < labels->size(); ++i) {
-                FixedRect& place = (*labels)[i]->place;
-                const Fixed aside = stops_[(*fields)[i]].place.left - place.left;
-                const auto move = [&](FixedRect& one) {
-                    one.left += aside;
-                    one.right += aside;
-                    one.top += areFar ? up : 0;
-                    one.bottom += areFar ? up : 0;
-                };
-                move(place);
-                for (const std::size_t text : (*labels)[i]->texts)
-                    move(texts_.places[text]);
+                const FixedRect& field = stops_[(*fields)[i]].place;
+                Label label;
+                for (PageLine* line = (*labels)[i]; line;) {
+                    PageLine* const next = findLineBelow(*line);
+                    move(*line, field.left - line->place.left, areFar ? up : 0);
+                    label.push_back(line);
+                    line = next && middleOf(next->place) > field.top ? next : nullptr;
+                }
+                if (label.size() > 1)
+                    straighten(label, label.front()->place);
             }
         }
+    }
+
+    PageLine* findLineBelow(const PageLine& line)
+    {
+        const auto next = std::ranges::find_if(
+            lines_, [&](const PageLine& other) { return isRightAbove(line, other); });
+        return next == lines_.end() ? nullptr : &*next;
+    }
+
+    void move(PageLine& line, Fixed aside, Fixed up)
+    {
+        const auto moveRect = [&](FixedRect& place) {
+            place = {place.left + aside, place.top + up, place.right + aside, place.bottom + up};
+        };
+        moveRect(line.place);
+        for (const std::size_t text : line.texts)
+            moveRect(texts_.places[text]);
     }
 
     // How far they are aside of their fields; none where they aren't the labels of a row.
@@ -129,7 +147,7 @@ private:
                 || (i > 0 && text.left < stops_[row[i - 1]].place.right - reach)
                 || (i + 1 < row.size() && text.right > stops_[row[i + 1]].place.left + reach))
                 return std::nullopt;
-            miss += std::abs(double(text.left) - field.left);
+            miss += std::abs(double(text.left) - field.left) + std::abs(gap);
         }
         const auto isBesideRow = [&](const PageLine& line) {
             return std::ranges::find(labels, &line) == labels.end()
@@ -150,8 +168,6 @@ private:
         return gap < heightOf(field) && std::ranges::none_of(stops_, isNear, &TabStop::place)
             && std::ranges::none_of(lines_, isNear, &PageLine::place);
     }
-
-    using Label = std::vector<const PageLine*>; // from the top
 
     struct Item {
         FixedRect place;
