@@ -590,6 +590,26 @@ TEST(ReadingOrder, TellsLabelsWithTheirRowAlsoFarFromItAndWithASignatureInSmallP
         "Name [1] Number (staff) [2] Journey from [3] to [4] ");
 }
 
+TEST(ReadingOrder, TellsLabelsBelowTheirRowsAlsoWhereTheNextOnesAreNearer)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(60, 337, 111, 322), at(300, 337, 352, 322), at(60, 296, 104, 280),
+        at(300, 296, 333, 280)};
+    texts.words = {"Date", "Date", "Landlord", "Tenant"};
+    std::vector<TabStop> stops{{0, Kind::field, at(80, 358, 274, 345)},
+        {1, Kind::field, at(321, 358, 515, 345)}, {2, Kind::field, at(61, 316, 256, 303)},
+        {3, Kind::field, at(302, 316, 497, 303)}};
+    std::vector<std::string> names{"[1]", "[2]", "[3]", "[4]"};
+    texts.places.push_back(at(57, 460, 130, 444));
+    texts.words.emplace_back("Other agreements");
+    stops.push_back({4, Kind::field, at(59, 431, 508, 378)});
+    names.emplace_back("[5]");
+    texts.drawn.resize(texts.words.size());
+    EXPECT_EQ(tell(texts, stops, names),
+        "Other agreements [5] Date [1] Date [2] Landlord [3] Tenant [4] ");
+}
+
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)
 {
     PageTexts texts;

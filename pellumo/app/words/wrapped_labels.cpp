@@ -7,8 +7,8 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
+#include <map>
 #include <optional>
-#include <set>
 #include <span>
 #include <utility>
 
@@ -68,12 +68,7 @@ private:
             const auto row = std::ranges::find_if(rows, isHere);
             (row == rows.end() ? rows.emplace_back() : *row).push_back(&line);
         }
-        struct Pair {
-            double miss = 0;
-            std::vector<PageLine*>* labels = nullptr;
-            const StopRow* fields = nullptr;
-        };
-        std::vector<Pair> pairs;
+        std::vector<LabelledRow> pairs;
         const std::vector<StopRow> rowsOfStops = findRows(stops_);
         for (std::vector<PageLine*>& labels : rows) {
             std::ranges::sort(labels, {}, [](const PageLine* line) { return line->place.left; });
@@ -81,14 +76,9 @@ private:
                 if (const auto miss = missOfLabels(labels, fields))
                     pairs.push_back({*miss, &labels, &fields});
         }
-        std::ranges::stable_sort(pairs, {}, &Pair::miss);
-        std::set<const void*> done;
-        for (const auto& [miss, labels, fields] : pairs) {
-            if (done.contains(labels) || done.contains(fields))
-                continue;
-            done.insert({labels, fields});
+        for (const auto& [miss, labels, fields, isNearNext] : matchRows(std::move(pairs))) {
             Fixed up = std::numeric_limits<Fixed>::max(); // where they are far below
-            bool areFar = false;
+            bool areFar = isNearNext;
             for (std::size_t i = 0; i < labels->size(); ++i) {
                 const FixedRect& place = (*labels)[i]->place;
                 const Fixed gap = stops_[(*fields)[i]].place.bottom - place.top;
@@ -108,6 +98,53 @@ private:
                     straighten(label, label.front()->place);
             }
         }
+    }
+
+    struct LabelledRow {
+        double miss = 0;
+        std::vector<PageLine*>* labels = nullptr;
+        const StopRow* fields = nullptr;
+        bool isNearNext = false; // its labels are below it, and as near to other fields
+    };
+
+    // Each row gets the labels that are nearest, unless one would have none, as the first of
+    // several that have theirs below them.
+    std::vector<LabelledRow> matchRows(std::vector<LabelledRow> pairs) const
+    {
+        std::ranges::stable_sort(pairs, {}, &LabelledRow::miss);
+        std::map<const void*, LabelledRow*> found; // by the labels, and by the fields
+        for (LabelledRow& pair : pairs)
+            if (!found.contains(pair.labels) && !found.contains(pair.fields))
+                found[pair.labels] = found[pair.fields] = &pair;
+        const auto isBelow = [&](const LabelledRow& pair) {
+            return middleOf(pair.labels->front()->place)
+                < middleOf(stops_[pair.fields->front()].place);
+        };
+        for (const LabelledRow& first : pairs) {
+            std::vector<LabelledRow*> lowered;
+            const StopRow* fields = found.contains(first.fields) ? nullptr : first.fields;
+            while (fields) {
+                const auto next = std::ranges::find_if(pairs, [&](const LabelledRow& pair) {
+                    return pair.fields == fields && isBelow(pair);
+                });
+                const auto other = next == pairs.end() ? found.end() : found.find(next->labels);
+                if (next == pairs.end() || (other != found.end() && isBelow(*other->second))) {
+                    lowered.clear();
+                    break;
+                }
+                lowered.push_back(&*next);
+                fields = other == found.end() ? nullptr : other->second->fields;
+            }
+            for (LabelledRow* const pair : lowered) {
+                pair->isNearNext = true;
+                found[pair->labels] = found[pair->fields] = pair;
+            }
+        }
+        std::vector<LabelledRow> all;
+        for (const LabelledRow& pair : pairs)
+            if (found[pair.labels] == &pair && found[pair.fields] == &pair)
+                all.push_back(pair);
+        return all;
     }
 
     PageLine* findLineBelow(const PageLine& line)
