@@ -133,13 +133,13 @@ CosObj drawingOf(CosObj annotation)
         : drawing;
 }
 
-namespace {
-
 std::string withoutBlanks(std::u16string text)
 {
     std::erase_if(text, [](char16_t letter) { return letter <= u' ' || letter == u'\u00A0'; });
     return script::toUTF8(text);
 }
+
+namespace {
 
 std::string lettersOf(CosObj drawing)
 {
@@ -251,9 +251,7 @@ HostText findOtherWords(CosObj widget, CosObj drawnAnew)
     return hostTextOf(script::toUTF8(words));
 }
 
-namespace {
-
-// "EUR1,222.50" for 1222.5. Three digits behind its last sign may be thousands.
+// Three digits behind its last sign may be thousands.
 bool isAmountOf(const std::string& shown, const std::string& value)
 {
     constexpr std::size_t mostDecimals = 2;
@@ -264,8 +262,6 @@ bool isAmountOf(const std::string& shown, const std::string& value)
                       decimals = end - sign - 1;
     return decimals > 0 && decimals <= mostDecimals && readNumericText(value)
         && isSameValue(amountIn(shown, shown[sign]), value);
-}
-
 }
 
 // A simple font that lacks a letter of a name shows the others.

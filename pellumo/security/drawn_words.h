@@ -23,4 +23,8 @@ struct DrawnWords {
 // The form XObject that is shown; null when there is none.
 CosObj drawingOf(CosObj annotation);
 
+std::string withoutBlanks(std::u16string text); // in UTF-8
+// "EUR1,222.50" shows 1222.5.
+bool isAmountOf(const std::string& shown, const std::string& value);
+
 }

@@ -1,7 +1,6 @@
 #include "pellumo/security/forbidden_changes.h"
 
 #include "pellumo/api/direction_marks.h"
-#include "pellumo/api/escaped_name.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
@@ -19,6 +18,7 @@
 #include "pellumo/security/form_actions.h"
 #include "pellumo/security/lost_signatures.h"
 #include "pellumo/security/own_signatures.h"
+#include "pellumo/security/present_value.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
@@ -49,52 +49,9 @@ Atom typeOf(CosObj field)
     return nameOf(inheritedEntry(field, "FT"_atom));
 }
 
-// A box that is off has many ways to say so.
-std::string textOf(CosObj field, CosObj value)
-{
-    const std::string text = toText(value);
-    return typeOf(field) == "Btn"_atom && text == "Off" ? "" : text;
-}
-
 std::string valueOf(CosObj field)
 {
-    return textOf(field, inheritedEntry(field, "V"_atom));
-}
-
-// Some programs write what was filled in into the widget, and not into its field.
-CosObj presentValue(CosObj field)
-{
-    CosObj value = inheritedEntry(field, "V"_atom);
-    for (const CosObj widget : widgetsOf(field))
-        if (const CosObj own = entryOf(widget, "V"_atom); widget != field && !isNull(own))
-            value = own;
-    return value;
-}
-
-std::string presentValueOf(CosObj field)
-{
     return textOf(field, presentValue(field));
-}
-
-// Lists and buttons may have codes for what people choose.
-std::string shownText(CosObj field, CosObj value)
-{
-    if (isKind(value, CosKind::array)) {
-        std::string all;
-        for (std::int32_t i = 0; i < lengthOf(value); ++i)
-            all += (i ? ", " : "") + shownText(field, itemOf(value, i));
-        return all;
-    }
-    const std::string code = textOf(field, value);
-    const bool isButton = typeOf(field) == "Btn"_atom;
-    const CosObj items = inheritedEntry(field, internAtom("Opt"));
-    for (std::int32_t i = 0; i < lengthOf(items); ++i)
-        if (const CosObj item = itemOf(items, i); isButton && code == std::to_string(i))
-            return toText(item);
-        else if (lengthOf(item) == 2 && code == toText(itemOf(item, 0)))
-            return toText(itemOf(item, 1));
-    const auto letters = isButton ? readEscapedName(code) : std::nullopt;
-    return letters ? textStringToText(*letters) : code;
 }
 
 std::string quoted(const std::string& name)
@@ -174,7 +131,7 @@ std::string textForViewers(CosObj field, CosObj widget)
     if (typeOf(field) == "Btn"_atom
         && integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPushbutton)
         return toText(entryOf(entryOf(widget, "MK"_atom), "CA"_atom));
-    return shownText(field, inheritedEntry(field, "V"_atom));
+    return shownText(field, presentValue(field));
 }
 
 // Whether a program has only drawn what the signed file had left to it.
@@ -265,27 +222,23 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
 }
 
 // What somebody has filled in, or chosen.
-std::string answerIn(CosObj field, CosObj value)
+std::string answerIn(CosObj field)
 {
+    const CosObj value = presentValue(field);
     const bool isDropdown
         = typeOf(field) == "Ch"_atom && integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagCombo;
     return isDropdown && isPlaceholderItem(shownText(field, value)) ? "" : textOf(field, value);
-}
-
-std::string answerIn(CosObj field)
-{
-    return answerIn(field, inheritedEntry(field, "V"_atom));
 }
 
 std::string describeOtherValue(const std::string& name, CosObj before, CosObj now)
 {
     if (integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPassword)
         return quoted(name) + " has another password\n";
-    std::string was = shownText(before, inheritedEntry(before, "V"_atom)),
+    std::string was = shownText(before, presentValue(before)),
                 is = shownText(now, presentValue(now));
     if (was == is) { // some programs write the text in the place of its code
         was = valueOf(before);
-        is = presentValueOf(now);
+        is = valueOf(now);
     }
     return quoted(name) + " was \"" + was + "\" and is \"" + is + "\"\n";
 }
@@ -298,7 +251,7 @@ std::string describeFieldChange(
         return isLocked || std::ranges::any_of(widgetsOf(before), saysSomething)
             ? quoted(name) + " is gone\n"
             : "";
-    const std::string was = valueOf(before), is = presentValueOf(now);
+    const std::string was = valueOf(before), is = valueOf(now);
     // A reset brings back what the form begins with.
     if (was != is
         && (isLocked
@@ -319,7 +272,7 @@ bool followsFromOthers(
         const bool isButton = typeOf(before) == "Btn"_atom
             && integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagPushbutton;
         return isButton || signedForm.isCalculated(each)
-            || !isSameValue(valueOf(before), presentValueOf(now));
+            || !isSameValue(valueOf(before), valueOf(now));
     });
 }
 
@@ -347,7 +300,7 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         || (isDefault && !isLocked && certification != Certification::none)
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
-    const std::string is = presentValueOf(now);
+    const std::string is = valueOf(now);
     if (isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry
@@ -376,7 +329,7 @@ std::string describeOtherChoice(
 bool isNewEntry(const std::string& name, RevisionForm& signedForm, const RevisionForm& presentForm)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
-    return answerIn(before).empty() && !isNull(now) && !answerIn(now, presentValue(now)).empty()
+    return answerIn(before).empty() && !isNull(now) && !answerIn(now).empty()
         && !signedForm.isCalculated(name) && std::ranges::any_of(widgetsOf(now), visibilityOf)
         && !(integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly
             && followsFromOthers(name, signedForm, presentForm));

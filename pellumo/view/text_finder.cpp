@@ -8,6 +8,7 @@
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/present_value.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
@@ -506,6 +507,7 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
             whole += each.text;
         return newTextOf(std::move(whole));
     });
+    table.set(findNewerValue, security::findNewerValue);
     table.set(CoreTool.getTextFinderTag, [](TextFinder) { return std::int32_t{0}; });
 }
 

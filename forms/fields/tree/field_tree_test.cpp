@@ -168,7 +168,7 @@ TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
     struct Case {
         const char* own;
         std::vector<std::string> widgets;
-        const char* drawn; // by the first widget
+        const char* drawn; // by the first widget; null where it has no look
         const char* expected;
     };
     for (const Case& test : std::initializer_list<Case>{
@@ -183,14 +183,34 @@ TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
              {"/V (My bike)", {"/V (My bike\rand my dog)"}, "(My bike) Tj", "My bike"},
              {"/V (My bike\rand my dog)", {"/V (My bike)"}, "(My bike) Tj (and my dog) Tj",
                  "My bike\nand my dog"},
+             {"/V ()", {"/V (old)"}, "", ""},
+             {"/V (Jan Novak)", {"/V (JanNovak)"}, "(Jan Novak) Tj", "Jan Novak"},
+             {"/V (1222.5)", {"/V (1250)"}, "(EUR 1,222.50) Tj", "1222.5"},
+             {"/V (Dvo\370\341k)", {"/V (Dvorak)"}, "(Dvo\341k) Tj",
+                 "Dvo\370\341k"}, // in a poor font
+             {"/V (new)", {"/M (D:2027) /V (old)"}, nullptr, "new"},
+             {"", {"/M (D:20270102) /V (new)", "/M (D:20270101) /V (old)"}, "(new) Tj", "new"},
+             {"", {"/M (D:20270101) /V (old)", "/M (D:20270102) /V (new)"}, "(old) Tj", "new"},
+             {"/FT /Ch /Ff 131072 /Opt [[(1) (One)] [(2) (Two)]] /V (2)", {"/V (1)"}, "(Two) Tj",
+                 "2"},
+             {"/FT /Ch /Ff 131072 /Opt [[(1) (One)] [(2) (Two)]] /V (2)", {"/V (1)"}, "(One) Tj",
+                 "1"},
+             {"/FT /Btn /V /Off", {"/V /Yes /AS /Off"}, "", "Off"},
          }) {
-        newForm({"<< /T (a) /FT /Tx " + std::string{test.own} + " >>"});
+        const std::string own = test.own;
+        newForm({"<< /T (a) " + (own.starts_with("/FT") ? own : "/FT /Tx " + own) + " >>"});
         const CosObj field = rootField(0);
         for (const std::string& entries : test.widgets)
             addKid(field, "<< /Subtype /Widget /AP << >> " + entries + " >>");
         const std::vector<CosObj> widgets = GetArrayItems(Cos.getDictEntry(field, "Kids"_atom));
-        Cos.putDictEntry(Cos.getDictEntry(widgets.front(), "AP"_atom), "N"_atom,
-            MakeCosStringOrStream(PDModel.getCosDoc(document), test.drawn, 0));
+        if (test.drawn) {
+            const CosObj look = MakeCosStringOrStream(
+                PDModel.getCosDoc(document), "/F 9 Tf " + std::string{test.drawn}, 0);
+            Cos.putDictEntry(look, "Resources"_atom,
+                parse("<< /Font << /F << /Subtype /Type1 /BaseFont /Helvetica "
+                      "/Encoding /WinAnsiEncoding >> >> >>"));
+            Cos.putDictEntry(Cos.getDictEntry(widgets.front(), "AP"_atom), "N"_atom, look);
+        }
         PDModel.clearDocFlags(document, docModified);
         EXPECT_EQ(valueOf(find("a")), test.expected) << test.own << test.drawn;
         EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);

@@ -1,7 +1,6 @@
 #include "forms/fields/tree/widget_values.h"
 
 #include "forms/fields/above/xfa_form.h"
-#include "forms/fields/appearance/content/content_scanner.h"
 #include "forms/fields/appearance/content/content_writer.h"
 #include "forms/fields/appearance/content/pdf_text.h"
 #include "forms/fields/appearance/inherited_entries.h"
@@ -12,10 +11,8 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/shown_text.h"
 
-#include <algorithm>
-#include <cstdlib>
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -38,48 +35,6 @@ bool DrawsText(std::string_view content, const FormString& text)
     return false;
 }
 
-namespace {
-
-bool isBlank(char character)
-{
-    return static_cast<unsigned char>(character) <= ' ';
-}
-
-std::size_t countDrawnLetters(std::string_view content)
-{
-    std::size_t letters = 0;
-    for (ContentScanner scanner{content}; scanner.next();) {
-        const std::string_view token = scanner.token();
-        if (token.starts_with('(')) {
-            for (std::size_t i = 1; i + 1 < token.size(); ++i, ++letters)
-                if (token[i] == '\\')
-                    i += token[i + 1] >= '0' && token[i + 1] <= '7' ? 3 : 1;
-                else if (isBlank(token[i]))
-                    --letters;
-        } else if (token.starts_with('<') && !token.starts_with("<<")) {
-            letters += token.size() / 2 - 1;
-        }
-    }
-    return letters;
-}
-
-// Of two texts of which one goes on where the other ends, or begins before it, the page has the
-// lines of the shorter one in any case.
-bool showsFirst(std::string_view content, const FormString& first, const FormString& second)
-{
-    const std::string one{first.as(FormString::pdfDocEncoding).bytes()},
-        other{second.as(FormString::pdfDocEncoding).bytes()};
-    if (one.find(other) == one.npos && other.find(one) == other.npos)
-        return DrawsText(content, first);
-    const auto farFrom = [drawn = static_cast<std::ptrdiff_t>(countDrawnLetters(content))](
-                             const std::string& text) {
-        return std::abs(std::count_if(text.begin(), text.end(), std::not_fn(isBlank)) - drawn);
-    };
-    return farFrom(one) < farFrom(other);
-}
-
-}
-
 CosObj TakeValueFromWidgets(CosObj field)
 {
     std::vector<CosObj> widgets;
@@ -91,20 +46,7 @@ CosObj TakeValueFromWidgets(CosObj field)
     if (widgets.empty() || GetFieldTypeOfDict(field) == "Sig"_atom || HasXFAForm(document))
         return Cos.getNullObject();
 
-    // The page shows the newer value. Where a program has since changed the field alone, that is
-    // the field's own.
-    const CosObj own = Cos.getDictEntry(field, "V"_atom);
-    CosObj newer = Cos.getNullObject();
-    for (const CosObj widget : widgets) {
-        const CosObj value = Cos.getDictEntry(widget, "V"_atom);
-        if (IsBlankValue(own) ? !IsBlankValue(value)
-                              : !CosObjectsEquivalent(value, own)
-                    && !(Cos.getObjectType(own) == CosKind::string
-                        && showsFirst(GetDrawnContent(widget), FormString::fromCosObj(own),
-                            FormString::fromCosObj(value))))
-            if (IsNull(newer) || IsBlankValue(Cos.getDictEntry(newer, "V"_atom)))
-                newer = widget;
-    }
+    const CosObj newer = findNewerValue(field);
     const DocFlagsGuard openingIsNoChange{document};
     if (!IsNull(newer)) {
         CopyDictEntry(newer, "V"_atom, field, true);

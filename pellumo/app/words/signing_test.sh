@@ -735,6 +735,31 @@ expect 0 '^total	text	24$' "$work/plain-signed.pdf" type count 8 fields
 [ ! -s "$work/err" ] || fail 'a total that follows an entry is said to be another'
 expect 0 '^total	text	21$' "$work/plain-signed.pdf" type day Monday fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed total gives way without a word'
+# Some programs write what people fill in into the widget: that was signed, and not what its field still has.
+cat >"$work/rated.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 6 0 R 7 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [5 0 R 6 0 R 7 0 R]>> endobj
+4 0 obj <</FT /Tx /T (rate) /V (4.5) /Kids [5 0 R]>> endobj
+5 0 obj <</Type /Annot /Subtype /Widget /F 4 /Rect [9 159 90 180] /Parent 4 0 R /V (5.5) /AP <</N 8 0 R>> >> endobj
+6 0 obj <</Type /Annot /Subtype /Widget /F 4 /Rect [9 129 90 150] /FT /Tx /T (note)>> endobj
+7 0 obj <</Type /Annot /Subtype /Widget /F 4 /Rect [9 69 90 90] /FT /Sig /T (seal)>> endobj
+8 0 obj <</Subtype /Form /BBox [0 0 81 21] /Resources <</Font <</F 9 0 R>> >> /Length 41>> stream
+/Tx BMC BT /F 9 Tf 2 6 Td (5.5) Tj ET EMC
+endstream endobj
+9 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+trailer <</Root 1 0 R>>
+END
+qpdf "$work/rated.pdf" "$work/rates.pdf" 2>"$work/err"
+object=$(mutool show "$work/rates.pdf" form 2>"$work/err" | awk '/^ *field/ {number = $2} /(seal)/ {print number}')
+mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/rated.pdf" "$work/rates.pdf" "$object" >"$work/out" 2>&1
+expect 0 '' "$work/rated.pdf" type note late save "$work/noted.pdf"
+expect 0 '^rate	text	5.5$' "$work/noted.pdf" fields
+! grep -q '"rate"' "$work/err" || fail 'a value in a widget is said to be another since it was signed'
+expect 0 '' "$work/rated.pdf" answer Yes type rate 4.5 save "$work/noted.pdf"
+expect 0 '^rate	text	4.5$' "$work/noted.pdf" fields
+grep -q '"rate" was "5.5" and is "4.5"' "$work/err" || fail 'a signed value in a widget is not the one that is told'
 # In a file that was joined it holds nothing any more, and each copy has its own total.
 qpdf "$work/plain-signed.pdf" --pages "$work/plain-signed.pdf" "$work/plain-signed.pdf" -- "$work/joined.pdf"
 expect 0 '^total+1	text	30$' "$work/joined.pdf" type count+1 10 fields
