@@ -135,6 +135,7 @@ FormUser::FormUser(
     , document_{openOnScreen(file, password)}
     , file_{file}
 {
+    setOwnDocument(view::getPDFDocument(document_));
 }
 
 void FormUser::settle()
@@ -166,6 +167,8 @@ void FormUser::settle()
     requireWithin(limit);
     if (!document_ || (document_ == opened && view::isViewDocDead(document_)))
         throw Refusal{file_ + ": it closes itself as it opens"};
+    own_ = document_;
+    setOwnDocument(view::getPDFDocument(own_));
     ui::numberRowsAnew(view::getPDFDocument(document_));
     tellOfTextsSinceSigned();
 }
@@ -267,6 +270,10 @@ void FormUser::waitForAnswers()
         watch.requireNone();
     if (!view::isViewDocDead(document_))
         document_ = view::getActiveViewDoc();
+    if (view::isViewDocDead(own_)) { // another one has taken its place, as when it was signed
+        own_ = document_;
+        setOwnDocument(view::getPDFDocument(own_));
+    }
 }
 
 void FormUser::save(const std::string& file)

@@ -72,6 +72,7 @@ private:
 
     std::ostream& output_;
     ViewDoc document_ = nullptr;
+    ViewDoc own_ = nullptr; // that he has opened first
     const std::string file_;
     std::string_view previousWord_;
     bool hasSynchronised_ = false; // after the file was opened

@@ -4,6 +4,7 @@
 #include "pellumo/app/command_run.h"
 #include "pellumo/app/entry_watch.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/script_watch.h"
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
 #include "pellumo/core/tables.h"
@@ -181,6 +182,7 @@ void serve(const Request& request)
         std::fprintf(stderr, "run: %s\n", reason.c_str());
         os::removeLeftovers();
     };
+    script::stopObserver() = noteStoppedScript;
     FormUser user{request.file, askPassword, std::cout};
     commands.runAll(user);
     if (!std::cout.flush())

@@ -1,13 +1,17 @@
 #include "pellumo/app/script_watch.h"
 
+#include "pellumo/app/answers.h"
 #include "pellumo/app/refusal.h"
+#include "pellumo/model/attached_files.h"
 #include "pellumo/script/console.h"
-#include "pellumo/script/limits.h"
+#include "pellumo/ui/terminal.h"
+#include "pellumo/view/opening.h"
 
 namespace pellumo {
 namespace {
 
 std::string waitingRefusal;
+PDDoc ownDocument = nullptr;
 
 }
 
@@ -52,12 +56,27 @@ void refuseAfterScript(std::string reason)
     waitingRefusal = std::move(reason);
 }
 
+void noteStoppedScript(PDDoc document, const std::string& reason)
+{
+    const bool isOwn = ownDocument ? document == ownDocument : !model::getParentFile(document);
+    if (!document || isOwn) {
+        if (waitingRefusal.empty())
+            refuseAfterScript(reason);
+        return;
+    }
+    ui::tellPerson(view::describeFile(document) + ": " + reason + ". What it does is missing.");
+    wasWarned() = true;
+}
+
+void setOwnDocument(PDDoc document)
+{
+    ownDocument = document;
+}
+
 void requireScriptsWentWell()
 {
     if (!waitingRefusal.empty())
         throw Refusal{waitingRefusal};
-    if (!script::stopReason().empty())
-        throw Refusal{script::stopReason()};
 }
 
 }

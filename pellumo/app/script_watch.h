@@ -1,5 +1,7 @@
 #pragma once
 
+#include "pellumo/api/types.h"
+
 #include <functional>
 #include <optional>
 #include <set>
@@ -37,7 +39,11 @@ private:
 
 // For what goes wrong below a script, which could catch an exception.
 void refuseAfterScript(std::string reason);
-// Throws that Refusal, or one when a script had to be stopped.
+// A script had to be stopped. If it is one of the person's own document, or the program's, that is
+// refused, too. What strangers have sent, or who opens it, costs nobody his work: that is told.
+void noteStoppedScript(PDDoc document, const std::string& reason);
+void setOwnDocument(PDDoc document); // what the person has opened first; null while it opens
+// Throws that Refusal.
 void requireScriptsWentWell();
 
 }

@@ -14,7 +14,7 @@ Run::Run(ScriptContext context)
     : context_(context)
 {
     ++runDepth;
-    if (!beginWatch() && isOverLimit())
+    if (!beginWatch(context->document) && isOverLimit())
         context->isStopped = true;
 }
 

@@ -157,7 +157,7 @@ bool beginForeignScript(PDDoc document)
     ScriptContext context = findContext(document);
     if (isStopped(document) || (context && context->isStopped))
         return false;
-    beginWatch();
+    beginWatch(document);
     return true;
 }
 

@@ -20,6 +20,7 @@
 #include <thread>
 #include <unistd.h>
 #include <utility>
+#include <vector>
 
 // A thread of its own measures the runs, so that a short one costs nothing. The engine asks for the
 // verdict at intervals.
@@ -71,7 +72,9 @@ Watch& watch = *new Watch;
 int watchDepth = 0;
 std::int64_t runStart = 0;
 std::string lastStopReason;
-std::string stopReasonBefore; // while the answer of a stranger is read
+PDDoc runningDocument = nullptr; // whose script has begun the present run
+bool isStopTold = false; // that of the present run
+std::vector<bool> answersStopped; // for each answer of a stranger that is being read
 std::size_t toldLength = 0; // since the person has last done something
 
 std::int64_t ownMicroseconds()
@@ -164,15 +167,24 @@ const std::string& stopReason()
     return lastStopReason;
 }
 
+std::function<void(PDDoc, const std::string&)>& stopObserver()
+{
+    static auto& observer = *new std::function<void(PDDoc, const std::string&)>;
+    return observer;
+}
+
 void beginAnswerOfStranger()
 {
-    stopReasonBefore = std::exchange(lastStopReason, {});
+    answersStopped.push_back(false);
 }
 
 bool endAnswerOfStranger()
 {
     countRunsOfNextDocument(); // what is left of its time and memory isn't the next one's
-    return !std::exchange(lastStopReason, std::exchange(stopReasonBefore, {})).empty();
+    const bool wasStopped = answersStopped.back();
+    answersStopped.pop_back();
+    isStopTold = false; // what reads the answer may be a script, which is stopped with it
+    return wasStopped;
 }
 
 void countRunsAnew()
@@ -229,10 +241,12 @@ void watchScripts(JSContextGroupRef group)
     shouldStop(nullptr, const_cast<OpaqueJSContextGroup*>(group));
 }
 
-bool beginWatch()
+bool beginWatch(PDDoc document)
 {
     if (watchDepth++ > 0)
         return false;
+    runningDocument = document;
+    isStopTold = false;
     if (static bool hasThread = false; !hasThread) {
         clockid_t clock{};
         pthread_getcpuclockid(pthread_self(), &clock);
@@ -263,12 +277,16 @@ void endWatch()
 {
     if (--watchDepth > 0)
         return;
-    const std::lock_guard lock{watch.mutex};
-    watch.isRunning = false;
-    watch.microsecondsBefore += ownMicroseconds() - runStart;
-    watch.megabytesBefore
-        = std::max<std::int64_t>(watch.megabytesBefore + std::exchange(watch.megabytesOfRun, 0), 0);
-    watch.verdict.clear();
+    {
+        const std::lock_guard lock{watch.mutex};
+        watch.isRunning = false;
+        watch.microsecondsBefore += ownMicroseconds() - runStart;
+        watch.megabytesBefore = std::max<std::int64_t>(
+            watch.megabytesBefore + std::exchange(watch.megabytesOfRun, 0), 0);
+        watch.verdict.clear();
+    }
+    if (isStopTold) // no script of that document runs any more, and those of others go on
+        countRunsOfNextDocument();
 }
 
 // A run inside of another one is not watched by itself, and here there is no other one.
@@ -293,10 +311,19 @@ bool isAnyRunning()
 
 bool isOverLimit()
 {
-    const std::lock_guard lock{watch.mutex};
-    if (!watch.verdict.empty())
+    {
+        const std::lock_guard lock{watch.mutex};
+        if (watch.verdict.empty())
+            return false;
         lastStopReason = watch.verdict;
-    return !watch.verdict.empty();
+    }
+    if (std::exchange(isStopTold, true))
+        return true;
+    if (!answersStopped.empty())
+        answersStopped.back() = true;
+    else if (stopObserver())
+        stopObserver()(runningDocument, lastStopReason);
+    return true;
 }
 
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "pellumo/api/types.h"
+
 #include <cstddef>
 #include <functional>
 #include <string>
@@ -17,6 +19,9 @@ namespace pellumo::script {
 
 // Why the last script that had to be stopped was; empty when none was.
 const std::string& stopReason();
+// Hears of each run that has to be stopped, with the document whose script has begun it: null for
+// the program's own. Not while the answer of a stranger is read, whose reader asks for that.
+std::function<void(PDDoc document, const std::string& reason)>& stopObserver(); // may be empty
 
 // While it stands, runs have no limit: for the program's own, which set off none of a form's.
 class WithoutLimits {
@@ -42,7 +47,7 @@ std::function<void(const std::string& reason)>& lastGuard();
 
 // For the engine.
 void watchScripts(const OpaqueJSContextGroup* group);
-bool beginWatch(); // they nest; true for the outermost
+bool beginWatch(PDDoc document); // they nest; true for the outermost
 void endWatch();
 bool isOverLimit();
 bool isAnyRunning();

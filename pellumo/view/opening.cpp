@@ -53,11 +53,11 @@ ViewDoc findShownFile(Path path, FileSystem fileSystem)
     return search.found;
 }
 
-namespace {
-
-std::string describeLocked(PDDoc document)
+std::string describeFile(PDDoc document)
 {
     const PDFileSpec file = model::getParentFile(document);
+    if (!file && !model::getDocFile(document))
+        return "a document without a file";
     if (!file) {
         const Path path = support::getFilePath(model::getDocFile(document));
         const std::unique_ptr<PathRecord> held{path};
@@ -74,10 +74,12 @@ std::string describeLocked(PDDoc document)
     return description;
 }
 
+namespace {
+
 bool unlock(PDDoc document)
 {
     const auto& ask = documentPasswordQuestion();
-    const std::optional<std::string> password = ask ? ask(describeLocked(document)) : std::nullopt;
+    const std::optional<std::string> password = ask ? ask(describeFile(document)) : std::nullopt;
     return password && model::unlockDoc(document, *password);
 }
 

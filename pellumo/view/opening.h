@@ -18,8 +18,11 @@ ViewDoc openFile(Path path, FileSystem fileSystem, HostText title = nullptr);
 // The window that shows the file, or null.
 ViewDoc findShownFile(Path path, FileSystem fileSystem);
 
-// Asked for the password of a document, and again while it is wrong, until there is no answer. Gets
-// the name of its file, and of one in a table the first cell, such as who has sent it.
+// The name of its file, and of one in a table the first cell, such as who has sent it.
+std::string describeFile(PDDoc document);
+
+// Asked for the password of a document, and again while it is wrong, until there is no answer.
+// Gets what `describeFile` says.
 using PasswordQuestion = std::function<std::optional<std::string>(const std::string& name)>;
 PasswordQuestion& documentPasswordQuestion();
 

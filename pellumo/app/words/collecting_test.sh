@@ -314,7 +314,9 @@ expect 0 '	5	15$' "$work/sum_responses.pdf" rows
 qpdf --qdf --object-streams=disable "$work/sum_distributed.pdf" - | sed 's/event.value = 2/while (1) 2/' >"$work/endless.pdf"
 grep -q 'while (1)' "$work/endless.pdf" || fail 'the formula stands elsewhere'
 qpdf "$work/endless.pdf" "$(echo "$work"/share/sum*/Responses)/endless.pdf" 2>"$work/err"
-expect 1 'The scripts of endless.pdf took too long' "$work/sum_responses.pdf" cell 1 count 6 save "$work/sum_responses.pdf"
+expect 1 'The scripts of endless.pdf took too long' "$work/sum_responses.pdf" cell 1 count 8 save "$work/sum_responses.pdf"
+# So it is when that answer is corrected, or looked at, after others were.
+fails 'endless.*: a script was stopped' "$work/sum_responses.pdf" cell 1 count 6 cell 3 count 9 save "$work/sum_responses.pdf"
 expect 0 '	6	12$' "$work/sum_responses.pdf" rows
 # One that was refused as too large is named again without being read, as long as nobody changes it.
 responses=$(echo "$work"/share/sum*/Responses)

@@ -6,6 +6,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
@@ -320,6 +321,8 @@ bool InputTotals::completeForm(PDDoc form, InputReports& reports)
     if (std::ssize(stopped_) >= mostStops
         && std::ranges::count(stopped_, ReadFormScripts(form)) >= mostStops)
         return false;
+    ESHFT.beginAnswerOfStranger();
+    const AtEnd end{[] { ESHFT.endAnswerOfStranger(); }}; // the caller tells what is missing
     if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
         reports.addNote(note, GetFileName(GetPathOfDocument(form)));
     if (ESHFT.beginForeignScript(form)) {
