@@ -383,8 +383,9 @@ expect 0 '' "$work/trip2025.pdf" choose course Golf export "$responses/a.xfdf"
 cp "$work/trip2025.pdf" "$work/mine.pdf" # or it comes from a copy with another name
 expect 0 '' "$work/mine.pdf" choose course Golf export "$responses/copy.xfdf"
 rm "$work/mine.pdf"
-expect 0 '^3	.*	Golf	30$' "$work/trip2026_responses.pdf" rows
-grep -q '^2	.*	Golf	30$' "$work/out" || fail "a code of last year's form means something else"
+expect 0 '' "$work/trip2025.pdf" choose course Golf export "$responses/a.xml" # which names no form: the total tells
+expect 0 '^4	.*	Golf	30$' "$work/trip2026_responses.pdf" rows
+[ "$(grep -c '^[23]	.*	Golf	30$' "$work/out")" -eq 2 ] || fail "a code of last year's form means something else"
 # So do those that come from such a response, or from a copy of it.
 expect 0 '' "$work/trip2026_responses.pdf" open 2 export "$work/response.fdf" save "$work/trip.pdf"
 expect 0 '' "$work/trip.pdf" export "$work/trip.fdf"
@@ -395,8 +396,8 @@ expect 0 '' "$work/trip2026.pdf" choose course Golf export "$responses/d.xfdf" e
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>2</value></field><field name='fee'><value>5</value></field></fields></xfdf>" \
     >"$responses/f.xfdf"
 rm "$work"/trip{202?,}.pdf
-expect 0 '^4	.*	Golf	55$' "$work/trip2026_responses.pdf" rows
-[ "$(grep -c '^[6-8]	.*	Golf	57$' "$work/out")" -eq 3 ] || fail "last year's totals do not stay, or this year's are not calculated"
+expect 0 '^5	.*	Golf	55$' "$work/trip2026_responses.pdf" rows
+[ "$(grep -c '^[7-9]	.*	Golf	57$' "$work/out")" -eq 3 ] || fail "last year's totals do not stay, or this year's are not calculated"
 grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
     fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/trip2026_responses.pdf" click btn1 answer "$work/trips.xml" click OK click btn2

@@ -384,6 +384,28 @@ Misfits DataForm::findMisfits(const DataRow& row) const
     return misfits;
 }
 
+DataForms MakeDataForms(InputTotals& totals, std::vector<FormIdentity>* ofXFAForms)
+{
+    DataForms forms;
+    for (auto* const known : {&totals.listForms(), &totals.listOthers()})
+        for (WholeForm& form : *known)
+            tryHost([&] {
+                if (!form.scripts.xfaTemplate.empty()) {
+                    if (ofXFAForms)
+                        ofXFAForms->insert(ofXFAForms->end(), form.files.begin(), form.files.end());
+                    return;
+                }
+                const auto same = std::ranges::find_if(
+                    forms, [&](const auto& other) { return form.isLike(other->whole); });
+                if (same == forms.end())
+                    forms.push_back(std::make_unique<DataForm>(form));
+                else
+                    (*same)->files.insert(
+                        (*same)->files.end(), form.files.begin(), form.files.end());
+            });
+    return forms;
+}
+
 bool IsAmount(const CAS::Text& total)
 {
     return total.units().find_first_of(u"123456789") != std::u16string_view::npos;

@@ -155,6 +155,8 @@ struct DataForm {
     const bool changesLists; // by its scripts
 };
 using DataForms = std::vector<std::unique_ptr<DataForm>>;
+// Those among the files, which they refer to. XFA forms are none, and only named.
+DataForms MakeDataForms(InputTotals& totals, std::vector<FormIdentity>* ofXFAForms = nullptr);
 
 bool IsAmount(const CAS::Text& total); // and not 0
 

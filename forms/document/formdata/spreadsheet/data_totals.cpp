@@ -184,23 +184,8 @@ void CompleteDataRows(CollectedFiles& collected)
 {
     if (collected.dataRows.empty())
         return;
-    DataForms forms;
     std::vector<FormIdentity> ofXFAForms;
-    for (auto* const known : {&collected.totals.listForms(), &collected.totals.listOthers()})
-        for (WholeForm& form : *known)
-            tryHost([&] {
-                if (!form.scripts.xfaTemplate.empty()) {
-                    ofXFAForms.insert(ofXFAForms.end(), form.files.begin(), form.files.end());
-                    return;
-                }
-                const auto same = std::ranges::find_if(
-                    forms, [&](const auto& other) { return form.isLike(other->whole); });
-                if (same == forms.end())
-                    forms.push_back(std::make_unique<DataForm>(form));
-                else
-                    (*same)->files.insert(
-                        (*same)->files.end(), form.files.begin(), form.files.end());
-            });
+    const DataForms forms = MakeDataForms(collected.totals, &ofXFAForms);
     std::vector<DataRow>& rows = collected.dataRows;
     RowsWithoutForm withoutForm;
     for (auto start = rows.begin(), end = start; start != rows.end(); start = end) {

@@ -1,5 +1,6 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/spreadsheet/fitting_forms.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
@@ -338,7 +339,10 @@ private:
             && collection.compare(GetPlainWorkflowId(dataSet_.getWorkflowText("workflowId"))) == 0)
             return {*blank_};
         FormIdentity named = identityIn(data);
-        const std::string key = collection.utf8() + '/' + named.id + named.copy + named.file;
+        const bool isNamed = !collection.isEmpty() || !named.id.empty() || !named.file.empty();
+        const CAS::Path fitting = isNamed ? CAS::Path{} : findFittingForm(data);
+        const std::string key
+            = collection.utf8() + '/' + named.id + named.copy + named.file + fitting.toPathString();
         if (const auto known = others_.find(key); known != others_.end())
             return {known->second};
         constexpr std::size_t mostForms = 10;
@@ -356,7 +360,8 @@ private:
         named.address = CAS::Text::fromUTF8(named.file);
         auto source = std::make_unique<SourceForm>(
             named, GetPathOfDocument(dataSet_.getPDDoc()), blank_->get());
-        if (const CAS::Path own = findFormBeside(named, *source); own.hasPath())
+        if (const CAS::Path own = fitting.hasPath() ? fitting : findFormBeside(named, *source);
+            own.hasPath())
             tryHost([&] { keep(FormFile{own}.get()); });
         else if (source->get())
             tryHost([&] { keep(source->get()); });
@@ -365,30 +370,49 @@ private:
         return {*blank_, std::move(source)};
     }
 
+    struct FormsBeside { // the response file
+        std::vector<std::pair<CAS::Path, FormIdentity>> identities;
+        FittingForms fitting;
+    };
+
+    FormsBeside& listFormsBeside()
+    {
+        if (beside_)
+            return *beside_;
+        beside_.emplace(FormsBeside{.fitting = {dataSet_.getPDDoc(), blank_->get()}});
+        for (const CAS::Path& path : ListPDFsBeside(GetPathOfDocument(dataSet_.getPDDoc())))
+            tryHost([&] {
+                const FormFile form{
+                    PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+                // Those that went out for a collection, or have gathered it, belong to that.
+                if (!stateOf(form.get())->getWorkflowText("workflowId").isEmpty())
+                    return;
+                beside_->identities.emplace_back(path, GetFormIdentity(form.get()));
+                beside_->fitting.add(form.get());
+            });
+        return *beside_;
+    }
+
+    // For data that name none.
+    CAS::Path findFittingForm(const CAS::Path& data)
+    {
+        return listFormsBeside().fitting.find(data);
+    }
+
     // Copies that people download have other names, and what a form's button sends has none.
     CAS::Path findFormBeside(const FormIdentity& named, const SourceForm& source)
     {
         if (named.id.empty() || source.isSameCopy())
             return {};
-        if (!beside_) {
-            beside_.emplace();
-            for (const CAS::Path& path : ListPDFsBeside(GetPathOfDocument(dataSet_.getPDDoc())))
-                tryHost([&] {
-                    const FormFile form{
-                        PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-                    // Those that went out for a collection, or have gathered it, belong to that.
-                    if (stateOf(form.get())->getWorkflowText("workflowId").isEmpty())
-                        beside_->emplace_back(path, GetFormIdentity(form.get()));
-                });
-        }
+        const auto& beside = listFormsBeside().identities;
         // Forms that were made from one letter have its identifier, too.
         const auto find = [&](std::string FormIdentity::*mark) {
-            const auto found = std::ranges::find_if(*beside_, [&](const auto& each) {
+            const auto found = std::ranges::find_if(beside, [&](const auto& each) {
                 const FormIdentity& form = each.second;
                 return named.id == form.id && !(named.*mark).empty() && named.*mark == form.*mark
                     && (named.lists.empty() || named.lists == form.lists);
             });
-            return found == beside_->end() ? CAS::Path{} : found->first;
+            return found == beside.end() ? CAS::Path{} : found->first;
         };
         const CAS::Path copy = find(&FormIdentity::copy);
         return copy.hasPath() || !source.isOtherVersion() ? copy : find(&FormIdentity::lists);
@@ -429,7 +453,7 @@ private:
     FolderFile file_;
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
     std::map<std::string, BlankForm> others_; // by what data say of their form
-    std::optional<std::vector<std::pair<CAS::Path, FormIdentity>>> beside_; // the response file
+    std::optional<FormsBeside> beside_; // null until data ask for their form
 };
 
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
