@@ -636,6 +636,23 @@ struct Search {
     CosObj firstSigned = nullptr; // a field, the one whose signature covers least of the file
     std::vector<std::string> lateAttachments; // once nobody was left to sign
     std::optional<SpokenTexts> spoken; // now
+
+    // Whether somebody had chosen what is another one now. Other programs give boxes and lists no
+    // default: they begin with what the file said at first.
+    bool isChosen(PDDoc document, const std::string& name, const RevisionForm& signedForm)
+    {
+        const CosObj field = signedForm.findField(name);
+        if (typeOf(field) == "Tx"_atom || !isNull(inheritedEntry(field, "DV"_atom))
+            || valueOf(field) == presentValueOf(present.findField(name)))
+            return false;
+        if (!first && (firstRevision = openFirst(document, file)))
+            first.emplace(firstRevision.get(), fontsOf(saved));
+        const CosObj blank = first ? first->findField(name) : field;
+        return !isNull(blank) && valueOf(blank) != valueOf(field);
+    }
+
+    Revision firstRevision;
+    std::optional<RevisionForm> first; // once it is asked for
     const std::clock_t start = std::clock();
 };
 
@@ -686,8 +703,10 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         changes += change;
         if (!change.empty() || signedForm.isXFA())
             continue;
-        if (std::string entry
-            = describeReplacedEntry(each, signedForm, search.present, certification);
+        const bool isChosen
+            = certification != Certification::none && search.isChosen(document, each, signedForm);
+        if (std::string entry = describeReplacedEntry(
+                each, signedForm, search.present, isChosen ? Certification::none : certification);
             !entry.empty())
             replaced.push_back(std::move(entry));
         else if (std::string choice = describeOtherChoice(each, signedForm, search.present);

@@ -25,4 +25,15 @@ Revision openRevisionUntil(PDDoc document, std::int64_t end, std::string_view fi
     return Revision{model::openRevision(document, std::string{file})};
 }
 
+Revision openFirst(PDDoc document, std::string_view file)
+{
+    constexpr std::string_view mark = "%%EOF", halfOfFile = "startxref\n0\n"; // of one for the web
+    std::size_t end = file.find(mark);
+    if (end != file.npos && file.substr(0, end).ends_with(halfOfFile))
+        end = file.find(mark, end + mark.size());
+    return end == file.npos
+        ? nullptr
+        : openRevisionUntil(document, static_cast<std::int64_t>(end + mark.size()), file);
+}
+
 }

@@ -19,5 +19,7 @@ using Revision = std::unique_ptr<std::remove_pointer_t<CosDoc>, CloseDocument>;
 Revision openSigned(PDDoc document, CosObj signature, std::string_view file);
 // The same where a signature is known by its end only.
 Revision openRevisionUntil(PDDoc document, std::int64_t end, std::string_view file);
+// As it was before anybody appended anything to its file; null where nobody has.
+Revision openFirst(PDDoc document, std::string_view file);
 
 }
