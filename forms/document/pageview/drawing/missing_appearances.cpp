@@ -291,6 +291,23 @@ void takeLooksBack(PDDoc document)
     });
 }
 
+// Where a form says that viewers are to draw its fields, some draw them all anew, and leave out
+// letters and signatures. Once everything is drawn, that is done with, unless somebody has signed
+// the form with it, or a file has to keep a field without its look.
+void forgetNeedForAppearances(PDDoc document)
+{
+    const bool isAnyLent = std::ranges::any_of(lentLooks(), [&](std::uint32_t id) {
+        const CWidget* const widget = FindWidgetById(id);
+        return widget && widget->getDocument() == document;
+    });
+    const SignedRevision revision{document};
+    if (isAnyLent || !revision.get() || revision.get() == document
+        || FormNeedsAppearances(PDModel.getCosDoc(revision.get())))
+        return;
+    const DocFlagsGuard openingIsNoChange{document};
+    Cos.removeDictEntry(GetFormDict(PDModel.getCosDoc(document)), "NeedAppearances"_atom);
+}
+
 // False when a format script has deleted the widget.
 bool makeAppearance(CWidget& widget)
 {
@@ -365,6 +382,8 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         if (CWidget* widget = FindWidgetById(id))
             makeAppearance(*widget);
     }
+    if (areLeftToViewers && !time.isUp() && !HasXFAForm(document))
+        forgetNeedForAppearances(document);
 }
 
 void KeepLooks(PDDoc document)
