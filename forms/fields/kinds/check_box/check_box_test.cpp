@@ -94,6 +94,18 @@ TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
         }
 }
 
+TEST_F(CheckBoxTest, RadioButtonsWithADefaultThatNoneOfThemHasAreOff)
+{
+    for (const auto& [own, expected] :
+        std::initializer_list<std::array<const char*, 2>>{{"none", "Off"}, {"b", "b"}}) {
+        newForm({"<< /T (a) /FT /Btn /Ff 49152 /V /" + std::string{own} + " /DV /" + own
+            + " /Kids [] >>"});
+        for (const std::string state : {"a", "b"})
+            addKid(rootField(0), "<< /Subtype /Widget /AP << /N << /" + state + " 1 >> >> >>");
+        EXPECT_EQ(valueOf(find("a")), expected);
+    }
+}
+
 TEST_F(CheckBoxTest, StatesAreNamedByWhatTheyExportUnlessThatIsNoName)
 {
     struct Case {

@@ -171,6 +171,15 @@ std::optional<Atom> CChkBxBasedField::findShownState()
     return chosen == "Off"_atom || agree ? std::optional{chosen} : std::nullopt;
 }
 
+// So LaTeX writes radio buttons of which none is to be chosen at first.
+bool CChkBxBasedField::hasDefaultOfNoButton(const std::vector<CosObj>& widgets, Atom value)
+{
+    return getType() == "RadioButton"_atom && value != Atom::none && value != "Off"_atom
+        && value == stateOf(readEntry("DV"_atom)) && !isStateOfAny(getNamesakes(), value)
+        && std::ranges::none_of(
+            widgets, [](CosObj widget) { return Cos.dictHasKey(widget, "AS"_atom); });
+}
+
 // Some programs write a value and forget the page: the value counts where it names a state. Others
 // tick the page alone, and leave the "Off" that many blank forms have: then what the person sees
 // counts, unless the form leaves its looks to the viewer. What somebody has signed stays as it is.
@@ -183,6 +192,12 @@ void CChkBxBasedField::takeValueFromPage()
     const std::vector<CosObj> widgets = listWidgetDicts();
     if (isStateOfAny(widgets, value))
         return showState(widgets, value);
+    if (hasDefaultOfNoButton(widgets, value)) {
+        const DocFlagsGuard openingIsNoChange{getDocument()};
+        for (const Atom key : {"V"_atom, "DV"_atom})
+            Cos.removeDictEntry(getDict(), key);
+        return;
+    }
     std::optional<Atom> shown = findShownState();
     if (FormNeedsAppearances(Cos.getObjectDoc(getDict()))) {
         if (value == "Off"_atom)
