@@ -643,7 +643,7 @@ struct Search {
     {
         const CosObj field = signedForm.findField(name);
         if (typeOf(field) == "Tx"_atom || !isNull(inheritedEntry(field, "DV"_atom))
-            || valueOf(field) == presentValueOf(present.findField(name)))
+            || valueOf(field) == valueOf(present.findField(name)))
             return false;
         if (!first && (firstRevision = openFirst(document, file)))
             first.emplace(firstRevision.get(), fontsOf(saved));

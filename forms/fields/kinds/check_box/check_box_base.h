@@ -119,6 +119,7 @@ private:
     void takeValueFromPage();
     void takeClickedNamesake();
     bool hasDefaultOfNoButton(const std::vector<CosObj>& widgets, Atom value);
+    void dropDefaultOfNoButton(Atom value);
     void takeOnlyState();
     void showState(const std::vector<CosObj>& widgets, Atom state);
     std::optional<Atom> findShownState();

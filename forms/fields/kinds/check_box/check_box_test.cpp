@@ -98,10 +98,12 @@ TEST_F(CheckBoxTest, RadioButtonsWithADefaultThatNoneOfThemHasAreOff)
 {
     for (const auto& [own, expected] :
         std::initializer_list<std::array<const char*, 2>>{{"none", "Off"}, {"b", "b"}}) {
-        newForm({"<< /T (a) /FT /Btn /Ff 49152 /V /" + std::string{own} + " /DV /" + own
-            + " /Kids [] >>"});
+        newForm({});
+        const CosObj field = parse("<< /T (a) /FT /Btn /Ff 49152 /V /" + std::string{own} + " /DV /"
+            + own + " /Kids [] >>");
+        Cos.insertArrayItem(Cos.getDictEntry(tree->getFormDict(), "Fields"_atom), 0, field);
         for (const std::string state : {"a", "b"})
-            addKid(rootField(0), "<< /Subtype /Widget /AP << /N << /" + state + " 1 >> >> >>");
+            addKid(field, "<< /Subtype /Widget /AP << /N << /" + state + " 1 >> >> >>");
         EXPECT_EQ(valueOf(find("a")), expected);
     }
 }

@@ -39,6 +39,17 @@ bool isStateOfAny(const std::vector<CosObj>& widgets, Atom state)
         && std::ranges::find(widgets, state, GetDrawnOnState) != widgets.end();
 }
 
+// LaTeX writes the octal codes of a text into a name, and pdftk the text itself.
+Atom findStateCalled(const std::vector<CosObj>& widgets, Atom value)
+{
+    const FormString text = StateText(value);
+    for (const CosObj widget : widgets)
+        if (const Atom state = GetDrawnOnState(widget);
+            state != Atom::none && !text.isEmpty() && ReadableState(StateText(state)) == text)
+            return state;
+    return Atom::none;
+}
+
 // Some programs write the name of a state as a text, with the mark that names have in files.
 Atom withoutSlash(Atom state)
 {
@@ -171,13 +182,28 @@ std::optional<Atom> CChkBxBasedField::findShownState()
     return chosen == "Off"_atom || agree ? std::optional{chosen} : std::nullopt;
 }
 
-// So LaTeX writes radio buttons of which none is to be chosen at first.
+// So LaTeX writes radio buttons of which none is to be chosen at first: each is a field of its own,
+// and has the same default.
 bool CChkBxBasedField::hasDefaultOfNoButton(const std::vector<CosObj>& widgets, Atom value)
 {
+    const auto isDefaultOf
+        = [&](CosObj field) { return stateOf(Cos.getDictEntry(field, "DV"_atom)) == value; };
     return getType() == "RadioButton"_atom && value != Atom::none && value != "Off"_atom
-        && value == stateOf(readEntry("DV"_atom)) && !isStateOfAny(getNamesakes(), value)
-        && std::ranges::none_of(
-            widgets, [](CosObj widget) { return Cos.dictHasKey(widget, "AS"_atom); });
+        && (isDefaultOf(getDict()) || std::ranges::any_of(getNamesakes(), isDefaultOf))
+        && !isStateOfAny(getNamesakes(), value) && std::ranges::none_of(widgets, [](CosObj widget) {
+               return Cos.dictHasKey(widget, "AS"_atom);
+           });
+}
+
+void CChkBxBasedField::dropDefaultOfNoButton(Atom value)
+{
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    std::vector<CosObj> fields = getNamesakes();
+    fields.push_back(getDict());
+    for (const CosObj field : fields)
+        for (const Atom key : {"V"_atom, "DV"_atom})
+            if (stateOf(Cos.getDictEntry(field, key)) == value)
+                Cos.removeDictEntry(field, key);
 }
 
 // Some programs write a value and forget the page: the value counts where it names a state. Others
@@ -192,12 +218,13 @@ void CChkBxBasedField::takeValueFromPage()
     const std::vector<CosObj> widgets = listWidgetDicts();
     if (isStateOfAny(widgets, value))
         return showState(widgets, value);
-    if (hasDefaultOfNoButton(widgets, value)) {
+    if (const Atom meant = findStateCalled(widgets, value); meant != Atom::none) {
         const DocFlagsGuard openingIsNoChange{getDocument()};
-        for (const Atom key : {"V"_atom, "DV"_atom})
-            Cos.removeDictEntry(getDict(), key);
-        return;
+        Cos.putDictEntry(getDict(), "V"_atom, newState(meant));
+        return showState(widgets, meant);
     }
+    if (hasDefaultOfNoButton(widgets, value))
+        return dropDefaultOfNoButton(value);
     std::optional<Atom> shown = findShownState();
     if (FormNeedsAppearances(Cos.getObjectDoc(getDict()))) {
         if (value == "Off"_atom)
