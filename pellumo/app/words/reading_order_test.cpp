@@ -130,6 +130,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Thank you.", "", "     [1      ]          [2      ]",
                  "Place, landlord     Place, tenant"},
                 "Thank you. Place, landlord [1      ] Place, tenant [2      ] "},
+            {{"Name [1      ]", "", " Setting up from      Barbecue        Clearing from",
+                 "      four                               ten",
+                 "(2)                (3)             (4)", "", "Date [5      ]"},
+                "Name [1      ] Setting up from four Barbecue Clearing from ten (2) (3) (4) "
+                "Date [5      ] "},
             {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
                 "We write to you often, and thank. Name [1  ] Street [2  ] "},
             {{"Course    Teacher   Fee", "Rowing    Ms Lee    30", "Running             12", "",

@@ -178,7 +178,9 @@ private:
             const double gap
                 = isAbove ? double(text.bottom) - field.top : double(field.bottom) - text.top;
             const double most = (isAbove ? 2 : farthest) * height; // heads may have an empty line
-            if (stops_[row[i]].kind != TabStop::Kind::field || gap < -reach
+            const TabStop::Kind kind = stops_[row[i]].kind;
+            if (kind == TabStop::Kind::button || kind != stops_[row[0]].kind
+                || (kind == TabStop::Kind::box && !isAbove) || gap < -reach
                 || (gap > most && (isAbove || !isSmallPrintBelow(text, field)))
                 || (text.left < field.left - reach && !isAboveOrBelow(text, field))
                 || (i > 0 && text.left < stops_[row[i - 1]].place.right - reach)
