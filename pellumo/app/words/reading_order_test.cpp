@@ -135,6 +135,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "(2)                (3)             (4)", "", "Date [5      ]"},
                 "Name [1      ] Setting up from four Barbecue Clearing from ten (2) (3) (4) "
                 "Date [5      ] "},
+            {{"Committee", "[1      ] Chair", "[2      ] Deputy", "", "Elected on [3   ]", "",
+                 "[4   ] EUR", "[5   ] EUR"},
+                "Committee Chair [1      ] Deputy [2      ] Elected on [3   ] [4   ] EUR [5   ] "
+                "EUR "},
             {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
                 "We write to you often, and thank. Name [1  ] Street [2  ] "},
             {{"Course    Teacher   Fee", "Rowing    Ms Lee    30", "Running             12", "",

@@ -31,6 +31,7 @@ public:
     void run()
     {
         alignLabels();
+        moveLabelsBefore();
         raiseHeads();
         for (TabStop& stop : stops_) {
             if (stop.kind == TabStop::Kind::box)
@@ -293,6 +294,46 @@ private:
                     bottom = std::min(bottom, double(item.place.bottom));
                 }
         return (top + bottom) / 2;
+    }
+
+    // Lists may have the fields of all rows in front of their labels, as "Chair" and "Deputy".
+    // These are heard first, as others are, but what goes on as a sentence is not.
+    void moveLabelsBefore()
+    {
+        const std::vector<Row> rows = findRowsWithTexts();
+        const auto findLabelOf = [&](const Row& row) -> const PageLine* {
+            if (row.items.size() != 2 || !row.items[1].text
+                || row.items[0].stop->kind != TabStop::Kind::field)
+                return nullptr;
+            const PageLine& line = *row.items[1].text;
+            const double gap = double(line.place.left) - row.items[0].place.right;
+            const double height = heightOf(line.place);
+            const bool goesOn
+                = line.beginsInSentence || texts_.words[line.texts[0]].starts_with('(');
+            return !goesOn && gap > -height / 2 && gap < 1.5 * height ? &line : nullptr;
+        };
+        const auto isNext = [&](const Row& row, const Row& next) {
+            const FixedRect &one = row.items[0].place, &other = next.items[0].place;
+            const double top = middleOf(one), bottom = middleOf(other), height = heightOf(other);
+            return std::abs(double(one.left) - other.left) < height / 2
+                && std::abs(double(one.right) - other.right) < height / 2
+                && top - bottom < 2 * height
+                && texts_.words[findLabelOf(row)->texts[0]]
+                != texts_.words[findLabelOf(next)->texts[0]]; // as units are
+        };
+        for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
+            end = first + 1;
+            if (!findLabelOf(rows[first]))
+                continue;
+            while (end < rows.size() && findLabelOf(rows[end]) && isNext(rows[end - 1], rows[end]))
+                ++end;
+            for (std::size_t i = first; i < end && end - first > 1; ++i) {
+                const FixedRect &field = rows[i].items[0].place, &text = rows[i].items[1].place;
+                const auto label = std::ranges::find_if(
+                    lines_, [&](const PageLine& line) { return &line == rows[i].items[1].text; });
+                move(*label, field.left - text.right - static_cast<Fixed>(heightOf(text) / 4), 0);
+            }
+        }
     }
 
     // What several rows are for, or ask, may stand beside their middle. It is heard before them.
