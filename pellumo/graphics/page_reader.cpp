@@ -3,10 +3,15 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/graphics/painting_library.h"
 #include "pellumo/graphics/right_to_left.h"
+#include "pellumo/support/apart.h"
+#include "pellumo/support/support.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <iterator>
 #include <memory>
+#include <sys/resource.h>
 #include <type_traits>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
@@ -103,16 +108,43 @@ template <typename Items> void write(std::string& bytes, const Items& items)
         items.size() * sizeof(typename Items::value_type));
 }
 
+// Gives false when the bytes end before.
 template <typename Items>
-void read(const std::string& bytes, std::size_t& at, Items& items, std::size_t count)
+bool read(const std::string& bytes, std::size_t& at, Items& items, std::size_t count)
 {
-    // A hostile file may have taken over the process that has read it.
     if (count > (bytes.size() - at) / sizeof(typename Items::value_type))
-        raiseError(errUnreadableDoc);
+        return false;
     items.resize(count);
     const std::size_t length = count * sizeof(typename Items::value_type);
     std::copy_n(bytes.data() + at, length, reinterpret_cast<char*>(items.data()));
     at += length;
+    return true;
+}
+
+// The process that has read them may have ended within one.
+std::vector<PageText> readWholePages(const std::string& bytes)
+{
+    std::vector<PageText> pages;
+    for (std::size_t at = 1;;) {
+        PageText page;
+        std::vector<std::size_t> count;
+        std::string isPicture;
+        if (!read(bytes, at, count, 1) || !read(bytes, at, page.characters, count.front())
+            || !read(bytes, at, page.boxes, count.front()) || !read(bytes, at, isPicture, 1))
+            return pages;
+        page.isPicture = isPicture.front() != 0;
+        pages.push_back(std::move(page));
+    }
+}
+
+std::chrono::milliseconds timeOfEndedProcesses()
+{
+    rusage used{};
+    getrusage(RUSAGE_CHILDREN, &used);
+    const auto inMilliseconds = [](const timeval& time) {
+        return std::chrono::milliseconds{time.tv_sec * 1000 + time.tv_usec / 1000};
+    };
+    return inMilliseconds(used.ru_utime) + inMilliseconds(used.ru_stime);
 }
 
 }
@@ -125,32 +157,49 @@ std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> p
     for (const CosObj annotation : without)
         nowhere.emplace_back(annotation, std::nullopt);
     const std::string file = writeForPainting(document, {}, nowhere, medium);
-    const std::string texts = paintApart([&] {
-        const PageFile source{file};
-        std::string bytes;
-        for (const std::int32_t index : pages) {
-            PageText text;
-            if (const auto page = source.startPage(index))
-                text = readPage(library, page.get(), medium);
-            write(bytes, std::vector{text.characters.size()});
-            write(bytes, text.characters);
-            write(bytes, text.boxes);
-            write(bytes, std::vector<char>{text.isPicture});
-        }
-        return bytes;
-    });
-    std::vector<PageText> all(pages.size());
-    std::size_t at = 0;
-    for (PageText& text : all) {
-        std::vector<std::size_t> count;
-        read(texts, at, count, 1);
-        read(texts, at, text.characters, count.front());
-        read(texts, at, text.boxes, count.front());
-        std::string isPicture;
-        read(texts, at, isPicture, 1);
-        text.isPicture = isPicture.front() != 0;
+    const std::chrono::milliseconds start = timeOfEndedProcesses(), most = PageFile::timeFor(file);
+    std::vector<PageText> all;
+    int timesStuck = 0;
+    while (all.size() < pages.size()) {
+        const std::chrono::milliseconds used = timeOfEndedProcesses() - start;
+        if (used >= most)
+            break;
+        const auto [texts, isStuck]
+            = support::runApartByParts(timeForAPage, [&](const support::SendPart& send) {
+                  const PageFile source{file, used};
+                  send("+"); // or the file can't be read at all
+                  for (const std::int32_t index : pages.subspan(all.size())) {
+                      PageText text;
+                      if (const auto page = source.startPage(index))
+                          text = readPage(library, page.get(), medium);
+                      std::string bytes;
+                      write(bytes, std::vector{text.characters.size()});
+                      write(bytes, text.characters);
+                      write(bytes, text.boxes);
+                      write(bytes, std::vector<char>{text.isPicture});
+                      send(bytes);
+                  }
+              });
+        constexpr int mostTimesStuck = 5;
+        const bool goesOn = isStuck && ++timesStuck < mostTimesStuck;
+        if (texts.empty() && !goesOn)
+            raiseError(errUnreadableDoc);
+        if (!texts.empty())
+            std::ranges::move(readWholePages(texts), std::back_inserter(all));
+        if (all.size() < pages.size() && !goesOn)
+            all.emplace_back().isUnread = true;
     }
+    const std::size_t count = all.size();
+    all.resize(pages.size()); // a hostile file may have taken over the process
+    for (std::size_t i = count; i < all.size(); ++i)
+        all[i].isUnread = true;
     return all;
+}
+
+void requireRead(const std::vector<PageText>& pages)
+{
+    if (std::ranges::any_of(pages, &PageText::isUnread))
+        raiseError(support::registerErrorString(4, "A page takes too long to be read."));
 }
 
 }

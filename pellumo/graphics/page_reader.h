@@ -18,12 +18,14 @@ struct PageText {
     std::u32string characters;
     std::vector<Box> boxes;
     bool isPicture = false; // as of a scanner, which covers most of the page
+    bool isUnread = false; // it takes too much time or memory, or its process has failed
 };
 
 // What these pages say on the screen, with their annotations but for these. Text that is drawn
-// invisibly, as over the picture of a scanned page, counts. Raises errMissingLibrary without
-// poppler.
+// invisibly, as over the picture of a scanned page, counts. A page that can't be read keeps no
+// other one from that. Raises errMissingLibrary without poppler.
 std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
     const std::vector<CosObj>& without, Medium medium = Medium::reader);
+void requireRead(const std::vector<PageText>& pages); // raises an error if one is unread
 
 }

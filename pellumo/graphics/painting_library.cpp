@@ -38,11 +38,16 @@ std::string paintApart(const std::function<std::string()>& paint)
     return std::move(*painted);
 }
 
-PageFile::PageFile(const std::string& bytes)
+// A small file can have any number of pages that each keep to their time.
+std::chrono::milliseconds PageFile::timeFor(const std::string& bytes)
+{
+    return 2 * timeForAPage
+        + std::chrono::milliseconds{bytes.size() / 50}; // much more than a real page takes
+}
+
+PageFile::PageFile(const std::string& bytes, std::chrono::milliseconds used)
     : document_{nullptr, paintingLibrary().g_object_unref}
-    // A small file can have any number of pages that each keep to their time.
-    , time_{2 * timeForAPage + std::chrono::milliseconds{bytes.size() / 50}}
-// much more than a real page takes
+    , time_{timeFor(bytes) - used}
 {
     GBytes* const kept = paintingLibrary().g_bytes_new(bytes.data(), bytes.size());
     document_.reset(paintingLibrary().poppler_document_new_from_bytes(kept, nullptr, nullptr));

@@ -58,7 +58,10 @@ std::string paintApart(const std::function<std::string()>& paint);
 // A PDF file whose pages are gone through apart, each with its time.
 class PageFile {
 public:
-    explicit PageFile(const std::string& bytes);
+    // Other processes may have used up some of the time for all its pages.
+    explicit PageFile(const std::string& bytes, std::chrono::milliseconds used = {});
+
+    static std::chrono::milliseconds timeFor(const std::string& bytes);
 
     // Null when there is no such page.
     std::unique_ptr<PopplerPage, void (*)(void*)> startPage(std::int32_t index) const;

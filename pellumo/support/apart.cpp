@@ -61,7 +61,8 @@ void takeBackHeap()
 
 class Worker {
 public:
-    Worker(std::chrono::milliseconds time, const std::function<std::string()>& work)
+    // `work` gets the pipe by which it answers, and ends the process.
+    Worker(std::chrono::milliseconds time, const std::function<void(int pipe)>& work)
     {
         int ends[2];
         if (::pipe2(ends, O_CLOEXEC) != 0)
@@ -70,7 +71,8 @@ public:
         if (id_ == 0) {
             ::prctl(PR_SET_PDEATHSIG, SIGKILL);
             grantTime(time);
-            workInto(ends[1], work);
+            work(ends[1]);
+            ::_exit(1);
         }
         ::close(ends[1]);
         pipe_ = ends[0];
@@ -83,11 +85,11 @@ public:
     }
     Worker(const Worker&) = delete;
 
-    // Nothing when it is stuck. It starts as a copy of this thread alone, so a lock that another
-    // one held just then is never given back: the C library sees to its own, others don't.
-    std::optional<std::string> receive()
+    // Adds to what was received. False when it is stuck. It starts as a copy of this thread alone,
+    // so a lock that another one held just then is never given back: the C library sees to its own,
+    // others don't.
+    bool receive(std::string& received)
     {
-        std::string received;
         char part[1 << 16];
         timespec worked{};
         for (int idle = 0; idle < mostIdleLooks;) {
@@ -105,12 +107,12 @@ public:
             }
             const ssize_t count = ::read(pipe_, part, sizeof part);
             if (count == 0 || (count < 0 && errno != EINTR))
-                return received;
+                return true;
             if (count > 0)
                 received.append(part, static_cast<std::size_t>(count));
         }
         ::kill(id_, SIGKILL);
-        return std::nullopt;
+        return false;
     }
 
     int wait()
@@ -144,17 +146,18 @@ private:
 std::optional<std::string> runApart(
     std::chrono::milliseconds time, const std::function<std::string()>& work)
 {
-    std::optional<std::string> received;
+    std::string done;
+    bool isStuck = true;
     int status = 0;
-    for (int tries = 0; !received && tries < 5; ++tries) {
-        Worker worker{time, work};
-        received = worker.receive();
+    for (int tries = 0; isStuck && tries < 5; ++tries) {
+        done.clear();
+        Worker worker{time, [&](int pipe) { workInto(pipe, work); }};
+        isStuck = !worker.receive(done);
         status = worker.wait();
     }
     takeBackHeap();
-    if (!received)
+    if (isStuck)
         return std::nullopt;
-    std::string& done = *received;
     if (WIFSIGNALED(status) && WTERMSIG(status) == SIGPROF)
         return std::nullopt;
     std::int32_t code = errGeneral;
@@ -163,6 +166,27 @@ std::optional<std::string> runApart(
     if (code)
         raiseError(code);
     return std::move(done.erase(0, sizeof code));
+}
+
+PartsDone runApartByParts(
+    std::chrono::milliseconds time, const std::function<void(const SendPart&)>& work)
+{
+    PartsDone done;
+    {
+        Worker worker{time, [&](int pipe) {
+                          const SendPart send = [pipe](const std::string& part) {
+                              if (!sendAll(pipe, part.data(), part.size()))
+                                  ::_exit(1);
+                          };
+                          try {
+                              work(send);
+                          } catch (...) { // what is missing tells enough
+                          }
+                      }};
+        catchError([&] { done.isStuck = !worker.receive(done.bytes); });
+    }
+    takeBackHeap();
+    return done;
 }
 
 void grantTime(std::chrono::milliseconds time)

@@ -95,6 +95,12 @@ TEST_F(ServicesTest, WorkThatIsDoneApartEndsInTime)
         return large;
     };
     EXPECT_EQ(runApart(50ms, endless), std::nullopt);
+    const auto parts = pellumo::support::runApartByParts(50ms, [&](const auto& send) {
+        send(large);
+        send(endless());
+    });
+    EXPECT_EQ(parts.bytes, large);
+    EXPECT_FALSE(parts.isStuck);
 
     // A lock that another thread held when the process began is never free, but is for the next
     // one.

@@ -392,6 +392,7 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
             own.push_back(index);
     if (!own.empty()) {
         std::vector<PageText> read = graphics::readPages(model::getCosDoc(document), own, {});
+        graphics::requireRead(read);
         for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i)
             pages[static_cast<std::size_t>(own[i])] = std::move(read[i]);
     }
@@ -401,24 +402,20 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
     return found;
 }
 
-std::vector<std::string> readTextAt(
-    PDDoc document, std::int32_t index, const std::vector<std::vector<FixedRect>>& places)
+static std::vector<std::string> textsAt(PDDoc document, std::int32_t index, const PageText& read,
+    const std::vector<std::vector<FixedRect>>& places)
 {
     std::vector<std::string> texts(places.size());
-    const std::vector<PageText> read
-        = graphics::readPages(model::getCosDoc(document), {&index, 1}, {});
-    if (read.empty())
-        return texts;
     const PDPage page = model::acquirePage(document, index);
     const FixedRect crop = model::getCropBox(page);
     const std::int32_t rotation = model::getPageRotate(page);
     model::releasePage(page);
-    for (std::size_t i = 0; i < read.front().characters.size(); ++i) {
-        const char32_t character = read.front().characters[i];
+    for (std::size_t i = 0; i < read.characters.size(); ++i) {
+        const char32_t character = read.characters[i];
         if (character == unknown)
             continue;
         const bool isBlank = u_isUWhiteSpace(static_cast<UChar32>(character));
-        const FixedRect box = placeOf(read.front().boxes[i], crop, rotation);
+        const FixedRect box = placeOf(read.boxes[i], crop, rotation);
         for (std::size_t k = 0; k < places.size(); ++k) {
             const bool isThere = isIn(box, places[k]);
             std::string& text = texts[k];
@@ -431,6 +428,33 @@ std::vector<std::string> readTextAt(
     for (std::string& text : texts)
         if (text.ends_with(' '))
             text.pop_back();
+    return texts;
+}
+
+std::vector<std::string> readTextAt(
+    PDDoc document, std::int32_t index, const std::vector<std::vector<FixedRect>>& places)
+{
+    const std::vector<PageText> read
+        = graphics::readPages(model::getCosDoc(document), {&index, 1}, {});
+    graphics::requireRead(read);
+    return textsAt(document, index, read.front(), places);
+}
+
+std::vector<std::vector<std::string>> readTextsAt(
+    PDDoc document, const std::vector<std::vector<std::vector<FixedRect>>>& places)
+{
+    std::vector<std::int32_t> pages;
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (!places[i].empty())
+            pages.push_back(static_cast<std::int32_t>(i));
+    std::vector<std::vector<std::string>> texts(places.size());
+    if (pages.empty())
+        return texts;
+    const std::vector<PageText> read = graphics::readPages(model::getCosDoc(document), pages, {});
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const auto index = static_cast<std::size_t>(pages[i]);
+        texts[index] = textsAt(document, pages[i], read[i], places[index]);
+    }
     return texts;
 }
 
@@ -468,7 +492,12 @@ std::vector<std::vector<ShownText>> readTextsBeside(
             read[static_cast<std::size_t>(own[i])] = std::move(each[i]);
     };
     // Pages that are too large to be gone through for their order may still tell their texts.
-    if (!own.empty() && catchError([&] { readAs(graphics::Medium::readerOfOrder); }) != 0)
+    const bool isRead
+        = own.empty() || catchError([&] { readAs(graphics::Medium::readerOfOrder); }) == 0;
+    if (isRead)
+        std::erase_if(own,
+            [&](std::int32_t index) { return !read[static_cast<std::size_t>(index)].isUnread; });
+    if (!own.empty())
         readAs(graphics::Medium::reader);
     std::vector<std::vector<ShownText>> texts;
     for (std::size_t i = 0; i < read.size(); ++i) {
@@ -476,9 +505,9 @@ std::vector<std::vector<ShownText>> readTextsBeside(
         texts.push_back(splitAtGaps(read[i], model::getCropBox(page), model::getPageRotate(page),
             places[i], placesOfFields[i]));
         if (const FixedRect crop = model::getCropBox(page);
-            read[i].isPicture && texts.back().empty())
-            texts.back().push_back({{crop.left, crop.top, crop.right, crop.top - fixedOne}, {}, 0,
-                false, model::getPageCosObj(page)});
+            read[i].isUnread || (read[i].isPicture && texts.back().empty()))
+            texts.back().push_back({{crop.left, crop.top, crop.right, crop.top - fixedOne},
+                read[i].isUnread ? unreadPage : "", 0, false, model::getPageCosObj(page)});
         model::releasePage(page);
     }
     return texts;

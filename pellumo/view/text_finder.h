@@ -22,6 +22,10 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text);
 std::vector<std::string> readTextAt(
     PDDoc document, std::int32_t page, const std::vector<std::vector<FixedRect>>& places);
 
+// The same for all pages, from the first one on. One that can't be read says nothing.
+std::vector<std::vector<std::string>> readTextsAt(
+    PDDoc document, const std::vector<std::vector<std::vector<FixedRect>>>& places);
+
 // A line, or what stands between two wide gaps of one.
 struct ShownText {
     FixedRect place; // in page space
@@ -31,9 +35,10 @@ struct ShownText {
     CosObj picture = nullptr; // the tag which describes one with this text; null for others
     std::uint32_t drawn = 0; // its place in the order of drawing; 0 where nobody knows
 };
+inline constexpr const char* unreadPage = "What this page says cannot be read";
 // What the pages say beside their fields, also below these, from the first one on. Without what
 // stands in these places of each. One that is a picture without text has that at its upper edge,
-// without a word.
+// without a word, and one that takes too much to be read has `unreadPage` there.
 std::vector<std::vector<ShownText>> readTextsBeside(
     PDDoc document, const std::vector<std::vector<FixedRect>>& places);
 

@@ -3,6 +3,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/xfa.h"
+#include "pellumo/app/answers.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/described_page.h"
@@ -18,6 +19,7 @@
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/ui/views/calendar.h"
 #include "pellumo/view/accessibility.h"
@@ -297,23 +299,6 @@ bool isButtonWithoutWords(CPDField* field, PDAnnot widget)
         && model::toText(model::entryOf(look, "CA"_atom)).empty();
 }
 
-// Links, and buttons whose author gave them no name, are called what stands in their places.
-void nameByPage(PDDoc document, std::int32_t page,
-    const std::vector<std::pair<AccessibleItem*, std::vector<FixedRect>>>& items)
-{
-    if (items.empty())
-        return;
-    std::vector<std::vector<FixedRect>> places;
-    for (const auto& [item, own] : items)
-        places.push_back(own);
-    catchError([&] { // pages are read by a library that may be missing
-        const std::vector<std::string> texts = view::readTextAt(document, page, places);
-        for (std::size_t i = 0; i < items.size(); ++i)
-            if (!texts[i].empty())
-                items[i].first->name = texts[i];
-    });
-}
-
 // A form that describes its own pages doesn't hear when an annotation has the focus that shows one
 // of its links.
 bool markFocusedLink(AccessibleItem& item, const AccessibleItem& link)
@@ -404,7 +389,34 @@ struct DescribedPage {
     std::vector<CosObj> sources; // the annotations of the fields
     std::vector<DescribedLink> links;
     std::vector<FixedRect> covered; // by links, buttons and boxes: what stands there is theirs
+    std::vector<std::size_t> withoutWords; // those of the items that are buttons without a name
 };
+
+// Links, and buttons whose author gave them no name, are called what stands in their places.
+void nameByPages(PDDoc document, std::vector<DescribedPage>& pages)
+{
+    std::vector<std::vector<std::vector<FixedRect>>> places(pages.size());
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        for (const std::size_t button : pages[i].withoutWords)
+            places[i].push_back({pages[i].stops[button].place});
+        for (const DescribedLink& link : pages[i].links)
+            places[i].push_back(link.places);
+    }
+    catchError([&] { // pages are read by a library that may be missing
+        std::vector<std::vector<std::string>> texts = view::readTextsAt(document, places);
+        for (std::size_t i = 0; i < pages.size(); ++i) {
+            auto text = texts[i].begin();
+            const auto name = [&](AccessibleItem& item) {
+                if (std::string own = std::move(*text++); !own.empty())
+                    item.name = std::move(own);
+            };
+            for (const std::size_t button : pages[i].withoutWords)
+                name(pages[i].items[button]);
+            for (DescribedLink& link : pages[i].links)
+                name(link.item);
+        }
+    });
+}
 
 TabStop::Kind kindOf(CPDField* field)
 {
@@ -454,23 +466,16 @@ DescribedPage describePage(
     }
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
     std::vector<AccessibleItem>& items = described.items;
-    std::vector<std::size_t> withoutWords;
     for (const auto& [stop, annotation] : order) {
         CPDField* const field = fields.at(model::getAnnotCosObj(annotation));
         const bool isWhole = !stops.empty() && typeOf(field) == FieldType::text;
         if (stops.empty() && isButtonWithoutWords(field, annotation))
-            withoutWords.push_back(items.size());
+            described.withoutWords.push_back(items.size());
         described.sources.push_back(model::getAnnotCosObj(annotation));
         described.stops.push_back({items.size(), kindOf(field), model::getAnnotRect(annotation)});
         items.push_back(describeWidget(
             pageView, field, annotation, isWhole ? widgetsOf(field) : std::vector{annotation}));
     }
-    std::vector<std::pair<AccessibleItem*, std::vector<FixedRect>>> unnamed;
-    for (const std::size_t button : withoutWords)
-        unnamed.push_back({&items[button], {described.stops[button].place}});
-    for (DescribedLink& link : described.links)
-        unnamed.emplace_back(&link.item, link.places);
-    nameByPage(view::getPDFDocument(view::getPageViewDoc(pageView)), page, unnamed);
     return described;
 }
 
@@ -609,15 +614,33 @@ Pictures findPictures(PDDoc document)
     return pictures;
 }
 
+// The same as the viewer's, but tells which pages are unread.
+std::vector<std::vector<view::ShownText>> readTextsBeside(
+    PDDoc document, const std::vector<std::vector<FixedRect>>& covered)
+{
+    std::vector<std::vector<view::ShownText>> texts(covered.size());
+    // Pages are read by a library that may be missing.
+    catchError([&] { texts = view::readTextsBeside(document, covered); });
+    std::size_t first = 0, count = 0;
+    for (std::size_t i = 0; i < texts.size(); ++i)
+        if (!texts[i].empty() && texts[i].back().text == view::unreadPage && count++ == 0)
+            first = i + 1;
+    if (count > 0) {
+        ui::tellPerson("Page " + std::to_string(first)
+            + (count > 1 ? " and " + std::to_string(count - 1) + " more take" : " takes")
+            + " too long to be read. What stands there beside the fields is not told.");
+        wasWarned() = true;
+    }
+    return texts;
+}
+
 // With what they say and show beside their fields.
 std::vector<std::vector<PagePart>> readParts(PDDoc document, std::vector<DescribedPage> pages)
 {
     std::vector<std::vector<FixedRect>> covered;
     for (const DescribedPage& page : pages)
         covered.push_back(page.covered);
-    std::vector<std::vector<view::ShownText>> texts(pages.size());
-    // Pages are read by a library that may be missing.
-    catchError([&] { texts = view::readTextsBeside(document, covered); });
+    std::vector<std::vector<view::ShownText>> texts = readTextsBeside(document, covered);
     Pictures pictures = findPictures(document);
     std::vector<std::vector<PagePart>> parts;
     for (std::size_t i = 0; i < pages.size(); ++i) {
@@ -669,6 +692,7 @@ AccessibleItem readFields(ViewDoc document, Reading reading)
     std::vector<DescribedPage> pages;
     for (std::int32_t index = 0; index < model::getPageCount(shown); ++index)
         pages.push_back(describePage(pageView, index, fields, stops));
+    nameByPages(shown, pages);
     std::vector<std::vector<AccessibleItem>> items;
     if (reading == Reading::everything)
         items = arrangeByTags(shown, readParts(shown, std::move(pages)));
@@ -701,11 +725,8 @@ void arrangeDescribedPages(AccessibleItem& document, PageView pageView)
 {
     const PDDoc shown = view::getPDFDocument(view::getPageViewDoc(pageView));
     const std::int32_t count = model::getPageCount(shown);
-    std::vector<std::vector<view::ShownText>> texts(static_cast<std::size_t>(count));
-    // Pages are read by a library that may be missing.
-    catchError([&] {
-        texts = view::readTextsBeside(shown, std::vector<std::vector<FixedRect>>(texts.size()));
-    });
+    std::vector<std::vector<view::ShownText>> texts = readTextsBeside(
+        shown, std::vector<std::vector<FixedRect>>(static_cast<std::size_t>(count)));
     auto described = document.children.begin();
     for (std::int32_t number = 0; number < count; ++number) {
         const view::CurrentPage current{pageView, number};
