@@ -2,6 +2,7 @@
 
 #include "pellumo/graphics/painting_library.h"
 #include "pellumo/graphics/pdf_content.h"
+#include "pellumo/support/apart.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -55,7 +56,7 @@ bool isCovered(const Pixels& free, const Pixels& annotated)
 
 }
 
-std::vector<std::int32_t> findCoveredPages(
+CoveredPages findCoveredPages(
     CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& annotations)
 {
     const PaintingLibrary& library = paintingLibrary();
@@ -64,21 +65,24 @@ std::vector<std::int32_t> findCoveredPages(
         nowhere.emplace_back(annotation, std::nullopt);
     const std::string freeFile = writeForPainting(document, {}, nowhere, Medium::paper),
                       annotatedFile = writeForPainting(document, {}, {}, Medium::paper);
-    const std::string found = paintApart([&] {
+    const auto findAll = [&](const support::SendPart& send) {
         const PageFile free{freeFile}, annotated{annotatedFile};
-        std::string covered;
         for (const std::int32_t index : pages)
-            covered += isCovered(paintPage(library, free.startPage(index).get()),
-                           paintPage(library, annotated.startPage(index).get()))
-                ? '1'
-                : '0';
-        return covered;
-    });
-    std::vector<std::int32_t> covered;
-    for (std::size_t i = 0; i < std::min(found.size(), pages.size()); ++i)
-        if (found[i] == '1')
-            covered.push_back(pages[i]);
-    return covered;
+            send(isCovered(paintPage(library, free.startPage(index).get()),
+                     paintPage(library, annotated.startPage(index).get()))
+                    ? "1"
+                    : "0");
+    };
+    support::PartsDone found{.isStuck = true};
+    for (int tries = 0; found.isStuck && tries < 5; ++tries)
+        found = support::runApartByParts(timeForAPage, findAll);
+    CoveredPages result;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        if (i >= found.bytes.size())
+            result.unknown.push_back(pages[i]);
+        else if (found.bytes[i] == '1')
+            result.covered.push_back(pages[i]);
+    return result;
 }
 
 }

@@ -11,7 +11,12 @@ namespace pellumo::graphics {
 // Those of the pages where the annotations leave white paper in the place of something dark. What
 // people see lie on it, as the colour of a marker or a frame, counts as little as what is free.
 // Raises errMissingLibrary without Cairo and poppler.
-std::vector<std::int32_t> findCoveredPages(
+struct CoveredPages {
+    std::vector<std::int32_t> covered;
+    std::vector<std::int32_t>
+        unknown; // one takes too long to be painted, and the others come later
+};
+CoveredPages findCoveredPages(
     CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& annotations);
 
 }

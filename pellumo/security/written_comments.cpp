@@ -212,12 +212,17 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
             pages.push_back(static_cast<std::int32_t>(i));
     }
     std::string lines;
-    // A page that can't be painted shows nothing, either.
     if (!found.empty())
-        static_cast<void>(catchError([&] {
-            for (const std::int32_t page : graphics::findCoveredPages(present, pages, found))
+        static_cast<void>(catchError([&] { // pages are painted by a library that may be missing
+            const auto [covered, unknown] = graphics::findCoveredPages(present, pages, found);
+            for (const std::int32_t page : covered)
                 lines
                     += "page " + std::to_string(page + 1) + ": something hides what stood there\n";
+            // Other viewers may show it.
+            for (const std::int32_t page : unknown)
+                lines += "page " + std::to_string(page + 1)
+                    + ": something new lies there, and may hide what stood there: that takes too "
+                      "long to be found out\n";
         }));
     return lines;
 }
