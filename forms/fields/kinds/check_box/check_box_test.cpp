@@ -108,6 +108,18 @@ TEST_F(CheckBoxTest, RadioButtonsWithADefaultThatNoneOfThemHasAreOff)
     }
 }
 
+// As other programs tick a box of an XFA form, whose values no page replaces.
+TEST_F(CheckBoxTest, ANameThatWasWrittenAsATextIsTheStateThatItNames)
+{
+    newForm({"<< /T (a) /FT /Btn /Subtype /Widget /AP << /N << /Yes 1 >> >> /AS /Yes >>"});
+    CPDField* const field = find("a");
+    for (const auto& [text, expected] : std::initializer_list<std::array<const char*, 2>>{
+             {"(/Yes)", "Yes"}, {"(/No)", "/No"}, {"(/)", "/"}}) {
+        Cos.putDictEntry(field->getDict(), "V"_atom, parse(text));
+        EXPECT_EQ(valueOf(field), expected);
+    }
+}
+
 TEST_F(CheckBoxTest, StatesAreNamedByWhatTheyExportUnlessThatIsNoName)
 {
     struct Case {

@@ -117,6 +117,12 @@ CosObj CChkBxBasedField::resolveValue(CosObj value)
         const DocFlagsGuard readingDoesNotCount{getDocument()};
         return newState("Off"_atom);
     }
+    if (Cos.getObjectType(value) == CosKind::string)
+        if (const Atom meant = withoutSlash(stateOf(value));
+            isStateOfAny(listWidgetDicts(), meant)) {
+            const DocFlagsGuard readingDoesNotCount{getDocument()};
+            value = newState(meant);
+        }
     if (Cos.getObjectType(value) == CosKind::name)
         if (const auto index = IndexOfState(Cos.getNameAtom(value)))
             if (CosObj option = getOptString(*index); !IsNull(option))
