@@ -438,6 +438,7 @@ private:
             if (i > 0 && addCaptions(rows_[i - 1].items, rows_[i].items, isNear))
                 continue;
             const std::vector<Item>& row = rows_[i].items;
+            addHeadsOfBoxes(row);
             for (auto item = row.begin(); item != row.end(); ++item) {
                 if (item->isStop || !isFromOtherRow(lines_[item->index])
                     || (std::next(item) != row.end() && isBefore(item->index, *std::next(item))))
@@ -450,6 +451,24 @@ private:
                 else
                     addHeading(item->index, *line.labelled, line.isBehindLabelled);
             }
+        }
+    }
+
+    // Among labels above a row of fields, there may be one of a box.
+    void addHeadsOfBoxes(const std::vector<Item>& row)
+    {
+        const auto isHead = [&](const Item& item) {
+            return !item.isStop && isFromOtherRow(lines_[item.index])
+                && !lines_[item.index].isBehindLabelled;
+        };
+        for (const Item& item : row) {
+            if (item.isStop || lines_[item.index].labelled || std::ranges::none_of(row, isHead))
+                continue;
+            const auto box = std::ranges::find_if(stops_, [&](const TabStop& stop) {
+                return isQuestionAbove(item.place, stop) && !hasLabel_[stop.number];
+            });
+            if (box != stops_.end())
+                addHeading(item.index, box->number, false);
         }
     }
 

@@ -139,6 +139,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[4   ] EUR", "[5   ] EUR"},
                 "Committee Chair [1      ] Deputy [2      ] Elected on [3   ] [4   ] EUR [5   ] "
                 "EUR "},
+            {{"Sample", "", "Patient    Taken on,   Urgent", "           hour and",
+                 "           minute", "[1      ]  [2      ]  (3)", "",
+                 "Doctor     Ward        Copy", "[4      ]  [5      ]  (6)"},
+                "Sample Patient [1      ] Taken on, hour and minute [2      ] Urgent (3) "
+                "Doctor [4      ] Ward [5      ] Copy (6) "},
             {{"We write to | Name    [1  ]", "you often,  | Street  [2  ]", "and thank.  |"},
                 "We write to you often, and thank. Name [1  ] Street [2  ] "},
             {{"Course    Teacher   Fee", "Rowing    Ms Lee    30", "Running             12", "",

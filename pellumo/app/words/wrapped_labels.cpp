@@ -78,26 +78,44 @@ private:
                     pairs.push_back({*miss, &labels, &fields});
         }
         for (const auto& [miss, labels, fields, isNearNext] : matchRows(std::move(pairs))) {
-            Fixed up = std::numeric_limits<Fixed>::max(); // where they are far below
+            const bool isAbove
+                = middleOf(labels->front()->place) > middleOf(stops_[fields->front()].place);
+            Fixed least = std::numeric_limits<Fixed>::max();
             bool areFar = isNearNext;
             for (std::size_t i = 0; i < labels->size(); ++i) {
-                const FixedRect& place = (*labels)[i]->place;
-                const Fixed gap = stops_[(*fields)[i]].place.bottom - place.top;
-                up = std::min(up, gap);
+                const FixedRect &place = (*labels)[i]->place, &field = stops_[(*fields)[i]].place;
+                const Fixed gap = isAbove ? place.bottom - field.top : field.bottom - place.top;
+                least = std::min(least, gap);
                 areFar = areFar || gap > farthest * heightOf(place);
             }
+            const bool hasField = std::ranges::any_of(
+                *fields, [&](std::size_t i) { return stops_[i].kind == TabStop::Kind::field; });
+            const Fixed up = !areFar || !hasField ? 0 : isAbove ? -least : least;
             for (std::size_t i = 0; i < labels->size(); ++i) {
                 const FixedRect& field = stops_[(*fields)[i]].place;
-                Label label;
-                for (PageLine* line = (*labels)[i]; line;) {
-                    PageLine* const next = findLineBelow(*line);
-                    move(*line, field.left - line->place.left, areFar ? up : 0);
-                    label.push_back(line);
-                    line = next && middleOf(next->place) > field.top ? next : nullptr;
-                }
-                if (label.size() > 1)
-                    straighten(label, label.front()->place);
+                const std::vector<PageLine*> lines = findLines((*labels)[i], field);
+                for (PageLine* const line : lines)
+                    move(*line, field.left - line->place.left, up);
+                if (lines.size() == 1)
+                    continue;
+                straighten({lines.begin(), lines.end()}, lines.front()->place);
+                for (PageLine* const line : lines)
+                    line->place = lines.front()->place;
             }
+        }
+    }
+
+    // Of a label, which may have several above its field.
+    std::vector<PageLine*> findLines(PageLine* label, const FixedRect& field)
+    {
+        std::vector<PageLine*> lines{label};
+        while (true) {
+            const auto next = std::ranges::find_if(lines_, [&](const PageLine& line) {
+                return middleOf(line.place) > field.top && isRightAbove(*lines.back(), line);
+            });
+            if (next == lines_.end())
+                return lines;
+            lines.push_back(&*next);
         }
     }
 
@@ -148,13 +166,6 @@ private:
         return all;
     }
 
-    PageLine* findLineBelow(const PageLine& line)
-    {
-        const auto next = std::ranges::find_if(
-            lines_, [&](const PageLine& other) { return isRightAbove(line, other); });
-        return next == lines_.end() ? nullptr : &*next;
-    }
-
     void move(PageLine& line, Fixed aside, Fixed up)
     {
         const auto moveRect = [&](FixedRect& place) {
@@ -166,29 +177,35 @@ private:
     }
 
     // How far they are aside of their fields; none where they aren't the labels of a row.
-    std::optional<double> missOfLabels(
-        const std::vector<PageLine*>& labels, const StopRow& row) const
+    std::optional<double> missOfLabels(const std::vector<PageLine*>& labels, const StopRow& row)
     {
         if (row.size() < 2 || labels.size() != row.size())
             return std::nullopt;
         double miss = 0;
+        bool isNear = false; // the last line of any
         for (std::size_t i = 0; i < row.size(); ++i) {
             const FixedRect &text = labels[i]->place, &field = stops_[row[i]].place;
             const double height = heightOf(text), reach = height / 2;
             const bool isAbove = middleOf(text) > middleOf(field);
             const double gap
                 = isAbove ? double(text.bottom) - field.top : double(field.bottom) - text.top;
-            const double most = (isAbove ? 2 : farthest) * height; // heads may have an empty line
             const TabStop::Kind kind = stops_[row[i]].kind;
-            if (kind == TabStop::Kind::button || kind != stops_[row[0]].kind
-                || (kind == TabStop::Kind::box && !isAbove) || gap < -reach
-                || (gap > most && (isAbove || !isSmallPrintBelow(text, field)))
+            constexpr double mostLines = 5;
+            if (kind == TabStop::Kind::button || (kind == TabStop::Kind::box && !isAbove)
+                || gap < -reach || gap > mostLines * height
+                || (!isAbove && gap > farthest * height && !isSmallPrintBelow(text, field))
                 || (text.left < field.left - reach && !isAboveOrBelow(text, field))
                 || (i > 0 && text.left < stops_[row[i - 1]].place.right - reach)
                 || (i + 1 < row.size() && text.right > stops_[row[i + 1]].place.left + reach))
                 return std::nullopt;
             miss += std::abs(double(text.left) - field.left) + std::abs(gap);
+            // Heads may have an empty line below them.
+            isNear = isNear || !isAbove
+                || findLines(labels[i], field).back()->place.bottom - double(field.top)
+                    < 2 * height;
         }
+        if (!isNear)
+            return std::nullopt;
         const auto isBesideRow = [&](const PageLine& line) {
             return std::ranges::find(labels, &line) == labels.end()
                 && std::ranges::any_of(
