@@ -65,6 +65,8 @@ bool readLine(std::string_view line, ServerNode& node, bool& isGone)
             return false;
     if (!isGone && count + 1 != parts.size())
         return false;
+    if (numbers[5] < ServerNode::none || numbers[5] > ServerNode::remove)
+        return false;
     node = {.id = static_cast<TrackerNode>(numbers[0]),
         .parent = static_cast<TrackerNode>(numbers[1]),
         .kind = static_cast<TrackerNodeKind>(numbers[2]),
@@ -114,7 +116,7 @@ void NodeFile::refresh()
         before = std::exchange(nodes_, {});
         children_.clear();
         byAddress_.clear();
-        withTask_.clear();
+        withTask_ = {};
     }
     if (now.st_size > position_) {
         std::string lines(static_cast<std::size_t>(now.st_size - position_), '\0');
@@ -159,13 +161,12 @@ void NodeFile::apply(const ServerNode& node)
         answered_.push_back(node.id);
     if (known.address != node.address)
         byAddress_.erase(known.address);
+    withTask_[known.task].erase(node.id);
     known = node;
     byAddress_[node.address] = node.id;
     children_[node.parent].insert(node.id);
-    if (node.task == ServerNode::none)
-        withTask_.erase(node.id);
-    else
-        withTask_.insert(node.id);
+    if (node.task != ServerNode::none)
+        withTask_[node.task].insert(node.id);
 }
 
 void NodeFile::forget(TrackerNode id)
@@ -177,7 +178,7 @@ void NodeFile::forget(TrackerNode id)
         named != byAddress_.end() && named->second == id)
         byAddress_.erase(named);
     children_[known->second.parent].erase(id);
-    withTask_.erase(id);
+    withTask_[known->second.task].erase(id);
     nodes_.erase(known);
 }
 

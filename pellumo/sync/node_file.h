@@ -2,6 +2,7 @@
 
 #include "pellumo/api/soap.h"
 
+#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <map>
@@ -47,7 +48,7 @@ public:
     const ServerNode* find(TrackerNode id) const; // null when there is none
     const ServerNode* find(const std::string& address) const;
     const std::set<TrackerNode>& childrenOf(TrackerNode id) const;
-    const std::set<TrackerNode>& withTask() const { return withTask_; }
+    const std::set<TrackerNode>& withTask(ServerNode::Task task) const { return withTask_[task]; }
     // The nodes of which a transfer has ended, here or in another program, since this was asked
     // last.
     std::vector<TrackerNode> takeAnswered() { return std::exchange(answered_, {}); }
@@ -91,7 +92,7 @@ private:
     std::map<TrackerNode, ServerNode> nodes_;
     std::map<TrackerNode, std::set<TrackerNode>> children_;
     std::unordered_map<std::string, TrackerNode> byAddress_;
-    std::set<TrackerNode> withTask_;
+    std::array<std::set<TrackerNode>, 4> withTask_; // by the task
     std::vector<TrackerNode> answered_;
 };
 

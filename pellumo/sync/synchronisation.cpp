@@ -208,8 +208,8 @@ private:
     {
         // What the person sends goes first, and folders before the files in them.
         const auto firstWith = [&](ServerNode::Task task) -> std::optional<TrackerNode> {
-            for (const TrackerNode id : nodes.withTask())
-                if (nodes.find(id)->task == task && !setAside_.contains(id))
+            for (const TrackerNode id : nodes.withTask(task))
+                if (!setAside_.contains(id))
                     return id;
             return std::nullopt;
         };

@@ -625,7 +625,9 @@ bool CAsyncWFStore::countArrival()
 
 bool CAsyncWFStore::areFilesComing() const
 {
-    return std::ranges::any_of(childrenOf(folder_), [&](TrackerNode node) {
+    // The last one comes last, and this is asked at each.
+    const std::vector<TrackerNode> files = childrenOf(folder_);
+    return std::any_of(files.rbegin(), files.rend(), [&](TrackerNode node) {
         return statusOf(node) == trackerNoAnswerYet && !deleted_.contains(node);
     });
 }
@@ -880,7 +882,10 @@ CAsyncWFStore::StrayFiles CAsyncWFStore::findStrayFiles()
 std::vector<CAS::Text> CAsyncWFStore::findUnreadableFiles(PDDoc dataSet)
 {
     std::vector<CAS::Text> found;
-    for (const TrackerNode node : childrenOf(folder_)) {
+    const std::vector<TrackerNode> files = childrenOf(folder_);
+    if (!files.empty() && statusOf(files.back()) == trackerNoAnswerYet) // which comes last
+        return {};
+    for (const TrackerNode node : files) {
         const std::int32_t status = statusOf(node);
         if (status == trackerNoAnswerYet)
             return {};
