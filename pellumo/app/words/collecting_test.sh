@@ -340,6 +340,8 @@ echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subfor
 expect 0 '' "$work/ticket.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org set 'Collect responses in' //files/team answer No click Distribute
 responses=$(echo "$work"/share/ticket*/Responses)
+expect 0 '' "$work/ticket.pdf" save "$work/written.pdf"
+TMPDIR=$work pdftk "$work/written.pdf" output "$work/plain.pdf" drop_xfa # a copy beside it doesn't read them
 echo '<f><count>3</count></f>' >"$responses/a.xml"
 echo '<f><count>4</count><phone>1</phone></f>' >"$responses/b.xml"
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>5</value></field></field></fields></xfdf>" \

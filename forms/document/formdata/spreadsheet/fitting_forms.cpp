@@ -2,6 +2,7 @@
 
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/util/files/file_names.h"
+#include "pellumo/api/xfa.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,6 +15,7 @@ FittingForms::Candidates::Candidates(std::vector<CAS::Path> files)
 
 FittingForms::FittingForms(PDDoc dataSet, PDDoc blank)
     : own_{GetPathOfDocument(dataSet).toPathString(), GetPathOfDocument(blank).toPathString()}
+    , isOwnXFA_{static_cast<bool>(XFA.isXFADocument(blank))}
 {
     add(blank);
 }
@@ -33,6 +35,9 @@ CAS::Path FittingForms::find(const CAS::Path& data)
     if (collected.dataRows.empty())
         return {};
     const DataRow& row = collected.dataRows.front(); // of several, a form takes the first
+    // Copies of it that have lost their XFA part have the same fields.
+    if (isOwnXFA_ && known_.front().columns.haveAllOf(row.asWritten))
+        return {};
     std::vector<std::size_t> places;
     std::vector<CAS::Path> files;
     for (std::size_t i = 0; i < known_.size(); ++i)

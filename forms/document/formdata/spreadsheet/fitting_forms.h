@@ -35,8 +35,9 @@ private:
         const DataForms forms;
     };
 
-    std::set<std::string> own_; // paths
-    std::vector<KnownForm> known_;
+    const std::set<std::string> own_; // paths
+    const bool isOwnXFA_;
+    std::vector<KnownForm> known_; // that of the response file first
     std::map<std::vector<std::size_t>, Candidates> candidates_; // by their places among the known
     XFDFStylesheet stylesheet_;
 };
