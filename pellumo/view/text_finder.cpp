@@ -297,7 +297,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
     };
     const auto areHeads = [&](const PageText::Box& box, double gap) {
         const double height = box.bottom - box.top;
-        const double miss = (gap > height / 4 ? 3 : 0.5) * fixedOne;
+        const double miss = (gap > height ? 0.75 * height : gap > height / 4 ? 3 : 0.5) * fixedOne;
         return isOverField(&box, miss) && isOverField(last, miss);
     };
     std::size_t endOfLine = 0;

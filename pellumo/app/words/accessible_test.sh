@@ -393,6 +393,23 @@ END
 expect 0 '' "$work/numbered.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = '1. Issued on a 2. Valid until b 3. By c d' ] || fail 'a numbered caption is elsewhere'
 
+# Heads that are close to each other may stand a little aside of their fields.
+cat >"$work/heads.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [5 0 R 6 0 R] /Contents 4 0 R
+  /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >> endobj
+4 0 obj <</Length 56>> stream
+BT /F 10 Tf 17 180 Td (Number) Tj 45 0 Td (State) Tj ET
+endstream endobj
+5 0 obj <</Subtype /Widget /Rect [13 160 45 175] /FT /Tx /T (a)>> endobj
+6 0 obj <</Subtype /Widget /Rect [58 160 107 175] /FT /Tx /T (b)>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/heads.pdf" accessible
+[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Number a State b' ] || fail 'two heads are one text'
+
 # Boxes may lie over characters of a line that show some on paper, and a number before a field isn't that of a list.
 # Dotted lines are to write on.
 cat >"$work/ticks.pdf" <<'END'
