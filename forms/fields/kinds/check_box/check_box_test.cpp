@@ -120,6 +120,21 @@ TEST_F(CheckBoxTest, ANameThatWasWrittenAsATextIsTheStateThatItNames)
     }
 }
 
+// As LaTeX writes them. Firefox changes the look of the pressed one.
+TEST_F(CheckBoxTest, OfRadioButtonsThatAreFieldsOfTheirOwnThePressedOneCounts)
+{
+    for (const auto& [standard, expected] :
+        std::initializer_list<std::array<const char*, 2>>{{"none", "b"}, {"a", "b"}}) {
+        newForm({});
+        const CosObj fields = Cos.getDictEntry(tree->getFormDict(), "Fields"_atom);
+        for (const std::string look : {"/a 1 >> >>", "/b 1 >> >> /AS /b"})
+            Cos.insertArrayItem(fields, Cos.getArrayLength(fields),
+                parse("<< /Subtype /Widget /T (a) /FT /Btn /Ff 49152 /V /" + std::string{standard}
+                    + " /DV /" + standard + " /AP << /N << " + look + " >>"));
+        EXPECT_EQ(valueOf(find("a")), expected) << standard;
+    }
+}
+
 TEST_F(CheckBoxTest, StatesAreNamedByWhatTheyExportUnlessThatIsNoName)
 {
     struct Case {

@@ -248,8 +248,8 @@ void CChkBxBasedField::takeValueFromPage()
         getDict(), "V"_atom, *shown == "Off"_atom ? Cos.getNullObject() : newState(*shown));
 }
 
-// Of LaTeX's radio buttons, each a field of its own, Firefox changes the clicked one alone: the
-// others keep their old value.
+// Of LaTeX's radio buttons, each a field of its own, Firefox changes the clicked one alone, or
+// its look: the others keep their old value, and all have the default.
 void CChkBxBasedField::takeClickedNamesake()
 {
     if (getType() != "RadioButton"_atom || IsSignedPlainForm(getDocument()))
@@ -259,7 +259,8 @@ void CChkBxBasedField::takeClickedNamesake()
         const Atom state = GetDrawnOnState(button);
         const auto shown = GetDictValueOfType(button, "AS"_atom, CosKind::name);
         return state != Atom::none && state != value && shown && Cos.getNameAtom(*shown) == state
-            && stateOf(Cos.getDictEntry(button, "V"_atom)) == state;
+            && (stateOf(Cos.getDictEntry(button, "V"_atom)) == state
+                || stateOf(Cos.getDictEntry(button, "DV"_atom)) == value);
     });
     if (clicked == getNamesakes().end())
         return;
