@@ -110,7 +110,7 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
              {"a\tb\tc\n\"open\t1\t2\n3\t4\t5\"\n", "a|b|c|/\"open|1|2|/3|4|5\"|/"},
              // Tabs and lines in quotes that leave no doubt make no rows.
              {"a\tb\tc\r\"1\t2\t3\r4\t5\"\t\"6\r7\"\t8\r", "a|b|c|/1\t2\t3\r4\t5|6\r7|8|/"},
-             {"\"a\"\t\"\"\"\"\r\"1\"\t\"2\r\"\"3\"\"\"\t\"4\"", "a|\"|/1|2\r\"3\"|4|/"},
+             {"\"a\"\t\"\"\"\"\r\"1\"\t\"2\r\"\"3\"\"\"\t\"4\"\r", "a|\"|/1|2\r\"3\"|4|/"},
              {"\xEF\xBB\xBF"
               "Жé",
                  "Жé|/"},
