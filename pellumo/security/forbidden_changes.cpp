@@ -138,7 +138,9 @@ std::string textForViewers(CosObj field, CosObj widget)
 bool isDrawnAsAsked(
     const RevisionForm& signedForm, CosObj field, CosObj widget, const DrawnWords& says)
 {
-    if (isDrawn(widget) && !signedForm.needsAppearances())
+    // Some draw a field that stands on two pages on one of them alone.
+    const bool isLeftEmpty = typeOf(field) != "Btn"_atom && DrawnWords{widget}.isEmpty();
+    if (isDrawn(widget) && !isLeftEmpty && !signedForm.needsAppearances())
         return false;
     DrawnWords asked = says;
     asked.hasPicture = false;
