@@ -125,7 +125,8 @@ TEST_F(StoredPackets, OfAFormThatCantBeUsedSaySo)
     EXPECT_EQ(alerts,
         std::vector<std::string>{"A form can have only one packet of the kind \"xfa:datasets\"."});
     EXPECT_FALSE(ReadCatalogXFA(store({opening + formTemplate}), true).xdp);
-    EXPECT_EQ(alerts.size(), 2U);
+    ASSERT_EQ(alerts.size(), 3U); // what is wrong, and what that means
+    EXPECT_NE(alerts.back().find("nothing in it is calculated"), std::string::npos);
 }
 
 // A form without one of its pieces would lose it with the next save.

@@ -68,6 +68,12 @@ void checkPackets(StoredForm& form, bool showsAlert)
     form.isUsable = seen.contains("template"_xa);
 }
 
+xqDocument parse(std::string_view xdp)
+{
+    xqFixedMemoryStreamFile stream(xdp);
+    return LoadXML(stream, {.refusesReferences = true});
+}
+
 // Whether the file names a form, and has none or something else in its place.
 bool isFormLost(CosDoc document)
 {
@@ -131,9 +137,7 @@ xqDocument ParseStoredXDP(CosDoc document)
 {
     if (IsNull(GetCatalogXFAEntry(document)))
         return nullptr;
-    const std::string xdp = ReadStoredXDP(document);
-    xqFixedMemoryStreamFile stream(xdp);
-    return LoadXML(stream, {.refusesReferences = true});
+    return parse(ReadStoredXDP(document));
 }
 
 StoredForm ReadCatalogXFA(CosDoc document, bool showsAlert, bool asksSignatures)
@@ -146,7 +150,9 @@ StoredForm ReadCatalogXFA(CosDoc document, bool showsAlert, bool asksSignatures)
             && !DigSigPrivHFT.checkXFADocument(PDModel.docFromCosDoc(document))))
         return form;
     ReportingEngineErrors([&] {
-        form.xdp = ParseStoredXDP(document);
+        const std::string xdp = ReadStoredXDP(document);
+        if (!ReportingEngineErrors([&] { form.xdp = parse(xdp); }))
+            throw xqExFull(packetsDamaged);
         checkPackets(form, showsAlert);
     });
     return form;
