@@ -31,6 +31,9 @@ TEST_F(ViewTest, ThePersonNamesTheFileThatIsPrintedAndAPluginHearsOfItOnce)
     EXPECT_THAT(bench.run("pdfinfo all.pdf").output, HasSubstr("Pages:           3"));
     PrintParams params{.firstPage = 1, .lastPage = 1};
     PeluView.printViewDocWithParams(shown, &params);
+    EXPECT_FALSE(params.isPrinted) << "nobody has agreed to replace the file";
+    ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{1, false}; };
+    PeluView.printViewDocWithParams(shown, &params);
     EXPECT_TRUE(params.isPrinted);
     EXPECT_THAT(bench.run("pdfinfo all.pdf").output, HasSubstr("Pages:           1"));
 
