@@ -42,6 +42,14 @@ bool isDrawnByXFAForm(PDDoc document)
     return form && form->needsDynamicRender(true);
 }
 
+// A file that was cut off names looks that it has lost.
+bool isDrawn(CWidget& widget)
+{
+    const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom);
+    return IsDict(looks) ? !IsNull(Cos.getDictEntry(looks, "N"_atom))
+                         : widget.hasAppearance(Atom::none, Atom::none);
+}
+
 // Whether it shows nothing of a text, a choice or the label of a button.
 bool lacksItsValue(CWidget& widget)
 {
@@ -49,7 +57,7 @@ bool lacksItsValue(CWidget& widget)
     const Atom type = field.getType();
     const bool hasText = type == "Tx"_atom || type == "ComboBox"_atom || type == "ListBox"_atom;
     const CosObj design = Cos.getDictEntry(widget.getAnnotDict(), "MK"_atom);
-    return !widget.hasAppearance(Atom::none, Atom::none) && !(widget.getAnnotFlags() & annotHidden)
+    return !isDrawn(widget) && !(widget.getAnnotFlags() & annotHidden)
         && (hasText ? !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))
                     : type == "Button"_atom && IsDict(design) && Cos.dictHasKey(design, "CA"_atom))
         // What somebody has signed follows no form any more.
@@ -330,7 +338,7 @@ bool MakeMissingAppearance(CWidget& widget)
     const WidgetGuard isStillThere{widget};
     if (lacksItsTick(widget))
         showTick(widget);
-    const bool isWrong = widget.hasAppearance(Atom::none, Atom::none)
+    const bool isWrong = isDrawn(widget)
         ? mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget)
         : FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument())) || lacksItsValue(widget);
     return isWrong ? makeAppearance(widget) : bool{isStillThere};

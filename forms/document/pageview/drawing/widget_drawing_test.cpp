@@ -159,6 +159,7 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
     const std::string list = "/FT /Ch /Ff 131072 /Opt [[(F) (Female)]] /V (F)";
     const Case cases[] = {{"name", "/FT /Tx /V (Bob)", "Ann", "(Bob) Tj"},
         {"blank", "/FT /Tx /V (Bob)", "", "(Bob) Tj"},
+        {"lost with the end of its file", "/FT /Tx /V (Bob)", "", "(Bob) Tj"},
         {"amount", "/FT /Tx /V (1222.5)", "EUR 1,222.50", "EUR 1,222.50"},
         {"hint", "/FT /Tx", "Your name", "Your name"},
         {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
@@ -177,7 +178,8 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
             PDModel.getCosDoc(document), "BT /F 12 Tf (" + each.drawn + ") Tj ET", 0);
         Cos.putDictEntry(look, "Resources"_atom,
             parse("<</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>>>"));
-        Cos.putDictEntry(looks(each), "N"_atom, look);
+        Cos.putDictEntry(
+            looks(each), "N"_atom, each.name.starts_with("lost") ? Cos.getNullObject() : look);
     }
     showForm();
     MakeMissingAppearances(document);
