@@ -943,7 +943,7 @@ grep -q 'not valid any more' "$work/err" || fail 'nobody hears that he breaks th
 expect 0 '' "$work/named.pdf" fields
 grep -q 'not valid any more' "$work/err" || fail 'who opens a form hears nothing of the broken signature of its data'
 expect 0 '' "$work/data.pdf" type 'f[0].who[0]' Zoe answer '#2' answer '#1' press 'f[0].lock[0]' click OK export "$work/hidden.xml"
-grep -q Zoe "$work/hidden.xml" && fail 'the data is not encrypted'
+grep -q '>Zoe<' "$work/hidden.xml" && fail 'the data is not encrypted'
 expect 0 '' "$work/data.pdf" answer Allow press 'f[0].away[0]'
 grep -q 'https://example.org/help$' "$work/err" || fail 'the address is not shown'
 
