@@ -11,20 +11,10 @@ namespace {
 
 class ContentTest : public cos::CosTest {
 protected:
-    CosObj stream(std::string_view bytes)
-    {
-        const ByteStream source = PeluSupport.openMemoryReadStream(
-            bytes.data(), static_cast<std::uint32_t>(bytes.size()));
-        const CosObj stream = Cos.newStream(
-            document, true, source, 0, false, Cos.newDictionary(document, false, 1), nullptr, -1);
-        PeluSupport.closeStream(source);
-        return stream;
-    }
-
     PageContent read(std::string_view operators, const char* resources = "<< >>")
     {
         return PDFEditRead.newContentFromCos(
-            stream(operators), cos::parseInto(document, resources));
+            cos::streamOf(document, operators), cos::parseInto(document, resources));
     }
 
     // The operators that the content is written as, and then its resources.

@@ -5,6 +5,7 @@
 #include "pellumo/cos/object_parser.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/support/support.h"
 #include "pellumo/testing/host_test.h"
 
 #include <cstring>
@@ -31,6 +32,17 @@ inline std::string text(CosObj object)
 inline CosObj parseInto(CosDoc document, std::string_view text)
 {
     return document->resolve(ObjectParser{*document, text, 0}.parse()).handle();
+}
+
+// A stream of the document that holds these bytes as they are.
+inline CosObj streamOf(CosDoc document, std::string_view bytes)
+{
+    const ByteStream source
+        = support::openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
+    const CosObj null = getNullObject(),
+                 stream = newStream(document, true, source, 0, false, null, null, -1);
+    support::closeStream(source);
+    return stream;
 }
 
 class CosTest : public HostTest {

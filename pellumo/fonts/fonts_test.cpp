@@ -96,25 +96,18 @@ TEST_F(FontsTest, TextIsMeasuredInTheCodesOfTheFont)
 TEST_F(FontsTest, LettersOfAnotherFontAreReadInTheMidstOfAText)
 {
     const CosDoc objects = PDModel.getCosDoc(document);
-    const auto newStream = [&](std::string_view content) {
-        const ByteStream source = PeluSupport.openMemoryReadStream(
-            content.data(), static_cast<std::uint32_t>(content.size()));
-        const CosObj stream = Cos.newStream(
-            objects, true, source, 0, false, Cos.newDictionary(objects, false, 1), nullptr, -1);
-        PeluSupport.closeStream(source);
-        return stream;
-    };
-    const CosObj form = newStream("BT /A 9 Tf (Dvo) Tj q /B 9 Tf (\\001Y) Tj Q (\\341k) Tj ET"),
-                 resources = cos::parseInto(objects,
-                     "<< /Font << /A << /Subtype /Type1 /BaseFont /Helvetica /Encoding"
-                     " /WinAnsiEncoding >> /B << /Subtype /Type0 /BaseFont /X /Encoding"
-                     " /Identity-H /DescendantFonts [<< >>] >> >> >>");
+    const CosObj form
+        = cos::streamOf(objects, "BT /A 9 Tf (Dvo) Tj q /B 9 Tf (\\001Y) Tj Q (\\341k) Tj ET"),
+        resources = cos::parseInto(objects,
+            "<< /Font << /A << /Subtype /Type1 /BaseFont /Helvetica /Encoding"
+            " /WinAnsiEncoding >> /B << /Subtype /Type0 /BaseFont /X /Encoding"
+            " /Identity-H /DescendantFonts [<< >>] >> >> >>");
     Cos.putDictEntry(form, "Resources"_atom, resources);
     const auto read = [&] { return fonts::textsShownBy(form).at(0).text; };
     EXPECT_EQ(read(), u"Dvo\xFFFD\u00E1k");
     const CosObj other = Cos.getDictEntry(Cos.getDictEntry(resources, "Font"_atom), "B"_atom),
                  glyphs = Cos.getArrayItem(Cos.getDictEntry(other, "DescendantFonts"_atom), 0);
-    Cos.putDictEntry(glyphs, "CIDToGIDMap"_atom, newStream("glyphs"));
+    Cos.putDictEntry(glyphs, "CIDToGIDMap"_atom, cos::streamOf(objects, "glyphs"));
     EXPECT_EQ(read(), u"Dvo\u0159\u00E1k");
 }
 

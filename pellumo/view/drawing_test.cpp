@@ -1,12 +1,12 @@
 #include "pellumo/api/pelu_support.h"
-#include "pellumo/cos/objects.h"
+#include "pellumo/cos/testing.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/testing/picture.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view_fixture.h"
 
-#include <cstring>
+#include <string_view>
 
 namespace pellumo::view {
 namespace {
@@ -17,15 +17,9 @@ constexpr HostColor red{1, {fixedOne}}, blue{1, {0, 0, fixedOne}};
 struct DrawingTest : ViewTest {
     DrawingTest() { open({{}}); }
 
-    CosObj newStream(const char* content)
+    CosObj newStream(std::string_view content)
     {
-        const auto length = static_cast<std::uint32_t>(std::strlen(content));
-        const ByteStream source = PeluSupport.openMemoryReadStream(content, length);
-        const CosObj none = cos::getNullObject();
-        const CosObj stream
-            = cos::newStream(model::getCosDoc(document), true, source, 0, true, none, none, length);
-        PeluSupport.closeStream(source);
-        return stream;
+        return cos::streamOf(model::getCosDoc(document), content);
     }
 
     void fill(DrawContext context, const HostColor& color, const DeviceRect& rect)

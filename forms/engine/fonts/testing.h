@@ -25,16 +25,6 @@ inline std::string contentOf(const std::string& file)
     return (std::ostringstream() << std::ifstream(file, std::ios::binary).rdbuf()).str();
 }
 
-inline CosObj newStream(CosDoc document, std::string_view bytes)
-{
-    const ByteStream source
-        = PeluSupport.openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
-    const CosObj stream = Cos.newStream(
-        document, true, source, 0, false, Cos.newDictionary(document, false, 1), nullptr, -1);
-    PeluSupport.closeStream(source);
-    return stream;
-}
-
 // A font dictionary in WinAnsiEncoding with this program, whatever that is.
 inline CosObj newEmbeddedFont(
     CosDoc document, const std::string& name, const char* key, std::string_view program)
@@ -43,7 +33,7 @@ inline CosObj newEmbeddedFont(
         "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /BaseFont /" + name
             + " /FirstChar 65 /Widths [501 502] /FontDescriptor << /Flags 32 >> >>");
     Cos.putDictEntry(Cos.getDictEntry(font, pellumo::cos::key("FontDescriptor")),
-        pellumo::cos::key(key), newStream(document, program));
+        pellumo::cos::key(key), pellumo::cos::streamOf(document, program));
     return font;
 }
 

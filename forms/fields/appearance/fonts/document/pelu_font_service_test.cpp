@@ -91,7 +91,7 @@ protected:
             + pellumo::cos::text(
                 Cos.newString(cosDocument, false, bytes.data(), static_cast<int>(bytes.size())))
             + " Tj ET\n";
-        Cos.putDictEntry(page, "Contents"_atom, newStream(cosDocument, content_));
+        Cos.putDictEntry(page, "Contents"_atom, pellumo::cos::streamOf(cosDocument, content_));
     }
 
     // With the letters of Latin 1.
@@ -397,8 +397,8 @@ TEST_F(DocumentFontsTest, EachTextFindsTheSubstituteOfACompositeSubset)
         FindSysFont({"DejaVuSerif"_atom}), true, true, cosDocument, true);
     PDFEditWrite.finishFont(made.get());
     const CosObj font = PDFEditRead.getFontCosObj(made.get());
-    Cos.putDictEntry(
-        font, "ToUnicode"_atom, newStream(cosDocument, "1 beginbfchar <0001> <0041> endbfchar"));
+    Cos.putDictEntry(font, "ToUnicode"_atom,
+        pellumo::cos::streamOf(cosDocument, "1 beginbfchar <0001> <0041> endbfchar"));
     addFont("DejaVuSerif", font);
     for (int text = 0; text < 3; ++text) {
         xqString typeface = "DejaVuSerif";
