@@ -339,6 +339,15 @@ done
 merge 0 "$work/years.csv" "$work"/{last.pdf,this.pdf,price7.xfdf,price8.xfdf}
 tr '\r' ' ' <"$work/years.csv" | grep -q 'price7.xfdf,.*"Bob".*price8.xfdf,.*"Cid".*this.pdf' ||
     fail "another year's form reads the data: $(tr '\r' ' ' <"$work/years.csv")"
+# An XDP names the file of its form alone, which has another name by now.
+for answer in last:Bob this:Cid; do
+    cp "$work/${answer%:*}.pdf" "$work/sent.pdf"
+    expect 0 '' "$work/sent.pdf" choose 'f[0].who[0]' ${answer#*:} export "$work/sent-${answer%:*}.xdp"
+done
+rm "$work/sent.pdf"
+merge 0 "$work/years.csv" "$work"/{last,this}.pdf "$work"/sent-{last,this}.xdp
+tr '\r' ' ' <"$work/years.csv" | grep -q 'sent-last.xdp,.*"Bob".*sent-this.xdp,.*"Cid"' ||
+    fail "an XDP keeps its codes beside the forms of both years: $(tr '\r' ' ' <"$work/years.csv")"
 # So it does in a plain form, also after an answer that has another one.
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx price 1 300,350 draw Tx total 1 300,300 type price 7 script '
     getField("price").display = display.hidden;

@@ -242,20 +242,6 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     return found;
 }
 
-// What a code of the column may be meant by: several where nobody knows from which version of the
-// form the row comes, and these differ.
-std::vector<const ListItems*> findVersions(
-    const std::set<const FormLists*>& forms, std::u16string_view column)
-{
-    std::vector<const ListItems*> versions;
-    for (const FormLists* const form : forms) {
-        const ListItems* const items = findList(*form, column);
-        if (items && std::ranges::none_of(versions, [&](auto* known) { return *known == *items; }))
-            versions.push_back(items);
-    }
-    return versions;
-}
-
 bool haveSharedCodes(const FormLists& form)
 {
     return std::ranges::any_of(form.items, [](const auto& list) {
@@ -279,7 +265,7 @@ void tellOfSharedCodes(CollectedFiles& collected)
             continue;
         std::vector<XFAOwnValue> choices;
         for (const auto& [column, cell] : collected.rows[key]) {
-            const std::vector<const ListItems*> versions = findVersions(forms, column.units());
+            const std::vector<const ListItems*> versions = FindListVersions(forms, column.units());
             const auto* const item = versions.size() == 1
                 ? FindSharedItem(*versions.front(), UnquoteCell(cell.units()))
                 : nullptr;
@@ -348,6 +334,18 @@ bool FormLists::lackItemOf(const ExportRow& row) const
         return !std::ranges::all_of(SplitItems(chosen, list),
             [&](const CAS::Text& each) { return HasItem(list, each.units()); });
     });
+}
+
+std::vector<const ListItems*> FindListVersions(
+    const std::set<const FormLists*>& forms, std::u16string_view column)
+{
+    std::vector<const ListItems*> versions;
+    for (const FormLists* const form : forms) {
+        const ListItems* const items = findList(*form, column);
+        if (items && std::ranges::none_of(versions, [&](auto* known) { return *known == *items; }))
+            versions.push_back(items);
+    }
+    return versions;
 }
 
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
@@ -748,7 +746,7 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
                 || !(mixed.contains(name) || mixed.contains(name.substr(0, name.rfind(u'.')))))
                 continue;
             std::set<std::u16string> shown;
-            const std::vector<const ListItems*> versions = findVersions(lists, column.units());
+            const std::vector<const ListItems*> versions = FindListVersions(lists, column.units());
             for (const ListItems* const items : versions) {
                 shown.insert(showItems(*items, text));
                 if (versions.size() > 1 && FindSharedItem(*items, text))

@@ -12,6 +12,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -126,6 +127,10 @@ private:
     std::set<FormLists> known_; // thousands of answers to one form have the same
     std::map<std::string, std::set<const FormLists*>> ofRows_;
 };
+
+// What a code of the column may be meant by: several where these forms differ.
+std::vector<const ListItems*> FindListVersions(
+    const std::set<const FormLists*>& forms, std::u16string_view column);
 
 // The row comes from a version of the form that isn't there, so that nobody knows what its codes
 // mean. The lists are those of another one. They are told once, for all rows.

@@ -434,13 +434,32 @@ std::set<const FormLists*> findListsOfCopies(
     return ofCopies;
 }
 
+// An XDP names its form by the file alone, which may have another name by now. Where versions of it
+// are here that differ in a list of the data, these tell which is theirs, as XML does.
+bool isNameOfNoVersion(
+    const FormIdentity& named, const ExportRow& row, const std::vector<XFADataForm>& forms)
+{
+    std::set<const FormLists*> versions;
+    for (const XFADataForm& form : forms) {
+        if (!Likeness{named, form.files, true}.isOther)
+            return false;
+        versions.insert(&form.lists);
+    }
+    return named.id.empty() && named.path.empty()
+        && std::ranges::any_of(row, [&](const auto& cell) {
+               return FindListVersions(versions, cell.first.units()).size() > 1;
+           });
+}
+
 // Answers with the form that has read the data; null where several might.
 const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& forms,
     const std::set<const FormLists*>& ofCopies, CollectedFiles& collected)
 {
-    if (std::ranges::any_of(forms, [&](const XFADataForm& form) {
-            return HasLostItsName(data.form, collected.rows[data.key], form);
-        }))
+    if (std::ranges::any_of(forms,
+            [&](const XFADataForm& form) {
+                return HasLostItsName(data.form, collected.rows[data.key], form);
+            })
+        || isNameOfNoVersion(data.form, collected.rows[data.key], forms))
         data.form = {};
     const Readers readers = completeTotals(data, forms, collected);
     if (readers.forms.empty())
