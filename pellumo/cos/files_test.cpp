@@ -597,8 +597,9 @@ TEST_F(PdfFiles, HaveNoRoomForThousandsOfObjectsThatAreGone)
             EXPECT_LT(std::filesystem::file_size(file), 50'000);
             EXPECT_TRUE(areThere(document) && areThere(openFile(file))) << keptOfEight;
             for (int i = 0; i < 5000; ++i)
-                if (i % 8 < keptOfEight)
+                if (i % 8 < keptOfEight) {
                     ASSERT_EQ(getArrayItem(undo, i), gone[i]) << i;
+                }
 
             putDictEntry(field(document, 1), key("Look"), flateStream(document, "new"));
             saveIncrementally(document, file);
