@@ -218,13 +218,16 @@ void FormUser::run(const Command& command)
         code = catchError([&] { command.word->run(*this, command.arguments); });
     } catch (const Refusal&) {
         requireWithin(limit); // or a field that is too large to be edited would take no text
+        requireOpen();
         throw;
     }
     previousWord_ = command.word->name;
     requireWithin(limit);
     requireScriptsWentWell();
-    if (code)
+    if (code) {
+        requireOpen();
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
+    }
     if (openField && scripts->hasRefused)
         throw Refusal{inQuotes(*openField) + " does not take what was typed"};
     // Any word may end what keys have entered. "write" tells this itself.
@@ -239,6 +242,11 @@ void FormUser::run(const Command& command)
         openField_.reset();
     waitForAnswers();
     requireWithin(limit);
+    requireOpen();
+}
+
+void FormUser::requireOpen() const
+{
     if (view::isViewDocDead(document_))
         throw Refusal{"the form has closed its document"};
 }

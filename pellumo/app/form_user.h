@@ -38,6 +38,7 @@ public:
     void settle();
 
     void run(const Command& command); // throws Refusal
+    void requireOpen() const; // throws Refusal once the form has closed itself
 
     // Puts the copies that `save` made where they belong. Before that no file has changed.
     void keepSavedFiles();

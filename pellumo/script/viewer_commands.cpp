@@ -87,10 +87,14 @@ bool mailDocument(ScriptObject object, const char* name, ScriptObject arguments,
 
 bool closeDocument(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue)
 {
+    bool forgetsChanges = false;
     const ViewDoc view = viewOf(object, name, arguments);
-    if (view)
-        view::closeDoc(view);
-    return view;
+    if (!view
+        || !takeArguments(object, name, arguments,
+            {{"bNoSave", ParameterType::boolean, false, true, &forgetsChanges}}))
+        return false;
+    forgetsChanges ? view::closeDoc(view) : view::closeForForm(view);
+    return true;
 }
 
 // A document may ask for what its buttons can do without a script.

@@ -13,6 +13,7 @@
 #include "pellumo/view/commands.h"
 #include "pellumo/view/destinations.h"
 #include "pellumo/view/input.h"
+#include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -178,7 +179,7 @@ bool performCommand(ViewDoc document, const std::string& name)
     else if (name == "PrevPage")
         goToPage(pageView, std::max(page - 1, 0));
     else if (name == "Close")
-        closeDoc(document);
+        closeForForm(document);
     else if (name == "Print")
         ui::reportErrors([&] {
             PrintParams params;

@@ -133,4 +133,16 @@ bool saveDocAs(ViewDoc document)
     return told(error);
 }
 
+void closeForForm(ViewDoc document)
+{
+    const PDDoc shown = getPDFDocument(document);
+    const ui::Alert question{"",
+        "This form wants to close. What hasn't been saved is lost then. Do you want to close it?",
+        2, {"Close", "Cancel"}, {}, false, ui::Alert::other};
+    if (shown
+        && (!(model::getDocFlags(shown) & docModified)
+            || ui::person().answerAlert(question).button == 1))
+        closeDoc(document);
+}
+
 }

@@ -25,4 +25,7 @@ bool mayReplace(PDDoc document, const std::filesystem::path& file);
 bool saveFileDialog(
     FileDialogRecord* record, FileSystem* fileSystem, Path* path, std::int16_t* chosenFilter);
 
+// As the form itself wants it. The person is asked where he would lose what he hasn't saved.
+void closeForForm(ViewDoc document);
+
 }

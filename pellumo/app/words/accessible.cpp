@@ -225,17 +225,43 @@ std::vector<AccessibleItem> describeOptions(
     return items;
 }
 
+// The scripts that say how a value looks may take away any field. So the widgets have the names of
+// theirs.
+class FieldsByWidget {
+public:
+    explicit FieldsByWidget(PDDoc document)
+        : document_{document}
+    {
+    }
+
+    void clear() { names_.clear(); }
+    void add(CosObj widget, CPDField* field) { names_.emplace(widget, fullNameOf(field)); }
+    // Null where there is none any more.
+    CPDField* find(CosObj widget) const
+    {
+        const auto name = names_.find(widget);
+        return name == names_.end() ? nullptr : findField(document_, name->second);
+    }
+    CosObj first() const { return names_.empty() ? nullptr : names_.begin()->first; }
+
+private:
+    PDDoc document_;
+    std::unordered_map<CosObj, std::string> names_;
+};
+
 // The widget stands for all of these places.
-AccessibleItem describeWidget(
-    PageView pageView, CPDField* field, PDAnnot widget, const std::vector<PDAnnot>& places)
+AccessibleItem describeWidget(PageView pageView, const FieldsByWidget& fields, PDAnnot widget,
+    const std::vector<PDAnnot>& places)
 {
     constexpr std::int32_t name = 0, value = 1;
+    CPDField* field = fields.find(model::getAnnotCosObj(widget));
     AccessibleItem item;
     item.role = roleOf(field);
+    const std::string fullName = fullNameOf(field);
     item.name = askHandler(widget, name);
     const bool isNamed = !item.name.empty();
     if (!isNamed)
-        item.name = fullNameOf(field);
+        item.name = fullName;
     const bool hasFocus = std::ranges::any_of(
         places, [&](PDAnnot place) { return view::isFocusAnnot(pageView, place); });
     const bool isList = item.role == Desc::list;
@@ -243,6 +269,8 @@ AccessibleItem describeWidget(
     // While somebody goes through a list, its plug-in tells of each row.
     const std::string current = isList && hasFocus && told ? told->value : "";
     const std::string shown = askHandler(widget, value);
+    if (field = fields.find(model::getAnnotCosObj(widget)); !field)
+        return item;
     if ((told = view::findAccessibleOf(field))) { // which has the widget's states now
         item.state = told->state;
         if (told->role == Desc::dateEditor)
@@ -339,13 +367,11 @@ bool addCalendar(AccessibleItem& item, ui::Calendar& calendar)
     return true;
 }
 
-using FieldsByWidget = std::unordered_map<CosObj, CPDField*>;
-
 // The field of a widget, all buttons of a radio group alike, or a link.
 CosObj placeholderOf(CosObj annotation, const FieldsByWidget& fields)
 {
-    const auto found = fields.find(annotation);
-    return found == fields.end() ? annotation : Forms.getFieldCosObj(found->second);
+    CPDField* const field = fields.find(annotation);
+    return field ? Forms.getFieldCosObj(field) : annotation;
 }
 
 // Where Tab stops in a form that has an order of its own. None for other documents, whose pages
@@ -357,9 +383,9 @@ Stops findStops(PageView pageView, const FieldsByWidget& fields)
     Stops places;
     ViewAnnotHandler* handler = view::getAnnotHandlerByType(internAtom("Widget"));
     if (!XFA || !XFA.isXFADocument(view::getPDFDocument(view::getPageViewDoc(pageView)))
-        || fields.empty() || !handler || !handler->nextTabAnnot)
+        || !fields.first() || !handler || !handler->nextTabAnnot)
         return places;
-    PDAnnot stop = model::annotFromCosObj(fields.begin()->first);
+    PDAnnot stop = model::annotFromCosObj(fields.first());
     std::unordered_set<CosObj> passed;
     for (std::int32_t direction = last;; direction = next) {
         std::int32_t page = 0;
@@ -445,20 +471,20 @@ DescribedPage describePage(
     std::size_t place = 0;
     for (const PDAnnot annotation : view::tabOrder(pageView, page)) {
         const CosObj own = model::getAnnotCosObj(annotation);
-        const auto field = fields.find(own);
-        if (field == fields.end() && model::getAnnotType(annotation) != "Link"_atom)
+        CPDField* const field = fields.find(own);
+        if (!field && model::getAnnotType(annotation) != "Link"_atom)
             continue;
-        if (field == fields.end()) {
+        if (!field) {
             described.links.push_back(
                 {describeLink(pageView, annotation), placesOf(annotation), own});
             std::ranges::copy(described.links.back().places, std::back_inserter(described.covered));
             continue;
         }
-        if (kindOf(field->second) != TabStop::Kind::field)
+        if (kindOf(field) != TabStop::Kind::field)
             described.covered.push_back(model::getAnnotRect(annotation));
         // Where a form leads from field to field, a text that goes on on the next page is one.
-        if (!stops.empty() && typeOf(field->second) == FieldType::text
-            && model::getAnnotCosObj(widgetsOf(field->second).front()) != own)
+        if (!stops.empty() && typeOf(field) == FieldType::text
+            && model::getAnnotCosObj(widgetsOf(field).front()) != own)
             continue;
         if (const auto stop = stops.find(placeholderOf(own, fields)); stop != stops.end())
             place = stop->second;
@@ -467,14 +493,16 @@ DescribedPage describePage(
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
     std::vector<AccessibleItem>& items = described.items;
     for (const auto& [stop, annotation] : order) {
-        CPDField* const field = fields.at(model::getAnnotCosObj(annotation));
+        CPDField* const field = fields.find(model::getAnnotCosObj(annotation));
+        if (!field)
+            continue;
         const bool isWhole = !stops.empty() && typeOf(field) == FieldType::text;
         if (stops.empty() && isButtonWithoutWords(field, annotation))
             described.withoutWords.push_back(items.size());
         described.sources.push_back(model::getAnnotCosObj(annotation));
         described.stops.push_back({items.size(), kindOf(field), model::getAnnotRect(annotation)});
         items.push_back(describeWidget(
-            pageView, field, annotation, isWhole ? widgetsOf(field) : std::vector{annotation}));
+            pageView, fields, annotation, isWhole ? widgetsOf(field) : std::vector{annotation}));
     }
     return described;
 }
@@ -664,15 +692,15 @@ enum class Reading { fields, everything };
 AccessibleItem readFields(ViewDoc document, Reading reading)
 {
     const PDDoc shown = view::getPDFDocument(document);
-    FieldsByWidget fields;
+    const view::CallScope scope; // a form may close itself here
+    FieldsByWidget fields{shown};
     readPastDamage([&] {
         fields.clear();
         Forms.enumFields(
             shown, true, false,
             [](CPDField* field, void* all) {
                 for (const PDAnnot widget : widgetsOf(field))
-                    static_cast<decltype(fields)*>(all)->emplace(
-                        model::getAnnotCosObj(widget), field);
+                    static_cast<FieldsByWidget*>(all)->add(model::getAnnotCosObj(widget), field);
                 return true;
             },
             &fields);
@@ -684,10 +712,10 @@ AccessibleItem readFields(ViewDoc document, Reading reading)
     // page beside its widgets.
     for (std::int32_t index = 0; index < model::getPageCount(shown); ++index)
         for (const PDAnnot widget : view::tabOrder(pageView, index))
-            if (const CosObj own = model::getAnnotCosObj(widget); !fields.contains(own))
+            if (const CosObj own = model::getAnnotCosObj(widget); !fields.find(own))
                 if (CPDField* field = Forms.getFieldFromCosObj(own);
                     field && Forms.getFieldCosObj(field) != own)
-                    fields.emplace(own, field);
+                    fields.add(own, field);
     const auto stops = findStops(pageView, fields);
     std::vector<DescribedPage> pages;
     for (std::int32_t index = 0; index < model::getPageCount(shown); ++index)

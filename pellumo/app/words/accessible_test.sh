@@ -679,4 +679,9 @@ expect 0 '' "$work/headers.pdf" accessible
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
 expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible
 
+# A field may go while another one is asked for its look.
+expect 0 '' "$sample" script 'getField("name").setAction("Format", "removeField(\"notes\")"); 1' \
+    save "$work/removes.pdf"
+expect 0 '^    text field	Your first and last name	Ann	' "$work/removes.pdf" type name Ann accessible
+
 finish

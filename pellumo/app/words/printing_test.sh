@@ -105,6 +105,12 @@ pdftotext -layout "$work/bill-paper.pdf" - | grep -q 'Apples *2.50 *10 *25$' || 
 qpdf --qdf --object-streams=disable "$sample" - |
     LC_ALL=C sed 's,/Type /Catalog,& /AA << /DP << /S /JavaScript /JS (this.closeDoc\\(true\\)) >> >>,' >"$work/closing.pdf"
 expect 1 'the form has closed its document' "$work/closing.pdf" type name Jane print "$work/closed.pdf"
+# Who would lose what he has typed is asked.
+expect 0 '' "$sample" script 'getField("name").setAction("Format", "if (event.value) closeDoc()"); 1' save "$work/closing.pdf"
+expect 0 '^name	text	Jane$' "$work/closing.pdf" type name Jane accessible fields
+grep -q "What hasn't been saved is lost then" "$work/err" || fail 'nobody hears that the form wants to close'
+! "$program" "$work/closing.pdf" answer Close type name Jane 2>"$work/err" \
+    && grep -q 'the form has closed its document' "$work/err" || fail 'the form stays open'
 
 # An item may print the form as it is chosen.
 expect 0 '' resources/letter.pdf draw ComboBox next 1 300,400 script "getField('next').setItems(['Stay', 'Print']);

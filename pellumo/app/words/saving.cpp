@@ -21,8 +21,7 @@ template <class Write> void withOpenField(FormUser& user, Write write)
         view::clearSelection(user.document(), true);
     wasWarned() |= warnings->hasWarned;
     warnings.reset();
-    if (view::isViewDocDead(user.document()))
-        throw Refusal{"the form has closed its document"};
+    user.requireOpen();
     write();
 }
 
