@@ -63,6 +63,12 @@ expect 0 '^notes	text	$' "$sample" type notes old import "$work/blanks.txt" fiel
 # Nor does anybody see what they put into a field that a script has yet to show.
 expect 0 '' "$sample" script "getField('name').hidden = true; 1" import "$work/data.fdf"
 grep -q "pages don't show: name ($name)\.$" "$work/err" || fail 'nobody hears of a value that is hidden'
+# Or that the page rounds. Who types it is refused.
+expect 0 '' "$sample" script "for (const event of ['Format', 'Keystroke'])
+    getField('name').setAction(event, 'AFNumber_' + event + '(0, 0, 0, 0, \"\", true)'); 1" save "$work/whole.pdf"
+printf 'name\n1.5\n' >"$work/part.txt"
+expect 0 '' "$work/whole.pdf" import "$work/part.txt"
+grep -q 'decimals in fields for whole numbers: name (1.5)\.' "$work/err" || fail 'nobody hears of an amount that the page rounds'
 
 # Other programs find the lines of a text in the XML, and so does the form.
 expect 0 '' "$sample" type notes $'a\nb' export "$work/lines.xml"

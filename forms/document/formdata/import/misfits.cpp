@@ -15,6 +15,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/base/typed_text.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
@@ -315,6 +316,17 @@ std::vector<XFAOwnValue> ImportMisfits::listHidden() const
     return list;
 }
 
+std::vector<XFAOwnValue> ImportMisfits::listFractions() const
+{
+    std::vector<XFAOwnValue> list;
+    for (const EnteredValue& each : given_)
+        if (CPDField* const field = FindFieldByName(GetAllFields(each.document, true), each.field);
+            field && !HasXFAForm(each.document) && !IsCalculated(*field)
+            && RoundsTypedNumber(*field, valueOf(*field).toText()))
+            list.push_back({each.field.toText(), GetToldValue(*field)});
+    return list;
+}
+
 std::vector<XFAOwnValue> ImportMisfits::listEmptied() const
 {
     const auto isAnswered = [](const EnteredValue& each) {
@@ -361,6 +373,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
         show(sentenceOf(listHidden(), "$$$/Dialogs/ImportData/Hidden"), CAVAlert::note);
+        show(sentenceOf(listFractions(), "$$$/Dialogs/ImportData/Fractions"), CAVAlert::note);
         show(sentenceOf(listEmptied(), "$$$/Dialogs/ImportData/Emptied"), CAVAlert::note);
         show(sentenceOf(uncertain_, "$$$/Dialogs/ImportData/Uncertain"), CAVAlert::note);
         show(sentenceOf(shared_, "$$$/Dialogs/ImportData/SharedCodes"), CAVAlert::note);

@@ -88,6 +88,7 @@ private:
     std::vector<XFAOwnValue> listRecalculated() const;
     std::vector<XFAOwnValue> listOtherFixed() const;
     std::vector<XFAOwnValue> listHidden() const;
+    std::vector<XFAOwnValue> listFractions() const;
     std::vector<XFAOwnValue> listEmptied() const;
     CAS::Text describeRefused() const;
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
