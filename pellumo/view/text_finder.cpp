@@ -237,7 +237,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
 {
     std::vector<ShownText> texts;
     const PageText::Box* last = nullptr; // of the text that goes on
-    bool isAfterBlank = false;
+    bool isAfterBlank = false, isAfterLine = false; // to write on
     const auto wideGap = [](const PageText::Box& box) { return 1.75 * (box.bottom - box.top); };
     // Words that run the other way than their line are read from their far end.
     const auto isTextBetween = [&](const PageText::Box& box) {
@@ -259,8 +259,14 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const FixedRect a = placeOf(*last, crop, rotation), b = placeOf(box, crop, rotation);
         const FixedRect both{std::min(a.left, b.left), std::max(a.top, b.top),
             std::max(a.right, b.right), std::min(a.bottom, b.bottom)};
+        // One on underscores may reach a little into the texts beside them.
+        const double reach = isAfterLine ? (double(both.top) - both.bottom) / 2 : 0;
         return std::ranges::any_of(fields, [&](const FixedRect& field) {
-            return isIn(field, {both}) && !isIn(a, {field}) && !isIn(b, {field});
+            const bool isBeside = !isIn(a, {field}) && !isIn(b, {field});
+            const bool isOnLine = isAfterLine && rotation == 0
+                && field.left > std::min(a.right, b.right) - reach
+                && field.right < std::max(a.left, b.left) + reach;
+            return isIn(field, {both}) && (isBeside || isOnLine);
         });
     };
     const auto markOf = [](const PageText::Box& box) {
@@ -314,6 +320,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             endOfLine = i + lengthOfLine(page.characters, i);
         const bool isBlank = i < endOfLine || u_isUWhiteSpace(static_cast<UChar32>(character));
         isAfterBlank |= isBlank;
+        isAfterLine |= i < endOfLine;
         if (isBlank || character == unknown || isIn(place, without))
             continue;
         const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
@@ -327,7 +334,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         } else if (isNextWord) {
             texts.back().text += ' ';
         }
-        isAfterBlank = false;
+        isAfterBlank = isAfterLine = false;
         ShownText& text = texts.back();
         // The signs of symbol fonts have no code of their own. They are mostly bullets.
         append(text.text,

@@ -411,26 +411,26 @@ expect 0 '' "$work/heads.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Number a State b' ] || fail 'two heads are one text'
 
 # Boxes may lie over characters of a line that show some on paper, and a number before a field isn't that of a list.
-# Dotted lines are to write on.
+# Dotted lines are to write on, also where the field is a little longer.
 cat >"$work/ticks.pdf" <<'END'
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] /Contents 4 0 R
   /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier>> >> >> >> endobj
-4 0 obj <</Length 123>> stream
+4 0 obj <</Length 124>> stream
 BT /F 10 Tf 10 100 Td (Drink: o tea o milk) Tj 0 -40 Td (1.) Tj 60 0 Td (cups) Tj
--60 -30 Td (Way ....... by .......) Tj ET
+-60 -30 Td (Way ......., by .......) Tj ET
 endstream endobj
 5 0 obj <</Subtype /Widget /Rect [51 98 59 108] /FT /Btn /T (a)>> endobj
 6 0 obj <</Subtype /Widget /Rect [87 98 95 108] /FT /Btn /T (b)>> endobj
 7 0 obj <</Subtype /Widget /Rect [25 56 65 70] /FT /Tx /T (c)>> endobj
-8 0 obj <</Subtype /Widget /Rect [34 26 76 40] /FT /Tx /T (d)>> endobj
-9 0 obj <</Subtype /Widget /Rect [100 26 142 40] /FT /Tx /T (e)>> endobj
+8 0 obj <</Subtype /Widget /Rect [34 26 79.5 40] /FT /Tx /T (d)>> endobj
+9 0 obj <</Subtype /Widget /Rect [106 26 148 40] /FT /Tx /T (e)>> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '^    check box	b' "$work/ticks.pdf" accessible
-[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Drink: a tea b milk 1. c cups Way d by e' ] || fail 'boxes in a line are not beside their answers'
+[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Drink: a tea b milk 1. c cups Way d , by e' ] || fail 'boxes in a line are not beside their answers'
 
 # The text of a scanned page lies invisibly over its picture, the label of a field may lie in that, and the number of
 # an item may stand well apart from it. Tagged pages describe their pictures. A sentence that runs from right to left
