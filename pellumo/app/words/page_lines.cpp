@@ -250,21 +250,28 @@ private:
         return areBlocks ? Group{count, std::move(columns), true} : Group{};
     }
 
-    // Headings may stand above the middle of their blocks, or a little aside.
+    // Headings may stand above the middle of their blocks, or of the cells that these are in, or a
+    // little aside.
     void beginAtLabels(std::vector<Column>& columns, Part labels) const
     {
         std::ranges::sort(labels, {}, [&](std::size_t line) { return lines_[line].place.left; });
-        const auto isUnder = [&](std::size_t line, const Column& heading) {
-            const FixedRect block = withField(lines_[line]);
-            const double height = heightOf(lines_[line].place);
-            const double aside = double(heading.left) - block.left;
-            return isLabelBefore(line) && aside > -height / 2 && heading.right <= block.right
-                && (aside < height
-                    || std::abs((double(heading.left) + heading.right) / 2 - centerOf(block))
-                        < height);
-        };
-        if (!std::ranges::equal(labels, columns, isUnder))
+        if (labels.size() != columns.size())
             return;
+        for (std::size_t i = 0; i < labels.size(); ++i) {
+            const FixedRect block = withField(lines_[labels[i]]);
+            const double height = heightOf(lines_[labels[i]].place);
+            const double aside = double(columns[i].left) - block.left;
+            const double center = (double(columns[i].left) + columns[i].right) / 2;
+            const std::size_t next = std::min(i + 1, labels.size() - 1);
+            const double pitch = double(lines_[labels[next]].place.left)
+                - lines_[labels[next - 1]].place.left; // of the cells
+            const bool isInMiddle = std::abs(center - centerOf(block)) < height
+                || std::abs(center - block.left - pitch / 2) < height;
+            if (!isLabelBefore(labels[i]) || aside <= -height / 2
+                || columns[i].right > std::max(double(block.right), block.left + pitch)
+                || !(aside < height || isInMiddle))
+                return;
+        }
         for (std::size_t i = 0; i < labels.size(); ++i) {
             const FixedRect& label = lines_[labels[i]].place;
             columns[i].left = label.left - static_cast<Fixed>(heightOf(label) / 4);

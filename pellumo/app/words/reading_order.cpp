@@ -438,6 +438,8 @@ private:
             if (i > 0 && addCaptions(rows_[i - 1].items, rows_[i].items, isNear))
                 continue;
             const std::vector<Item>& row = rows_[i].items;
+            if (isHeadOfTable(i))
+                continue;
             addHeadsOfBoxes(row);
             for (auto item = row.begin(); item != row.end(); ++item) {
                 if (item->isStop || !isFromOtherRow(lines_[item->index])
@@ -452,6 +454,29 @@ private:
                     addHeading(item->index, *line.labelled, line.isBehindLabelled);
             }
         }
+    }
+
+    // Of several columns, of which some have texts, and others fields below each other.
+    bool isHeadOfTable(std::size_t row) const
+    {
+        if (row + 2 >= rows_.size())
+            return false;
+        const std::vector<Item>& heads = rows_[row].items;
+        const auto hasField = [&](const Item& head) { // in both of the next rows
+            const auto label = head.isStop ? std::nullopt : lines_[head.index].labelled;
+            const auto isBelow = [&](const Item& item) {
+                return item.isStop
+                    && std::abs(double(item.place.left) - stops_[*label].place.left)
+                    < heightOf(head.place) / 4;
+            };
+            return label && std::ranges::any_of(rows_[row + 1].items, isBelow)
+                && std::ranges::any_of(rows_[row + 2].items, isBelow);
+        };
+        const auto isText
+            = [&](const Item& head) { return !head.isStop && !lines_[head.index].labelled; };
+        return heads.size() > 2 && std::ranges::any_of(heads, isText)
+            && std::ranges::all_of(
+                heads, [&](const Item& head) { return isText(head) || hasField(head); });
     }
 
     // Among labels above a row of fields, there may be one of a box.

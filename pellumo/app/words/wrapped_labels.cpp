@@ -30,6 +30,7 @@ public:
 
     void run()
     {
+        raiseCaptions();
         alignLabels();
         moveLabelsBefore();
         raiseHeads();
@@ -54,6 +55,67 @@ private:
     using Label = std::vector<const PageLine*>; // from the top
 
     static constexpr double farthest = 1.2; // of a label from its field, in its own heights
+
+    // Where fields and texts take turns without any space between them, the captions are below if
+    // that leaves none for the first field but a heading or an introduction.
+    void raiseCaptions()
+    {
+        struct Line {
+            FixedRect place;
+            PageLine* text = nullptr; // or else a stop
+            bool isField = false;
+        };
+        std::vector<Line> all; // from the top
+        for (PageLine& line : lines_)
+            all.push_back({line.place, &line});
+        for (const TabStop& stop : stops_)
+            all.push_back({stop.place, nullptr, stop.kind == TabStop::Kind::field});
+        std::ranges::stable_sort(
+            all, std::greater{}, [](const Line& line) { return middleOf(line.place); });
+        const auto isNext = [&](const Line& above, const Line& below) {
+            const Line &text = above.text ? above : below, &field = above.text ? below : above;
+            const double height = heightOf(text.place);
+            return text.text && field.isField
+                && std::abs(double(above.place.bottom) - below.place.top) < height / 2
+                && std::abs(double(above.place.left) - below.place.left) < height / 2;
+        };
+        const auto widthOf
+            = [](const PageLine& line) { return double(line.place.right) - line.place.left; };
+        for (std::size_t first = 0, end = 0; first < all.size(); first = end) {
+            end = first + 1;
+            while (end < all.size() && isNext(all[end - 1], all[end]))
+                ++end;
+            const std::size_t field = first + (all[first].text ? 1 : 0); // the first one
+            if (end < field + 4 || !all[end - 1].text) // two fields with their captions
+                continue;
+            const PageLine& last = *all[end - 1].text;
+            const double height = heightOf(last.place);
+            double widest = 0;
+            for (std::size_t i = field + 1; i < end; i += 2)
+                widest = std::max(widest, widthOf(*all[i].text));
+            const PageLine* const above = field > 0 ? all[field - 1].text : nullptr;
+            const bool isLong = above && widthOf(*above) > widest
+                && widthOf(*above) > 0.75 * (all[field].place.right - all[field].place.left);
+            const bool isCaption = above && std::abs(heightOf(above->place) - height) < height / 10
+                && double(above->place.bottom) - all[field].place.top < height && above->last != '.'
+                && !above->beginsInSentence && !isLong;
+            const bool isOfNext = end < all.size() && !all[end].text
+                && double(last.place.bottom) - all[end].place.top < 2 * height;
+            if (isCaption || isOfNext || last.last == '.' || last.last == '!')
+                continue;
+            for (std::size_t i = field; i < end; i += 2)
+                moveBefore(*all[i + 1].text, all[i].place);
+        }
+    }
+
+    // As if it stood on the left.
+    void moveBefore(PageLine& label, const FixedRect& field)
+    {
+        const double height = heightOf(label.place);
+        const double middle = heightOf(field) > 2.5 * height ? field.top - height : middleOf(field);
+        move(label, field.left - label.place.right - static_cast<Fixed>(height / 4),
+            static_cast<Fixed>(middle - middleOf(label.place)));
+    }
 
     // Where a row of fields has as many texts right above or below it, each is the label of one,
     // wherever it stands there: centred in a cell that is wider than its field, or a little aside
@@ -205,6 +267,18 @@ private:
                     < 2 * height;
         }
         if (!isNear)
+            return std::nullopt;
+        // Above that are the heads of a table, of which some columns have texts in their first
+        // rows.
+        const auto isBetween = [&](const TabStop& stop) {
+            const double middle = middleOf(stop.place), upper = middleOf(labels.front()->place);
+            return middle < upper - heightOf(stop.place) / 2
+                && middle > middleOf(stops_[row.front()].place) + heightOf(stop.place) / 2
+                && std::ranges::any_of(labels, [&](const PageLine* label) {
+                       return isAboveOrBelow(stop.place, label->place);
+                   });
+        };
+        if (std::ranges::any_of(stops_, isBetween))
             return std::nullopt;
         const auto isBesideRow = [&](const PageLine& line) {
             return std::ranges::find(labels, &line) == labels.end()
@@ -520,8 +594,8 @@ private:
                 && (place.right + 1.8 * height + label.front()->firstWord < limit
                     || goesOnWithStop(place)))
                 break;
-            if (label.empty() && findStopBehind(place))
-                return {}; // it is the label of that
+            if (label.empty() ? findStopBehind(place) != nullptr : areRows(place, next))
+                return {}; // it is the label of that, or a column of texts
             label.insert(label.begin(), &*line);
             next = place;
             for (const TabStop& stop : stops_)
@@ -533,6 +607,19 @@ private:
                 }
         }
         return isInRow ? label : Label{};
+    }
+
+    // Whether two lines, one above the other, have fields of one column beside them.
+    bool areRows(const FixedRect& upper, const FixedRect& lower) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return reachesInto(stop.place, upper) && !reachesInto(stop.place, lower)
+                && std::ranges::any_of(stops_, [&](const TabStop& next) {
+                       return reachesInto(next.place, lower)
+                           && std::abs(double(next.place.left) - stop.place.left)
+                           < heightOf(lower) / 4;
+                   });
+        });
     }
 
     // In a row that goes on behind it, as with a price or other boxes apart from it.
