@@ -117,6 +117,14 @@ bool isPalette(std::string_view file, const Zeros& zeros)
         && file.substr(start, zeros.start - start).find("endobj") == std::string_view::npos;
 }
 
+// Signatures have more room than they need, and programs that join files write it as it is.
+bool isRoomOfSignature(std::string_view file, const Zeros& zeros)
+{
+    const std::size_t start = file.rfind("/Contents", zeros.start);
+    return start != file.npos && file.substr(zeros.end).starts_with(')')
+        && file.substr(start, zeros.start - start).find("endobj") == std::string_view::npos;
+}
+
 bool isBehindEnd(std::string_view file, std::size_t position)
 {
     return file.substr(0, file.find_last_not_of("\r\n", position - 1) + 1).ends_with("%%EOF");
@@ -236,8 +244,9 @@ bool hasHoles(CosDoc document)
             return next != places.end() && *next < zeros.end;
         };
         std::size_t after = holdObjectFrom(zeros.start) ? 0
-            : isPalette(body, zeros)                    ? zeros.end
-                                                        : findStreamAfter(*file, body, zeros);
+            : isPalette(body, zeros) || isRoomOfSignature(body, zeros)
+            ? zeros.end
+            : findStreamAfter(*file, body, zeros);
         // Without a table, nobody knows what stood there.
         if (const auto end = findObjectEnd(body, zeros.start); after == 0 && end
             && !holdObjectFrom(*end) && (!file->isRepaired() || isBehindEnd(body, zeros.start)))

@@ -59,6 +59,7 @@ TEST_F(PdfHoles, AreNoZerosThatBelongThere)
              fileWith(
                  "/ColorSpace [/Indexed /DeviceRGB 255 (\x80\x20\xf0" + zeros.substr(0, 765) + ")]",
                  "ab"),
+             fileWith("/Type /Sig /Contents (\x30\x80" + zeros + ")", "ab"),
              fileWith("/Type /EmbeddedFile", std::string(99, 'a') + zeros),
              fileWith("", "q Q") + zeros,
              fileWith("", "q Q") + zeros + "\n4 0 obj null endobj\ntrailer <</Root 1 0 R>>\n",
