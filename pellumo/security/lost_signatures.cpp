@@ -3,6 +3,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"

@@ -56,7 +56,7 @@ void CChkBxBasedWidget::buildAppearance(const FormString&, bool keepExisting)
 {
     if (getField()->isAppearanceDeferred())
         return;
-    if (IsDict(getMK())) {
+    if (IsDict(getMK()) || !hasAppearance(Atom::none, Atom::none)) {
         CosDoc document = Cos.getObjectDoc(getAnnotDict());
         CosObj on = drawState(document, {});
         CosObj off = drawState(document, {.on = false});

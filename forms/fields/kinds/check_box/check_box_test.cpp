@@ -378,15 +378,18 @@ TEST_F(CheckBoxTest, WithoutAppearancesTheStateThatAWidgetIsInNamesIt)
 
 TEST_F(CheckBoxTest, AClickDrawsWhatTheAuthorDidNot)
 {
-    for (const std::string drawn : {"", "/AP << /N << /Off 1 >> >>"}) {
+    for (const std::string drawn :
+        {"/MK << /BC [0] >>", "/MK << /BC [0] >> /AP << /N << /Off 1 >> >>", ""}) {
         newForm({"<< /T (a) /FT /Btn /Subtype /Widget /Rect [0 0 20 20] /DA (/ZaDb 0 Tf 0 g) "
-                 "/MK << /BC [0] >> "
             + drawn + " >>"});
         auto& button = dynamic_cast<CChkBxBasedWidget&>(*find("a")->getWidget(0));
         for (const char* state : {"/On", "/Off"}) {
             button.toggle();
             EXPECT_EQ(textOf(Cos.getDictEntry(button.getAnnotDict(), "AS"_atom)), state);
-            EXPECT_EQ(Cos.getObjectType(button.getCurrentAppearance()), CosKind::stream) << drawn;
+            const bool isEmpty = drawn.empty() && state == std::string_view{"/Off"};
+            EXPECT_EQ(Cos.getObjectType(button.getCurrentAppearance()),
+                isEmpty ? CosKind::null : CosKind::stream)
+                << drawn;
         }
     }
 }
