@@ -102,8 +102,9 @@ TEST_F(CheckBoxTest, RadioButtonsWithADefaultThatNoneOfThemHasAreOff)
         const CosObj field = parse("<< /T (a) /FT /Btn /Ff 49152 /V /" + std::string{own} + " /DV /"
             + own + " /Kids [] >>");
         Cos.insertArrayItem(Cos.getDictEntry(tree->getFormDict(), "Fields"_atom), 0, field);
-        for (const std::string state : {"a", "b"})
-            addKid(field, "<< /Subtype /Widget /AP << /N << /" + state + " 1 >> >> >>");
+        for (const std::string look :
+            {"/a 1 >> >> /AS /Off", "/b 1 >> >>"}) // some programs add the first
+            addKid(field, "<< /Subtype /Widget /AP << /N << " + look + " >>");
         EXPECT_EQ(valueOf(find("a")), expected);
     }
 }

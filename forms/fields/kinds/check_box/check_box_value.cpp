@@ -196,8 +196,9 @@ bool CChkBxBasedField::hasDefaultOfNoButton(const std::vector<CosObj>& widgets, 
         = [&](CosObj field) { return stateOf(Cos.getDictEntry(field, "DV"_atom)) == value; };
     return getType() == "RadioButton"_atom && value != Atom::none && value != "Off"_atom
         && (isDefaultOf(getDict()) || std::ranges::any_of(getNamesakes(), isDefaultOf))
-        && !isStateOfAny(getNamesakes(), value) && std::ranges::none_of(widgets, [](CosObj widget) {
-               return Cos.dictHasKey(widget, "AS"_atom);
+        && !isStateOfAny(getNamesakes(), value) && std::ranges::all_of(widgets, [](CosObj widget) {
+               const auto shown = GetDictValueOfType(widget, "AS"_atom, CosKind::name);
+               return !shown || Cos.getNameAtom(*shown) == "Off"_atom;
            });
 }
 
