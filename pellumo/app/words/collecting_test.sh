@@ -405,12 +405,18 @@ grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same 
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/trip2026_responses.pdf" click btn1 answer "$work/trips.xml" click OK click btn2
 grep -q 'the codes of each form.*: course\.' "$work/err" || fail 'nobody hears that XML has the codes of two years'
 
-# One mail may come in by hand and through the folder, and doesn't say whose it is: both rows stay, with a word.
-echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>1</value></field></fields></xfdf>" >"$work/course.xfdf"
-TMPDIR=$work pdftk "$work/trip2026_distributed.pdf" fill_form "$work/course.xfdf" output "$work/mail.pdf"
-cp "$work/mail.pdf" "$responses"
-expect 0 '' "$work/trip2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/mail.pdf" click addf click OK rows
-grep -q "'mail.pdf' says the same as 'mail" "$work/err" || fail 'nobody hears that a mail has come twice'
+# One mail may come in by hand and through the folder, and doesn't say whose it is. By hand, the person is asked; in the
+# folder, it may be the only one of somebody else, and both rows stay, with a word.
+for course in 1 2; do
+    echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>$course</value></field></fields></xfdf>" >"$work/course.xfdf"
+    TMPDIR=$work pdftk "$work/trip2026_distributed.pdf" fill_form "$work/course.xfdf" output "$work/mail$course.pdf"
+done
+cp "$work/mail1.pdf" "$responses"
+fails "the same as 'mail1.pdf' in everything" "$work/trip2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/mail1.pdf" \
+    click addf answer "$work/mail2.pdf" click addf click OK rows
+cp "$work/mail2.pdf" "$responses"
+expect 0 '' "$work/trip2026_responses.pdf" rows
+grep -q "'mail2.pdf' says the same as 'mail2" "$work/err" || fail 'nobody hears that a mail has come twice'
 
 # What the form has no place for is named, and stays with the response when the folder goes.
 echo '<fields><course>1</course><phone>0316</phone></fields>' >"$responses/phone.xml"

@@ -655,8 +655,13 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
-    if (same && same->row && knownAnswers_->isOfOtherFile(answer)
-        && acceptsForAll(addsEqualFiles_, "EqualFile", file)) {
+    bool isEqualFile = same && same->row && knownAnswers_->isOfOtherFile(answer);
+    // A file there comes in without a question: it may be the only one of another person.
+    if (!same && !isFromFolder) {
+        same = knownAnswers_->findEqualFile(answer);
+        isEqualFile = same != nullptr;
+    }
+    if (isEqualFile && acceptsForAll(addsEqualFiles_, "EqualFile", file)) {
         response.name = GetFreeResponseName(document_, response.name);
         isKnown = false;
         same = nullptr;

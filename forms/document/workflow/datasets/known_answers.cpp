@@ -204,7 +204,13 @@ PDFileSpec KnownAnswers::findTwin(const Answer& answer) const
         for (const std::size_t i : twins->second)
             if (entries_[i].row)
                 return entries_[i].row;
-    // In a poll, many put equal files into the folder. By hand, the person has been asked.
+    const bool isByHand = !answer.file.empty(); // then the person has been asked
+    const KnownAnswer* const equal = isByHand ? nullptr : findEqualFile(answer);
+    return equal ? equal->row : nullptr;
+}
+
+const KnownAnswer* KnownAnswers::findEqualFile(const Answer& answer) const
+{
     const auto equal
         = answer.bytes.empty() ? index_.end() : index_.find(std::string{bytesWord} + answer.bytes);
     if (equal != index_.end())
@@ -213,7 +219,7 @@ PDFileSpec KnownAnswers::findTwin(const Answer& answer) const
                 && answer.file.empty()
                     == std::ranges::any_of(entries_[i].digests,
                         [](const std::string& word) { return word.starts_with(fileWord); }))
-                return entries_[i].row;
+                return &entries_[i];
     return nullptr;
 }
 

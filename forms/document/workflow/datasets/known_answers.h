@@ -81,6 +81,10 @@ public:
     // One with the same values, where only one of the two says who has sent it, and the other is
     // an export: who puts that there and also submits his form has two rows. Null without any.
     PDFileSpec findTwin(const Answer& answer) const;
+    // One whose file has the same bytes, where one of the two has come by hand and the other has
+    // lain in the folder: in a poll, many put equal files there. Null without any, and lent until
+    // there is another one.
+    const KnownAnswer* findEqualFile(const Answer& answer) const;
     void add(const CAS::Text& name, const Answer& answer, std::int32_t received);
     bool haveRowsChanged() const { return haveRowsChanged_; } // by what is remembered
 
