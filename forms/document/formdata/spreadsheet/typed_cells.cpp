@@ -168,7 +168,10 @@ std::optional<CAS::Text> readChoice(CPDField& field, const CAS::Text& text)
 {
     const Atom type = field.getType();
     if (type == "CheckBox"_atom || type == "RadioButton"_atom)
-        return GetValueOfButton(static_cast<CChkBxBasedField&>(field), text);
+        return text.isEmpty() ? CAS::Text::fromBytes("Off") // as some programs write that
+                              : GetValueOfButton(static_cast<CChkBxBasedField&>(field), text);
+    if (text.isEmpty())
+        return std::nullopt;
     if (type == "ComboBox"_atom)
         return GetValueOfItem(static_cast<CChoiceBasedField&>(field), text);
     if (type == "ListBox"_atom)
@@ -467,7 +470,7 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
             CPDField* const field = findFieldOfColumn(fields, column);
             CAS::Text text;
             text.setFromUnicode(UnquoteCell(cell.units()));
-            if (!field || text.isEmpty() || read.cells.contains(column))
+            if (!field || read.cells.contains(column))
                 continue;
             if (const auto value = readChoice(*field, text))
                 read.cells[column].setFromUnicode(QuoteCell(value->units()));
