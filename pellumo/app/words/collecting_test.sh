@@ -362,6 +362,16 @@ expect 0 '' "$work/ticket_distributed.pdf" type 'f[0].count[0]' 3 answer Allow m
 as jane
 expect 0 '^6	Ann	' "$work/ticket_responses.pdf" rows
 grep -q "Ann.pdf' says the same as 'a_Anonymous.pdf'" "$work/err" || fail 'nobody hears that an answer has come twice'
+# Of other forms beside it, the one with the price of the data reads these. One that fits as well may have meant another item.
+for seat in Box:7 Stalls:8; do
+    sed "s/Balcony/${seat%:*}/; s/<price>7/<price>${seat#*:}/" "$work/ticket.xdp" >"$work/${seat%:*}.xdp"
+    "$forms/xfa/to_pdf.py" "$work/${seat%:*}.xdp" "$work/${seat%:*}.pdf"
+done
+echo '<f><count>2</count><seat>1</seat><price>7</price><total>15</total></f>' >"$responses/f.xml"
+echo '<f><count>2</count><seat>1</seat><price>8</price><total>17</total></f>' >"$responses/g.xml"
+expect 0 '^7	.*	2	Balcony	15$' "$work/ticket_responses.pdf" rows
+grep -q '^8	.*	2	Stalls	17$' "$work/out" || fail "XML is not read by its own XFA form: $(cat "$work/out")"
+grep -q 'f.xml: .*another item may have been chosen.*(Balcony)\.$' "$work/err" || fail 'nobody hears that a code has two meanings'
 
 # Data mean what they do in the form from which they come, such as last year's, whose codes stand for other items. Those that
 # were sent for another collection come in with leave, and those whose form isn't there are told of.

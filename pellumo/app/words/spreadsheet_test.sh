@@ -327,7 +327,7 @@ for way in '' --needs-rendering --dynamic; do
 done
 # Data without the field that is empty and new this year have all of last year's. The price tells whose they are.
 box='w="80pt" h="20pt"><ui>'
-sed "s|<field name=.count|<field name='who' $box<choiceList/></ui><items><text>Ann</text><text>Bob</text></items><items save='1'><text>1</text><text>2</text></items></field>&|" \
+sed "s|<field name=.count|<field name='who' $box<choiceList/></ui><items><text>Ann</text><text>Bob</text></items><items save='1'><text>1</text><text>2</text></items></field><field name='go' $box<button/></ui></field>&|" \
     "$work/ticket.xdp" >"$work/last.xdp"
 sed "s|<field name=.count|<field name='note' $box<textEdit/></ui></field>&|; s/>Bob</>Cid</; s/<price>7/<price>8/" "$work/last.xdp" >"$work/this.xdp"
 for year in last this; do python3 "$forms/xfa/to_pdf.py" "$work/$year.xdp" "$work/$year.pdf"; done
@@ -345,9 +345,10 @@ for answer in last:Bob this:Cid; do
     expect 0 '' "$work/sent.pdf" choose 'f[0].who[0]' ${answer#*:} export "$work/sent-${answer%:*}.xdp"
 done
 rm "$work/sent.pdf"
-merge 0 "$work/years.csv" "$work"/{last,this}.pdf "$work"/sent-{last,this}.xdp
-tr '\r' ' ' <"$work/years.csv" | grep -q 'sent-last.xdp,.*"Bob".*sent-this.xdp,.*"Cid"' ||
-    fail "an XDP keeps its codes beside the forms of both years: $(tr '\r' ' ' <"$work/years.csv")"
+echo '<f><who>2</who><count/><price/><rate/><days/><total/></f>' >"$work/site.xml" # of a web site, which writes no buttons
+merge 0 "$work/years.csv" "$work"/{last,this}.pdf "$work"/{sent-{last,this}.xdp,site.xml}
+tr '\r' ' ' <"$work/years.csv" | grep -q 'sent-last.xdp,.*"Bob".*sent-this.xdp,.*"Cid".*site.xml,.*"Bob"' ||
+    fail "data keep their codes beside the forms of both years: $(tr '\r' ' ' <"$work/years.csv")"
 # So it does in a plain form, also after an answer that has another one.
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx price 1 300,350 draw Tx total 1 300,300 type price 7 script '
     getField("price").display = display.hidden;
@@ -749,11 +750,12 @@ tells "3 answers, such as 'count.txt/#1', lack their totals.*: sum\.$"
 # A word that a button doesn't know leaves it as the form begins, and not as the answer above has it.
 expect 0 '' resources/letter.pdf draw CheckBox cover 1 30,400 draw Tx who 1 300,400 draw Tx sum 1 300,300 script '
     getField("sum").setAction("Calculate", "event.value = getField(\"cover\").value == \"Off\" ? 40 : 50")' save "$work/cover.pdf"
-printf 'who\tcover\nAnn\tYes\nBob\tx\nCem\t-\n' >"$work/cover.txt"
+printf 'who\tcover\nAnn\tYes\nBob\tx\nCem\t-\nDee\t\n' >"$work/cover.txt"
 merge 0 "$work/cover.csv" "$work"/{cover.txt,cover.pdf}
-[ "$(tr '\r' '\n' <"$work/cover.csv" | grep -oE '"[A-Z][a-z]{2}","[45]0"' | tr -d '\n')" = '"Ann","50""Bob","40""Cem","40"' ] ||
+[ "$(tr '\r' '\n' <"$work/cover.csv" | grep -oE '"[A-Z][a-z]{2}","[45]0"' | tr -d '\n')" = '"Ann","50""Bob","40""Cem","40""Dee","40"' ] ||
     fail "an answer has another one's total: $(tr '\r' '\n' <"$work/cover.csv")"
 tells 'cover.txt/#2: .*did not take these values.*: cover (x)\.'
+grep -q '"Off","Dee"' "$work/cover.csv" || fail 'a box without a tick is told in two ways'
 
 # A viewer without scripts leaves the price of the former choice. What people may have written themselves stays.
 expect 0 '' resources/letter.pdf draw ComboBox fruit 1 30,400 draw Tx price 1 300,400 draw Tx sum 1 300,300 script '

@@ -108,12 +108,10 @@ bool haveOtherFields(
     CAS::File file;
     file.open(data, fileOpenRead);
     const NamesInData names = collectNames(*LoadInputXML(file)->getDocumentElement());
-    const std::set<XFATag> mayBeLeftOut{XFATag::button, XFATag::signature, XFATag::passwordEdit,
-        XFATag::imageEdit, XFATag::barcode};
     bool haveTotals = false, lackField = false;
     for (const XFANode& field : nodes.getFields()) {
         XFANodeImpl* const value = GetXFABoundData(field.get());
-        if (!value || mayBeLeftOut.contains(GetXFATag(PeekXFAWidget(*field))))
+        if (!value || MayBeLeftOutOfXFAData(*field))
             continue;
         const auto name = names.find(value->getName().view());
         haveTotals = haveTotals || (name != names.end() && name->second && IsXFACalculated(*field));
@@ -129,6 +127,13 @@ CAS::Text textFromUnits(std::u16string_view units)
     return text;
 }
 
+}
+
+bool MayBeLeftOutOfXFAData(XFANodeImpl& field)
+{
+    const XFATag widget = GetXFATag(PeekXFAWidget(field));
+    return widget == XFATag::button || widget == XFATag::signature || widget == XFATag::passwordEdit
+        || widget == XFATag::imageEdit || widget == XFATag::barcode;
 }
 
 bool DependOnXFALists(XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& totals)

@@ -9,6 +9,9 @@ class XFAFormModelImpl;
 class XFAImportReport;
 class XFANodeImpl;
 
+// A button, say: data that other programs write have all fields but these.
+bool MayBeLeftOutOfXFAData(XFANodeImpl& field);
+
 // Whether the form calculates any of these totals from what is chosen in a list.
 bool DependOnXFALists(XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& totals);
 

@@ -13,6 +13,12 @@ FittingForms::Candidates::Candidates(std::vector<CAS::Path> files)
 {
 }
 
+FittingForms::XFACandidates::XFACandidates(const std::vector<CAS::Path>& files)
+    : totals{files}
+    , forms{totals}
+{
+}
+
 FittingForms::FittingForms(PDDoc dataSet, PDDoc blank)
     : own_{GetPathOfDocument(dataSet).toPathString(), GetPathOfDocument(blank).toPathString()}
     , isOwnXFA_{static_cast<bool>(XFA.isXFADocument(blank))}
@@ -23,18 +29,38 @@ FittingForms::FittingForms(PDDoc dataSet, PDDoc blank)
 void FittingForms::add(PDDoc other)
 {
     known_.push_back({GetPathOfDocument(other), FormColumns{other}});
+    if (XFA.isXFADocument(other))
+        xfaFiles_.push_back(known_.back().file);
 }
 
-CAS::Path FittingForms::find(const CAS::Path& data)
+FittingForms::Found FittingForms::find(const CAS::Path& data)
 {
     const std::vector<CAS::Path> none;
     CollectedFiles collected{none};
     std::swap(collected.stylesheet, stylesheet_);
     CollectFileDataRow(data, collected);
     std::swap(collected.stylesheet, stylesheet_);
-    if (collected.dataRows.empty())
-        return {};
-    const DataRow& row = collected.dataRows.front(); // of several, a form takes the first
+    Found found;
+    StopErrors([&] {
+        if (!collected.dataRows.empty()) { // of several, a form takes the first
+            const DataRow& row = collected.dataRows.front();
+            found = choose(findPlain(row), row.asWritten);
+        } else if (!collected.xfaData.empty()) {
+            const ExportRow row = collected.rows[collected.xfaData.front().key];
+            found = choose(findXFA(collected), row);
+        }
+    });
+    return found;
+}
+
+bool FittingForms::isOwn(const std::vector<FormIdentity>& files) const
+{
+    return std::ranges::any_of(
+        files, [&](const FormIdentity& file) { return own_.contains(file.path); });
+}
+
+std::vector<FittingForm> FittingForms::findPlain(const DataRow& row)
+{
     // Copies of it that have lost their XFA part have the same fields.
     if (isOwnXFA_ && known_.front().columns.haveAllOf(row.asWritten))
         return {};
@@ -48,23 +74,54 @@ CAS::Path FittingForms::find(const CAS::Path& data)
     if (std::ranges::all_of(
             files, [&](const CAS::Path& file) { return own_.contains(file.toPathString()); }))
         return {};
-    CAS::Path found;
-    StopErrors([&] {
-        constexpr std::size_t mostKinds = 10;
-        if (candidates_.size() == mostKinds && !candidates_.contains(places))
-            candidates_.clear();
-        const DataForms& forms = candidates_.try_emplace(places, files).first->second.forms;
-        const std::vector<const DataForm*> readers = FindReaders({&row, 1}, forms);
-        if (readers.size() != 1)
-            return;
-        const DataForm& form = *readers.front();
-        const bool isOwn = std::ranges::any_of(
-            form.files, [&](const FormIdentity& file) { return own_.contains(file.path); });
-        if (isOwn || !IsFormOf(row.form, row.asWritten, form)
-            || (form.whole.calculates && form.mayBeOtherVersion(row, form.calculate(row))))
-            return;
-        const CAS::Path& source = form.whole.sources.front();
-        found = source.hasPath() ? source : GetPathOfDocument(form.whole.shown);
-    });
+    constexpr std::size_t mostKinds = 10;
+    if (candidates_.size() == mostKinds && !candidates_.contains(places))
+        candidates_.clear();
+    const DataForms& forms = candidates_.try_emplace(places, files).first->second.forms;
+    std::vector<FittingForm> fitting;
+    for (const DataForm* const form : FindReaders({&row, 1}, forms))
+        if (isOwn(form->files)
+            || (IsFormOf(row.form, row.asWritten, *form)
+                && !(form->whole.calculates && form->mayBeOtherVersion(row, form->calculate(row)))))
+            fitting.push_back({form->whole, form->files, form->lists});
+    return fitting;
+}
+
+std::vector<FittingForm> FittingForms::findXFA(CollectedFiles& data)
+{
+    if (std::ranges::all_of(
+            xfaFiles_, [&](const CAS::Path& file) { return own_.contains(file.toPathString()); }))
+        return {};
+    if (!xfaCandidates_)
+        xfaCandidates_ = std::make_unique<XFACandidates>(xfaFiles_);
+    return xfaCandidates_->forms.find(data);
+}
+
+FittingForms::Found FittingForms::choose(
+    const std::vector<FittingForm>& fitting, const ExportRow& row) const
+{
+    Found found;
+    if (fitting.empty())
+        return found;
+    const auto own
+        = std::ranges::find_if(fitting, [&](const FittingForm& form) { return isOwn(form.files); });
+    const FittingForm& chosen = own == fitting.end() ? fitting.front() : *own;
+    if (own == fitting.end()) {
+        const CAS::Path& source = chosen.whole.sources.front();
+        found.file = source.hasPath() ? source : GetPathOfDocument(chosen.whole.shown);
+    }
+    std::set<const FormLists*> versions;
+    for (const FittingForm& form : fitting)
+        if (form.lists.hasLanguageOf(chosen.lists))
+            versions.insert(&form.lists);
+    for (const auto& [column, cell] : row) {
+        const CAS::Text list = InFirstRows(column);
+        const std::u16string code = UnquoteCell(cell.units());
+        if (code.empty() || FindTextsOfCode(versions, list.units(), code).size() < 2)
+            continue;
+        const auto shown = FindTextsOfCode({&chosen.lists}, list.units(), code);
+        found.uncertain.emplace_back(column).value.setFromUnicode(
+            shown.empty() ? code : *shown.begin());
+    }
     return found;
 }

@@ -3,9 +3,12 @@
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/input_totals.h"
+#include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/host/files/path.h"
 
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
@@ -17,9 +20,15 @@ public:
     FittingForms(PDDoc dataSet, PDDoc blank);
     void add(PDDoc other);
 
-    // The only other form that has the fields, items, prices and totals of the data, if that fits
-    // them better than the response file's own; else no path.
-    CAS::Path find(const CAS::Path& data);
+    struct Found {
+        CAS::Path file; // no path for the response file's own form
+        // What it shows for the codes of lists that other forms, which fit the data as well, have
+        // for other items.
+        std::vector<XFAOwnValue> uncertain;
+    };
+    // The form that has the fields, items, prices and totals of the data, if that fits them better
+    // than the response file's own.
+    Found find(const CAS::Path& data);
 
 private:
     struct KnownForm {
@@ -34,10 +43,23 @@ private:
         InputTotals totals{files};
         const DataForms forms;
     };
+    struct XFACandidates {
+        explicit XFACandidates(const std::vector<CAS::Path>& files);
+
+        InputTotals totals;
+        XFADataForms forms;
+    };
+
+    bool isOwn(const std::vector<FormIdentity>& files) const;
+    std::vector<FittingForm> findPlain(const DataRow& row);
+    std::vector<FittingForm> findXFA(CollectedFiles& data);
+    Found choose(const std::vector<FittingForm>& fitting, const ExportRow& row) const;
 
     const std::set<std::string> own_; // paths
     const bool isOwnXFA_;
     std::vector<KnownForm> known_; // that of the response file first
+    std::vector<CAS::Path> xfaFiles_; // of these
     std::map<std::vector<std::size_t>, Candidates> candidates_; // by their places among the known
+    std::unique_ptr<XFACandidates> xfaCandidates_; // null until data ask for them
     XFDFStylesheet stylesheet_;
 };

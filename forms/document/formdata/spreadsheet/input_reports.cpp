@@ -32,9 +32,8 @@ CAS::Text describeTotals(
     return message;
 }
 
-CAS::Text describeOthers(const std::vector<CAS::Text>& files)
+CAS::Text describeOthers(const std::vector<CAS::Text>& files, std::size_t mostNamed)
 {
-    constexpr std::size_t mostNamed = 3;
     CAS::Text note = labelOf("Others");
     note.replaceCString("%1",
         CAS::Text::fromUTF8(ListInSentence(files.size(), mostNamed,
@@ -79,7 +78,7 @@ void InputReports::add(const CAS::Text& message)
     messages_ += message.units();
 }
 
-void InputReports::addNote(const CAS::Text& message, const CAS::Text& file)
+void InputReports::addNote(const CAS::Text& message, const CAS::Text& file, std::size_t mostNamed)
 {
     const std::u16string name{NameInMessage(file).units()};
     std::u16string_view lines = message.units();
@@ -93,7 +92,7 @@ void InputReports::addNote(const CAS::Text& message, const CAS::Text& file)
             withoutName.erase(start, name.size());
         const auto [known, isNew] = notesOfFiles_.emplace(withoutName, notes_.size());
         if (isNew || start == line.npos)
-            notes_.push_back({line});
+            notes_.push_back({line, {}, mostNamed});
         else
             notes_[known->second].others.push_back(file);
     }
@@ -202,7 +201,8 @@ void InputReports::addValues(
     reason.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
     note.append(CAS::Text::fromBytes(": "));
     note.append(reason);
-    addNote(note, file);
+    constexpr std::size_t mostToLookAt = 1'000; // one by one, since each may be wrong
+    addNote(note, file, mostToLookAt);
 }
 
 void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
@@ -241,10 +241,10 @@ void InputReports::tell(void* owner, bool isWarning) const
     tellLines(owner, isWarning, failures_, labelOf("Unread"));
     tellLines(owner, isWarning, ownValues_, labelOf("OwnValues"));
     std::u16string notes;
-    for (const auto& [text, others] : notes_) {
+    for (const auto& [text, others, mostNamed] : notes_) {
         notes.append(u"\n").append(text);
         if (!others.empty())
-            notes.append(u" ").append(describeOthers(others).units());
+            notes.append(u" ").append(describeOthers(others, mostNamed).units());
     }
     for (const auto& [version, answers] : otherVersions_)
         notes.append(u"\n").append(answers.describe("OtherVersions").units());

@@ -23,7 +23,7 @@ public:
     void add(const CAS::Text& message);
     // Nothing has gone wrong. What differs in the name of the file alone is said once for all
     // files.
-    void addNote(const CAS::Text& message, const CAS::Text& file = {});
+    void addNote(const CAS::Text& message, const CAS::Text& file = {}, std::size_t mostNamed = 3);
     void addFailure(const CAS::Text& file, std::int32_t error);
     // What whoever opens the form would hear of its signatures, before anything changes it.
     void addSignatureDoubts(const CAS::Text& file, PDDoc form);
@@ -59,6 +59,7 @@ private:
     struct Note {
         std::u16string text;
         std::vector<CAS::Text> others; // files of which the same is to say
+        std::size_t mostNamed; // of these
     };
     std::vector<Note> notes_;
     std::map<std::u16string, std::size_t> notesOfFiles_; // their places, by the text without a name

@@ -348,6 +348,19 @@ std::vector<const ListItems*> FindListVersions(
     return versions;
 }
 
+std::set<std::u16string> FindTextsOfCode(
+    const std::set<const FormLists*>& forms, std::u16string_view column, const std::u16string& code)
+{
+    std::set<std::u16string> texts;
+    const std::vector<const ListItems*> versions = FindListVersions(forms, column);
+    for (const ListItems* const items : versions) {
+        texts.insert(showItems(*items, code));
+        if (versions.size() > 1 && FindSharedItem(*items, code))
+            texts.insert(code);
+    }
+    return texts;
+}
+
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
 {
     FormLists lists;
@@ -745,13 +758,7 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
             if (text.empty()
                 || !(mixed.contains(name) || mixed.contains(name.substr(0, name.rfind(u'.')))))
                 continue;
-            std::set<std::u16string> shown;
-            const std::vector<const ListItems*> versions = FindListVersions(lists, column.units());
-            for (const ListItems* const items : versions) {
-                shown.insert(showItems(*items, text));
-                if (versions.size() > 1 && FindSharedItem(*items, text))
-                    shown.insert(text);
-            }
+            const std::set<std::u16string> shown = FindTextsOfCode(lists, column.units(), text);
             if (shown.size() == 1)
                 cell.setFromUnicode(QuoteCell(*shown.begin()));
             else if (!shown.empty())

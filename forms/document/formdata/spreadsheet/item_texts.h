@@ -131,6 +131,8 @@ private:
 // What a code of the column may be meant by: several where these forms differ.
 std::vector<const ListItems*> FindListVersions(
     const std::set<const FormLists*>& forms, std::u16string_view column);
+std::set<std::u16string> FindTextsOfCode(const std::set<const FormLists*>& forms,
+    std::u16string_view column, const std::u16string& code);
 
 // The row comes from a version of the form that isn't there, so that nobody knows what its codes
 // mean. The lists are those of another one. They are told once, for all rows.

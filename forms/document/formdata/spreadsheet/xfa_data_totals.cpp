@@ -1,5 +1,6 @@
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 
+#include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
@@ -37,17 +38,21 @@ namespace {
 
 using Names = std::set<std::u16string>; // without the numbers of rows
 
+}
+
 struct XFADataForm {
     WholeForm& whole;
     TotalsOfCopies& totals;
     std::vector<FormIdentity> files; // also of others that are like it
     Names columns, fields;
-    Names answers; // the fields that data have if they leave out none
+    Names answers, values; // the fields and columns that data have if they leave out none
     NumberColumns numbers;
     ExportRow constants; // that nobody can fill in
     ExportRow emptyTotals; // what it calculates of nothing, as viewers without scripts send it
     FormLists lists;
 };
+
+namespace {
 
 Names columnsOf(const ExportRow& row)
 {
@@ -95,10 +100,10 @@ void dropEmptyRows(ExportRow& row, const std::vector<XFADataForm>& forms)
     });
 }
 
-std::vector<XFADataForm> listForms(CollectedFiles& collected)
+std::vector<XFADataForm> listForms(InputTotals& totals, FieldColumns& fieldColumns)
 {
     std::vector<XFADataForm> forms;
-    for (WholeForm& whole : collected.totals.listForms())
+    for (WholeForm& whole : totals.listForms())
         tryHost([&] {
             if (!XFA.isXFADocument(whole.getTotals().form()))
                 return;
@@ -114,7 +119,7 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
                 = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
             if (!model)
                 return;
-            collected.fieldColumns.learn(*model);
+            fieldColumns.learn(*model);
             OrderedTextSet fields;
             CollectXFAFieldOrder(*model, fields);
             XFADataForm& known = forms.emplace_back(whole, whole.getTotals(), whole.files);
@@ -130,15 +135,21 @@ std::vector<XFADataForm> listForms(CollectedFiles& collected)
                 const std::u16string name
                     = WithoutIndices(NewASTextFromXQString(field->getSOMExpression(model)).units());
                 known.fields.insert(name);
-                if (GetXFABoundData(field.get())
-                    && !IsXFAKindOf(XFANode{field->getParent()}, classFormExclGroup))
-                    known.answers.insert(name);
+                XFANodeImpl* const data = GetXFABoundData(field.get());
+                if (!data || MayBeLeftOutOfXFAData(*field)
+                    || IsXFAKindOf(XFANode{field->getParent()}, classFormExclGroup))
+                    continue;
+                known.answers.insert(name);
+                known.values.insert(WithoutIndices(
+                    CAS::Text::fromUTF8(WithoutXFARoot(std::string{data->getSOMExpression().view()},
+                                            ColumnNames::ofData))
+                        .units()));
             }
             known.constants = ReadXFAConstants(form);
             known.lists = ReadFormLists(*model);
             CollectXFANumberColumns(*model, ColumnNames::ofData, known.numbers);
-            OrderedTextSet totals;
-            ReadXFATotals(form, known.emptyTotals, totals);
+            OrderedTextSet columns;
+            ReadXFATotals(form, known.emptyTotals, columns);
         });
     return forms;
 }
@@ -262,7 +273,7 @@ Readers completeTotals(
                 known.emplace_back(&form,
                     Likeness{data.form, form.files,
                         std::ranges::includes(
-                            data.names, data.isOfFields ? form.answers : form.columns)});
+                            data.names, data.isOfFields ? form.answers : form.values)});
     };
     findThoseWith(data.names); // also an empty field tells one version from another
     if (known.empty())
@@ -489,6 +500,18 @@ const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& 
     return readers.forms.size() == 1 ? &form : nullptr;
 }
 
+XFADataRow makeRow(
+    const XFADataText& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+{
+    ExportRow& row = collected.rows[data.key];
+    dropEmptyRows(row, forms);
+    return {data.key, false, data.form, withoutItems(columnsOf(row), forms),
+        withoutItems(answersIn(row, collected.attributes), forms), [&data](TotalsOfCopies& form) {
+            openWithData(form, data.xml);
+            return std::vector<XFAOwnValue>{};
+        }};
+}
+
 struct DataGroup {
     std::map<std::string, std::vector<DataGroup>> groups;
 };
@@ -598,26 +621,38 @@ void CompleteXFADataRows(CollectedFiles& collected)
 {
     std::vector<XFADataForm> forms;
     if (!collected.xfaData.empty() || !collected.dataRows.empty())
-        forms = listForms(collected);
+        forms = listForms(collected.totals, collected.fieldColumns);
     for (const std::string& key : collected.plainForms)
         NameAfterData(key, collected);
     for (const DataRow& row : collected.dataRows)
         NameAfterData(row.key, collected);
     const std::set<const FormLists*> ofCopies = findListsOfCopies(forms, collected);
-    for (const auto& [key, xml, named] : collected.xfaData)
-        StopErrors([&] {
-            ExportRow& row = collected.rows[key];
-            dropEmptyRows(row, forms);
-            const auto open = [&](TotalsOfCopies& form) {
-                openWithData(form, xml);
-                return std::vector<XFAOwnValue>{};
-            };
-            completeRow({key, false, named, withoutItems(columnsOf(row), forms),
-                            withoutItems(answersIn(row, collected.attributes), forms), open},
-                forms, ofCopies, collected);
-        });
+    for (const XFADataText& data : collected.xfaData)
+        StopErrors(
+            [&] { completeRow(makeRow(data, forms, collected), forms, ofCopies, collected); });
     for (const DataRow& row : collected.dataRows)
         StopErrors([&] { completeFields(row, forms, ofCopies, collected); });
     if (!collected.fieldColumns.isEmpty())
         DropUnusedColumns(collected);
+}
+
+XFADataForms::XFADataForms(InputTotals& totals)
+{
+    FieldColumns columns;
+    forms_ = listForms(totals, columns);
+}
+
+XFADataForms::~XFADataForms() = default;
+
+std::vector<FittingForm> XFADataForms::find(CollectedFiles& collected)
+{
+    const XFADataText& data = collected.xfaData.front();
+    const ExportRow sent = collected.rows[data.key];
+    const Readers readers = completeTotals(makeRow(data, forms_, collected), forms_, collected);
+    std::vector<FittingForm> fitting;
+    if (readers.haveCalculated)
+        for (const XFADataForm* const form : readers.forms)
+            if (IsFormOf(data.form, sent, *form))
+                fitting.push_back({form->whole, form->files, form->lists});
+    return fitting;
 }

@@ -297,6 +297,7 @@ private:
             reports().add(message);
         }
         reports().addValues("ImportData/SharedCodes", name, data.shared);
+        reports().addValues("ImportData/OtherChoices", name, theirs.uncertain);
         CAS::Cab record = stateOf(blank.get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
         for (const char* key : {"respondent", "respondentName", "submissionId", "submissionTime",
@@ -317,7 +318,8 @@ private:
             tryHost([&] { // it is there all the same
                 const UncertainAnswers uncertain
                     = blank.findUncertain(path, *theirs.missing, !sentFor.isEmpty());
-                reports().addValues("ImportData/OtherChoices", name, uncertain.choices);
+                if (theirs.uncertain.empty())
+                    reports().addValues("ImportData/OtherChoices", name, uncertain.choices);
                 reports().addValues("ImportData/Uncertain", name, uncertain.values);
             });
         return isThere;
@@ -328,6 +330,7 @@ private:
     struct FormOfData {
         BlankForm& form;
         std::unique_ptr<SourceForm> missing; // null where theirs is known
+        std::vector<XFAOwnValue> uncertain; // choices that another form would read otherwise
     };
 
     FormOfData findFormOf(const CAS::Path& data, const CAS::Text& sentFor)
@@ -340,11 +343,11 @@ private:
             return {*blank_};
         FormIdentity named = identityIn(data);
         const bool isNamed = !collection.isEmpty() || !named.id.empty() || !named.file.empty();
-        const CAS::Path fitting = isNamed ? CAS::Path{} : findFittingForm(data);
-        const std::string key
-            = collection.utf8() + '/' + named.id + named.copy + named.file + fitting.toPathString();
+        FittingForms::Found fitting = isNamed ? FittingForms::Found{} : findFittingForm(data);
+        const std::string key = collection.utf8() + '/' + named.id + named.copy + named.file
+            + fitting.file.toPathString();
         if (const auto known = others_.find(key); known != others_.end())
-            return {known->second};
+            return {known->second, nullptr, std::move(fitting.uncertain)};
         constexpr std::size_t mostForms = 10;
         if (others_.size() == mostForms)
             others_.clear();
@@ -360,14 +363,15 @@ private:
         named.address = CAS::Text::fromUTF8(named.file);
         auto source = std::make_unique<SourceForm>(
             named, GetPathOfDocument(dataSet_.getPDDoc()), blank_->get());
-        if (const CAS::Path own = fitting.hasPath() ? fitting : findFormBeside(named, *source);
+        if (const CAS::Path own
+            = fitting.file.hasPath() ? fitting.file : findFormBeside(named, *source);
             own.hasPath())
             tryHost([&] { keep(FormFile{own}.get()); });
         else if (source->get())
             tryHost([&] { keep(source->get()); });
         if (form)
-            return {*form};
-        return {*blank_, std::move(source)};
+            return {*form, nullptr, std::move(fitting.uncertain)};
+        return {*blank_, std::move(source), std::move(fitting.uncertain)};
     }
 
     struct FormsBeside { // the response file
@@ -394,7 +398,7 @@ private:
     }
 
     // For data that name none.
-    CAS::Path findFittingForm(const CAS::Path& data)
+    FittingForms::Found findFittingForm(const CAS::Path& data)
     {
         return listFormsBeside().fitting.find(data);
     }
