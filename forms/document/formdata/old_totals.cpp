@@ -17,6 +17,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <vector>
 
 bool AreScriptsLeftOut(PDDoc document)
@@ -37,7 +38,11 @@ bool AreScriptsLeftOut(PDDoc document)
 
 void TellIfScriptsAreLeftOut(PDDoc document)
 {
-    if (AreScriptsLeftOut(document))
+    if (!HasXFAForm(document) && std::ranges::any_of(ListFormPages(document), IsNoticePage))
+        ShowEngineAlert("Another program has left out the form of this file, with all that was "
+                        "filled in. Only the file from before that has it."_xq,
+            EngineAlert::note);
+    else if (AreScriptsLeftOut(document))
         ShowEngineAlert("Another program has left out the scripts of this form. Totals that they "
                         "have calculated stay as they are, and may be old."_xq,
             EngineAlert::note);

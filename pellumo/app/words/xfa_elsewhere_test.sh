@@ -507,6 +507,13 @@ done
 pdfunite "$work/one.pdf" "$work/two.pdf" "$work/joined.pdf" 2>"$work/err"
 holds "$work/joined.pdf" 'a[0]	text	one' 'a[0]_2	text	two'
 
+# And of a live form they take the notice that stands in its place.
+form live "<field name='a' w='80pt' h='20pt'/>" '' --dynamic
+expect 0 '' "$work/live.pdf" type 'f[0].a[0]' 1 save "$work/one.pdf"
+qpdf --empty --pages "$work/one.pdf" "$work/one.pdf" -- "$work/joined.pdf"
+expect 0 '' "$work/joined.pdf" fields
+grep -q 'has left out the form of this file' "$work/err" || fail 'nobody hears that a live form has gone'
+
 # Or a copy has its fields alone, and nothing is calculated there.
 form copied "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate><script>a * 2</script></calculate></field>" ''
 expect 0 '' "$work/copied.pdf" type 'f[0].a[0]' 3 save "$work/one.pdf"
