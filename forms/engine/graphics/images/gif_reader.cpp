@@ -3,6 +3,7 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/base/io/stream_pos.h"
 #include "forms/engine/graphics/images/image_data.h"
 #include "forms/engine/graphics/images/image_error_ids.h"
 
@@ -10,6 +11,7 @@ namespace {
 
 constexpr std::uint32_t maxCodeWidth = 12;
 constexpr std::size_t maxCodes = std::size_t{1} << maxCodeWidth;
+constexpr std::int64_t maxPixelsOfByte = maxCodes; // a code stands for no more
 
 // Interlaced images begin with the first pass, others are one pass as the last.
 struct Pass {
@@ -71,6 +73,12 @@ void xqGfxGifReader::readImage()
     const std::int32_t height = getNumber(descriptor, 6);
     if (width == 0 || height == 0)
         ThrowEngineError(ImageError::invalidPartSize);
+    // Pixels without data stay 0, but a few bytes shall not make a huge image of them, nor have it
+    // made for nothing.
+    constexpr std::int64_t maxIncompletePixels = 1 << 24;
+    const std::int64_t pixels = std::int64_t{width} * height;
+    if (pixels > maxIncompletePixels && pixels / maxPixelsOfByte > countRest())
+        ThrowEngineError(EngineError::internal);
     data_->setSizeAndFill(width, height, 0);
     data_->setFormat(xqGfxImageData::ColourModel::indexed, width, 1, 8);
     if (const ColourTable own = readColourTable(descriptor[8]); own.size != 0)
@@ -79,9 +87,7 @@ void xqGfxGifReader::readImage()
         setPalette();
     pass_ = descriptor[8] & 0x40 ? 0 : onlyPass;
     decodeImageData();
-    // Pixels without data stay 0, but a few bytes shall not make a huge image of them.
-    constexpr std::int64_t maxIncompletePixels = 1 << 24;
-    if (!isComplete() && std::int64_t{width} * height > maxIncompletePixels)
+    if (!isComplete() && pixels > maxIncompletePixels)
         ThrowEngineError(EngineError::internal);
 }
 
@@ -184,6 +190,15 @@ void xqGfxGifReader::putPixel(std::uint32_t index)
 bool xqGfxGifReader::isComplete() const
 {
     return row_ >= data_->rows;
+}
+
+std::int64_t xqGfxGifReader::countRest()
+{
+    const std::int64_t position = stream_->tell();
+    stream_->seek({0, xqStreamPos::Origin::end});
+    const std::int64_t end = stream_->tell();
+    stream_->seek(position);
+    return end - position;
 }
 
 std::uint8_t xqGfxGifReader::readByte()

@@ -152,6 +152,15 @@ TEST(GifReader, FirstImageHasItsOwnColoursOrThoseOfTheFile)
     EXPECT_EQ(data.getXResolution(), 0);
 }
 
+TEST(GifReader, MakesNoHugeImageForAFewBytes)
+{
+    const std::string file = start + image(19789, 19789, {clear, 1, 2, 3});
+    xqFixedMemoryStreamFile stream(file);
+    xqGfxImageData data;
+    EXPECT_EQ(errorOf([&] { xqGfxGifReader().read(data, stream); }), EngineError::internal);
+    EXPECT_TRUE(data.pixels.empty());
+}
+
 TEST(GifReader, RefusesDamagedFiles)
 {
     EXPECT_EQ(errorIn(start + ';'), EngineError::internal);
