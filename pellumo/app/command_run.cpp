@@ -13,11 +13,20 @@
 #include "pellumo/view/accessibility.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace pellumo {
 
+std::atomic<bool>& awaitsSaving()
+{
+    static std::atomic<bool> awaits{false};
+    return awaits;
+}
+
 CommandRun::CommandRun(std::span<const Command> commands)
     : waiting_(commands)
+    , saves_{std::ranges::any_of(
+          commands, [](const Command& command) { return command.word->name == "save"; })}
 {
     formerListener_ = std::exchange(ui::faultListener(),
         [this](const std::string& fault) { fail(std::make_exception_ptr(Refusal{fault})); });
@@ -45,6 +54,8 @@ bool CommandRun::runNext(FormUser& user)
             throw Refusal{std::string{command.word->name} + ": the dialog "
                 + inQuotes(ui::narrow(dialog->title)) + " is open"};
         user.run(command);
+        if (saves_ && command.word->name != "answer")
+            awaitsSaving() = true;
     } catch (...) {
         fail(std::current_exception());
     }

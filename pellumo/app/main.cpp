@@ -113,6 +113,12 @@ void openMissingStreams()
             return;
 }
 
+void tellWhyItFails(const std::string& reason)
+{
+    std::fprintf(stderr, "run: %s%s\n", reason.c_str(),
+        awaitsSaving() ? " (what came before was not saved)" : "");
+}
+
 struct Request {
     std::string file;
     std::vector<Command> commands;
@@ -179,7 +185,7 @@ void serve(const Request& request)
         lineUpAnswer(words.front().arguments.front());
     CommandRun commands{words};
     script::lastGuard() = [](const std::string& reason) {
-        std::fprintf(stderr, "run: %s\n", reason.c_str());
+        tellWhyItFails(reason);
         os::removeLeftovers();
     };
     script::stopObserver() = noteStoppedScript;
@@ -219,10 +225,10 @@ int main(int count, char** arguments)
         std::cerr << "run: " << error.what() << "\n\n" << usage();
         return 2;
     } catch (const Refusal& refusal) {
-        std::cerr << "run: " << ui::escapeControls(refusal.what()) << '\n';
+        tellWhyItFails(ui::escapeControls(refusal.what()));
         status = 1;
     } catch (const std::bad_alloc&) {
-        std::cerr << "run: " << messageOf(errOutOfMemory) << '\n';
+        tellWhyItFails(messageOf(errOutOfMemory));
         status = 1;
     }
     unloadPlugins();

@@ -17,6 +17,7 @@ umask 022
 expect 0 '' "$sample" print "$work/paper.pdf" save "$work/public.pdf"
 [ "$(stat -c %a "$work/paper.pdf" "$work/public.pdf" | uniq)" = 644 ] || fail 'others may not read what anybody may'
 
+refuse 'what came before was not saved' type member 123456789
 refuse 'names no file' save ''
 refuse 'names no file' save "$work"
 refuse 'the form is saved as a PDF' save "$work/mailed.xdp"
