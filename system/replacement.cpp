@@ -93,7 +93,7 @@ Leftover* addLeftover(const fs::path& path)
 }
 
 // Whether the file is one of the process's own, and ends with it.
-bool isPassing(const fs::path& file)
+bool isInPassingFolder(const fs::path& file)
 {
     const pid_t process = ::getpid();
     for (const Leftover* own = leftovers; own; own = own->next)
@@ -384,14 +384,14 @@ bool Replacement::resume()
     return true;
 }
 
-bool Replacement::commit()
+bool Replacement::commit(bool isPassing)
 {
     if (!resume())
         return false;
     const std::lock_guard guard{liveMutex};
     const auto found = live.find(target_);
     Replacement* outer = found == live.end() ? nullptr : found->second;
-    const bool needsDisk = !isPassing(target_);
+    const bool needsDisk = !isPassing && !isInPassingFolder(target_);
     // Others may read it only when the slow part is over.
     const auto finish = [&](int file) {
         return (!needsDisk || ::fsync(file) == 0) && (outer || takePermissions(file, target_));
@@ -423,7 +423,7 @@ bool Replacement::commit()
 void keepAsPrivateAs(const fs::path& file)
 {
     struct stat status;
-    if (isPassing(file))
+    if (isInPassingFolder(file))
         return;
     if (::stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_mode & 077
         || status.st_nlink == 0) // one that is just being written has no name yet

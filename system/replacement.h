@@ -38,7 +38,8 @@ public:
     // it is safe on the disk: at every moment, the old file or the new one is there whole. A target
     // that others have changed meanwhile stays (ESTALE): a disk may take longer than those on other
     // machines respect a lock.
-    bool commit();
+    // With `isPassing` nobody waits for the disk: a crash may leave it empty.
+    bool commit(bool isPassing = false);
     // What others have put there by now may be replaced, too.
     void acceptTarget();
 

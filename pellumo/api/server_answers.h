@@ -6,6 +6,9 @@
 // The status of a file that can't be kept here.
 inline constexpr std::int32_t ownDiskIsFull = 1507;
 
+// The status of one that has to wait behind others: these have taken the time of this run.
+inline constexpr std::int32_t comesNextTime = 1508;
+
 // Larger files stay on their server.
 inline constexpr std::uint64_t longestServerFile = std::uint64_t{1} << 30;
 

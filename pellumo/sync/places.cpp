@@ -151,7 +151,7 @@ std::vector<net::WebItem> listFolder(const fs::path& folder, std::int32_t& statu
     return items;
 }
 
-std::int32_t copyFile(const fs::path& source, const fs::path& target)
+std::int32_t copyFile(const fs::path& source, const fs::path& target, bool mustLast)
 {
     std::error_code error;
     if (!fs::is_directory(target.parent_path(), error))
@@ -161,11 +161,12 @@ std::int32_t copyFile(const fs::path& source, const fs::path& target)
         return statusOfError(errno);
     const auto copy = os::Replacement::begin(target);
     std::string block(1 << 16, '\0');
-    ssize_t count = 0;
+    ssize_t count = 0, size = 0;
     bool isWhole = copy != nullptr;
-    while (isWhole && (count = ::read(input, block.data(), block.size())) > 0)
+    for (; isWhole && (count = ::read(input, block.data(), block.size())) > 0; size += count)
         isWhole = copy->append({block.data(), static_cast<std::size_t>(count)});
-    isWhole = isWhole && count == 0 && copy->commit();
+    const bool isSmall = size <= std::ssize(block);
+    isWhole = isWhole && count == 0 && copy->commit(isSmall && !mustLast);
     const int failure = errno;
     ::close(input);
     return isWhole ? 200 : statusOfError(failure ? failure : EIO);
@@ -173,7 +174,7 @@ std::int32_t copyFile(const fs::path& source, const fs::path& target)
 
 std::int32_t putOnShare(const fs::path& source, const fs::path& target)
 {
-    const std::int32_t status = copyFile(source, target);
+    const std::int32_t status = copyFile(source, target, true);
     std::error_code error;
     if (status != 200 || os::shareWithFolder(target))
         return status;

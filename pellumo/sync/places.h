@@ -26,7 +26,10 @@ std::string versionOfFile(const std::filesystem::path& file);
 std::vector<net::WebItem> listFolder(const std::filesystem::path& folder, std::int32_t& status);
 
 // The file appears whole or not at all, and not from behind a link. A status.
-std::int32_t copyFile(const std::filesystem::path& source, const std::filesystem::path& target);
+// A crash may leave a small one empty, unless it `mustLast`: the disk takes longer for each of
+// thousands than all else.
+std::int32_t copyFile(const std::filesystem::path& source, const std::filesystem::path& target,
+    bool mustLast = false);
 // So that whom the share's folder is for can read it there.
 std::int32_t putOnShare(const std::filesystem::path& source, const std::filesystem::path& target);
 

@@ -23,6 +23,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <chrono>
 #include <deque>
@@ -45,6 +46,13 @@ constexpr std::chrono::milliseconds patienceOfPerson{20'000};
 constexpr std::chrono::milliseconds patienceByItself{5'000};
 constexpr std::chrono::milliseconds leastPatience{100};
 constexpr int mostPatience = 3; // times as long, for a file that comes slowly
+// One that takes requests and never answers would hold up every run, whatever that is for.
+constexpr std::chrono::minutes restAfterSilence{10};
+
+// Anybody may have put thousands of files into a folder. What has come in this time is what the
+// person sees; the others come when he opens it again. Of those, each other run fetches a few.
+constexpr std::chrono::seconds longestFetching{15};
+constexpr int mostFetchedByItself = 20;
 
 constexpr std::int32_t fetched = 200;
 
@@ -140,6 +148,13 @@ public:
         return false;
     }
 
+    // An answer, and not the description of a workflow, which stands beside the folder of those.
+    bool isInFolder(const ServerNode& node) const
+    {
+        const ServerNode* folder = nodes.find(node.parent);
+        return !node.address.ends_with('/') && folder && folder->address.ends_with('/');
+    }
+
 private:
     // Another program may have sent it meanwhile, and then removes the copy.
     void sendCopy(TrackerNode id)
@@ -166,8 +181,13 @@ private:
             return announce();
         if (running_)
             return;
-        if (!nextTask())
+        if (!nextTask()) {
+            if (!othersWait_) {
+                fetchingEnd_.reset();
+                fetchedCount_ = 0;
+            }
             return turn_.reset();
+        }
         if (!turn_ && !turn_.emplace(nodes.folder() / "turn"))
             return turn_.reset();
         nodes.refresh(); // another program may have done it
@@ -216,10 +236,11 @@ private:
         if (const auto sent = firstWith(ServerNode::send))
             return sent;
         for (const TrackerNode id : wanted_)
-            if (nodes.find(id))
+            if (const ServerNode* node = nodes.find(id);
+                node && !(othersWait_ && isInFolder(*node)))
                 return id;
         const auto removed = firstWith(ServerNode::remove);
-        return removed ? removed : firstWith(ServerNode::fetch);
+        return removed || othersWait_ ? removed : firstWith(ServerNode::fetch);
     }
 
     void begin(const ServerNode& node)
@@ -257,7 +278,23 @@ private:
 
     std::chrono::milliseconds& patienceWith(const std::string& address)
     {
-        return patience_.try_emplace(net::originOf(address), patienceByItself).first->second;
+        const std::string origin = net::originOf(address);
+        if (const auto known = patience_.find(origin); known != patience_.end())
+            return known->second;
+        std::error_code error;
+        const auto silentSince = fs::last_write_time(noteOfSilence(address), error);
+        const bool isSilent
+            = !error && fs::file_time_type::clock::now() < silentSince + restAfterSilence;
+        return patience_[origin] = isSilent ? std::chrono::milliseconds{} : patienceByItself;
+    }
+
+    // A file that is there once the server has let a run wait in vain, as old as that is.
+    fs::path noteOfSilence(const std::string& address) const
+    {
+        std::string name = net::originOf(address);
+        std::ranges::replace_if(
+            name, [](unsigned char c) { return !std::isalnum(c); }, '-');
+        return nodes.folder() / ("silent-" + name);
     }
 
     void start(net::HTTPRequest request)
@@ -272,8 +309,14 @@ private:
     // file still sends the others in the time that is left to it.
     std::int32_t takeStatus(net::Transfer& transfer)
     {
-        if (transfer.error() == networkTimeout)
-            patienceWith(transfer.addressChain()[0]) /= 4;
+        const std::string& address = transfer.addressChain()[0];
+        std::error_code error;
+        if (transfer.error() == networkTimeout) {
+            patienceWith(address) /= 4;
+            std::ofstream{noteOfSilence(address)} << '\n';
+        } else {
+            fs::remove(noteOfSilence(address), error);
+        }
         return statusOf(transfer);
     }
 
@@ -448,6 +491,8 @@ private:
             return;
         ServerNode node = *known;
         const bool isSent = node.task == ServerNode::send;
+        if (!isSent && node.task != ServerNode::remove)
+            countFetched();
         const bool waits = status == trackerNoConnection || (isSent && mayTakeLater(status));
         if (!waits)
             node.task = ServerNode::none;
@@ -464,11 +509,24 @@ private:
             fs::remove(nodes.copyOf(id), error);
     }
 
+    void countFetched()
+    {
+        ++fetchedCount_;
+        othersWait_ = fetchingEnd_ ? std::chrono::steady_clock::now() > *fetchingEnd_
+                                   : fetchedCount_ >= mostFetchedByItself;
+    }
+
     // With another status than `fetched`, the server may have more than these items.
     void finishListing(
         const ServerNode& folder, const std::vector<WebItem>& items, std::int32_t status)
     {
+        // A folder is looked at again time and again, also while its files are coming.
+        const bool areComing
+            = fetchingEnd_ && !othersWait_ && !nodes.withTask(ServerNode::fetch).empty();
         record(folder.id, [&] { recordListing(folder, items, status); });
+        if (!areComing)
+            fetchingEnd_ = std::chrono::steady_clock::now() + longestFetching;
+        othersWait_ = false;
     }
 
     void recordListing(ServerNode folder, const std::vector<WebItem>& items, std::int32_t status)
@@ -530,10 +588,12 @@ private:
 public:
     TrackerNodeInfo describe(const ServerNode& node) const
     {
+        const bool waits
+            = othersWait_ && node.task == ServerNode::fetch && node.status == trackerNoAnswerYet;
         return {.node = node.id,
             .kind = node.kind,
             .childCount = static_cast<std::int32_t>(nodes.childrenOf(node.id).size()),
-            .status = node.status};
+            .status = waits ? comesNextTime : node.status};
     }
 
 private:
@@ -542,6 +602,9 @@ private:
     std::map<std::string, std::chrono::milliseconds> patience_; // with each server, in this run
     TrackerNode unchanged_ = noTrackerNode; // it may be removed at once
     std::map<TrackerNode, std::int64_t> putTimes_; // of files, as far as folders were listed here
+    std::optional<std::chrono::steady_clock::time_point> fetchingEnd_; // once a folder was listed
+    int fetchedCount_ = 0;
+    bool othersWait_ = false; // files that are still to be fetched
     std::optional<Turn> turn_;
     std::uint64_t toldCount_ = 0;
     std::shared_ptr<net::Transfer> running_;
@@ -690,11 +753,7 @@ HostCab listFeed(
 HostCab getFeedEntries(const char* groupUrn)
 {
     return listFeed(groupUrn, "NewChildren", [](const ServerNode& node) {
-        // The description of a workflow stands beside the folder of its answers.
-        const ServerNode* folder = nodes().find(node.parent);
-        const bool isAnswer
-            = !node.address.ends_with('/') && folder && folder->address.ends_with('/');
-        return isAnswer && node.state == TrackerNodeState::unknown
+        return synchroniser().isInFolder(node) && node.state == TrackerNodeState::unknown
             && (node.status == fetched || node.task == ServerNode::fetch);
     });
 }
@@ -752,7 +811,7 @@ void finishSynchronisation()
             } else if (!synchroniser().hasTurn()) {
                 std::this_thread::sleep_for(10ms);
             }
-            view::runIdle(aSecond);
+            view::runIdle(1); // half an hour later, the folders would be looked at again
         }
         // Whoever has heard of it does the rest when next idle, and may want more.
         followed = synchroniser().toldCount();

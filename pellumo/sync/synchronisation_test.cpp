@@ -1,5 +1,6 @@
 #include "pellumo/sync/synchronisation.h"
 
+#include "pellumo/api/server_answers.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/net/web_folders.h"
 #include "pellumo/support/path_record.h"
@@ -237,6 +238,37 @@ TEST_F(SynchronisationTest, AServerThatHangsIsSoonLeftAlone)
     EXPECT_EQ(told.front(), "0 1500 0");
     EXPECT_EQ(told.back(), "last 200 0") << "another server";
     EXPECT_LT(hanging.countConnections(), 4);
+}
+
+TEST_F(SynchronisationTest, ManyFilesOfAFolderHoldUpNoOtherRun)
+{
+    constexpr int count = 30, fetchedByItself = 20;
+    fs::create_directory(server.folder / "files/many");
+    TrackerNode folder = noTrackerNode, last = noTrackerNode;
+    {
+        sync::NodeFile file{os::dataFolder() / "pellumo/nodes"};
+        sync::NodeFile::Change change{file};
+        folder = change.add({.kind = TrackerNodeKind::remote, .address = server.url("/many/")});
+        for (int i = 0; i < count; ++i) {
+            server.write("files/many/" + std::to_string(i), "hello");
+            last = change.add({.parent = folder,
+                .kind = TrackerNodeKind::remote,
+                .task = sync::ServerNode::fetch,
+                .address = server.url("/many/" + std::to_string(i))});
+        }
+        change.commit();
+    }
+    const auto statusOfLast = [&] {
+        TrackerNodeInfo info;
+        SOAP.getTrackerNodeInfo(last, &info);
+        return info.status;
+    };
+    EXPECT_EQ(statusOfLast(), trackerNoAnswerYet);
+    EXPECT_EQ(takeHeard().size(), fetchedByItself);
+    EXPECT_EQ(statusOfLast(), comesNextTime);
+    SOAP.setTrackerNodeFlag(folder, 0); // somebody opens the response file
+    takeHeard();
+    EXPECT_EQ(statusOfLast(), 200);
 }
 
 TEST_F(SynchronisationTest, AFullDiskLeavesNoEmptyAnswer)

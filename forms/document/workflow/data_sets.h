@@ -3,6 +3,7 @@
 #include "forms/host/files/path.h"
 #include "forms/host/values/cab.h"
 
+#include <chrono>
 #include <vector>
 
 class DocFormState;
@@ -43,12 +44,14 @@ struct ArrivedResponse {
 struct ImportedResponses {
     std::int32_t count = 0;
     std::vector<CAS::Text> waiting; // they aren't in the data set, and have to stay where they are
+    std::int32_t unread = 0; // of those, for want of time
     bool areSaved
         = false; // else the data set has changes of the person's own, which he may discard
 };
-// What can't be added is named in alerts.
-ImportedResponses ImportArrivedResponses(
-    DocFormState& dataSet, const std::vector<ArrivedResponse>& responses);
+// What can't be added is named in alerts. What isn't in after `longest` waits.
+ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
+    const std::vector<ArrivedResponse>& responses,
+    std::chrono::seconds longest = std::chrono::hours{24});
 
 // Has the workflow's record say who has answered, as the data set tells it: for one that was kept
 // by somebody else before.

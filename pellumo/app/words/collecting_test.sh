@@ -119,6 +119,25 @@ until curl -s -o /dev/null "http://127.0.0.1:$port/"; do sleep 0.05; done
 expect 0 '' "$sample" fields
 kill "$busy"
 wait "$busy"
+# One that never answers holds up a run, and not all that follow, until it has had a rest.
+python3 - "$port" >"$work/asked" <<'PYTHON' &
+import socket, sys
+server = socket.create_server(("127.0.0.1", int(sys.argv[1])))
+print("ready", flush=True)
+people = []
+while True:
+    people.append(server.accept())
+    print("asked", flush=True)
+PYTHON
+silent=$!
+until [ -s "$work/asked" ]; do sleep 0.05; done
+expect 0 '' "$sample" fields
+asked=$(wc -l <"$work/asked")
+expect 0 '' "$sample" fields
+[ "$asked" -gt 1 ] && [ "$(wc -l <"$work/asked")" -eq "$asked" ] || fail 'each run waits for a server that never answers'
+kill "$silent"
+wait "$silent"
+touch -d '11 minutes ago' "$XDG_DATA_HOME"/pellumo/nodes/silent-*
 expect 0 'Pending' "$sample" menu 'Track Forms...' set feed received dialog
 start_server
 expect 0 '' "$sample" fields

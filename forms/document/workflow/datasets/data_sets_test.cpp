@@ -530,6 +530,20 @@ TEST_F(DataSetsTest, AnAnswerThatGoesWhileItIsReadKeepsItsSender)
     EXPECT_GT(received.year, 1970);
 }
 
+TEST_F(DataSetsTest, AnAnswerForWhichThereIsNoTimeWaits)
+{
+    std::ofstream{at("answer.xfdf")}
+        << "<xfdf xmlns='http://ns.adobe.com/xfdf/'>"
+           "<fields><field name='name'><value>Ann</value></field></fields></xfdf>";
+    const FormFile dataSet{buildDataSet()};
+    const std::vector<ArrivedResponse> arrived{{text("answer.xfdf"), pathOf("answer.xfdf")}};
+    const ImportedResponses late
+        = ImportArrivedResponses(stateOf(dataSet.get()), arrived, std::chrono::seconds{0});
+    EXPECT_EQ(late.unread, 1);
+    EXPECT_EQ(late.waiting.size(), 1u);
+    EXPECT_EQ(ImportArrivedResponses(stateOf(dataSet.get()), arrived).count, 1) << told;
+}
+
 // Where people fill in the form, its scripts have run: they are not to change the answers again.
 TEST_F(DataSetsTest, AnAnswerThatWasSentHasTheValuesThatWereSent)
 {

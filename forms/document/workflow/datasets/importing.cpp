@@ -36,16 +36,21 @@
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <chrono>
 #include <ctime>
+#include <limits>
 #include <map>
 #include <optional>
-#include <span>
 #include <utility>
 #include <vector>
 
 // Responses come from people whom nobody knows: of their data only values are taken.
 
 namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::int32_t noData = errGeneral; // what the reader of data says of other files
 
 // The copy of a server's file is made when that is fetched, and has the time of the file itself.
 struct CopyTimes {
@@ -137,19 +142,26 @@ public:
         // Data may lack a form that can be read, which somebody may put there yet.
         const bool lasts = error == errTakesTooLong || error == errDecodesTooLarge
             || (error == errUnreadableDoc && IsReturnedForm(response.name))
+            || (error == noData && !IsReturnedForm(response.name) && IsDataCutOff(response.path))
             || (error == errOutOfMemory && !isBehindOthers);
         if (!lasts || find(response))
             return;
         known_[keyOf(response)] = error;
-        keep({&response, 1}, error);
+        unsaved_[keyOf(response)] = error;
+        // Not at each: there may be thousands.
+        if (Clock::now() > lastSaving_ + std::chrono::seconds{1})
+            save();
     }
 
-    void noteTried(std::span<const ArrivedResponse> responses) { keep(responses, 0); }
-
-private:
-    void keep(std::span<const ArrivedResponse> responses, std::int32_t error) const
+    void noteTried(const ArrivedResponse& response)
     {
-        if (responses.empty())
+        if (!wasTried(response))
+            unsaved_.emplace(keyOf(response), 0);
+    }
+
+    void save()
+    {
+        if (unsaved_.empty())
             return;
         tryHost([&] { // on a full disk they are read again
             const WorkflowStoreLock lock;
@@ -157,12 +169,15 @@ private:
             if (!record.handle())
                 return;
             CAS::Cab files = GetOrCreateCab(record, refusedFilesInRecord);
-            for (const ArrivedResponse& response : responses)
-                files.putInt(keyOf(response), error);
+            for (const auto& [file, error] : unsaved_)
+                files.putInt(file, error);
             GetWorkflowStore().commitStore();
         });
+        unsaved_.clear();
+        lastSaving_ = Clock::now();
     }
 
+private:
     static std::string keyOf(const ArrivedResponse& response)
     {
         FileInfo file;
@@ -172,7 +187,8 @@ private:
     }
 
     const CAS::Text workflowId_;
-    std::map<std::string, std::int32_t> known_;
+    std::map<std::string, std::int32_t> known_, unsaved_;
+    Clock::time_point lastSaving_;
 };
 
 class Importer {
@@ -210,6 +226,8 @@ public:
                 reports().add(message);
                 return false;
             }
+            if (!isForm && IsDataCutOff(response.path))
+                raiseHostError(noData);
             TempFilePath copy;
             CAS::Text own = response.name; // by which the person is asked for its password
             CheckFileNameChars(own, true);
@@ -462,13 +480,16 @@ private:
 
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
 // their files when they were put there.
+// After `end` nobody reads that any more: the others come behind them.
 std::vector<ArrivedResponse> inOrderOfSending(
-    const std::vector<ArrivedResponse>& responses, RefusedFiles& refused)
+    const std::vector<ArrivedResponse>& responses, RefusedFiles& refused, Clock::time_point end)
 {
     std::vector<std::pair<std::int32_t, ArrivedResponse>> timed;
     for (const ArrivedResponse& response : responses) {
-        std::int32_t time = 0;
+        std::int32_t time = std::numeric_limits<std::int32_t>::max();
         const std::int32_t error = tryHost([&] {
+            if (Clock::now() > end)
+                return;
             const HostTimeRec put = CopyTimes{response.path}.put;
             time = ToAnswerTime(put);
             if (refused.find(response) || isEmpty(response.path)
@@ -503,9 +524,10 @@ std::vector<ArrivedResponse> inOrderOfSending(
 
 }
 
-ImportedResponses ImportArrivedResponses(
-    DocFormState& dataSet, const std::vector<ArrivedResponse>& responses)
+ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
+    const std::vector<ArrivedResponse>& responses, std::chrono::seconds longest)
 {
+    const Clock::time_point begin = Clock::now();
     ImportedResponses imported;
     if (!MayAddResponses(dataSet.getPDDoc())) {
         ShowAlertByCode(dataSet.getViewDoc(), IDS_AUTERC_PERMISSION_DENIED);
@@ -514,24 +536,21 @@ ImportedResponses ImportArrivedResponses(
     Importer importer{dataSet};
     RefusedFiles refused{dataSet.getWorkflowText("workflowId")};
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
-    std::vector<ArrivedResponse> sorted = inOrderOfSending(responses, refused);
+    std::vector<ArrivedResponse> sorted = inOrderOfSending(responses, refused, begin + longest / 2);
     // Those that only wait, for an answer to a question, take their time again at each opening. So
     // that they keep no others out, they come last.
     std::ranges::stable_partition(
         sorted, [&](const ArrivedResponse& response) { return !refused.wasTried(response); });
     constexpr std::clock_t longestInVain = std::clock_t{30} * CLOCKS_PER_SEC;
     std::clock_t inVain = 0;
-    std::vector<ArrivedResponse> tried;
     bool haveReadOthers = false;
     for (std::int32_t i = 0; const ArrivedResponse& response : sorted) {
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
         bool isThere = false;
         std::int32_t error = refused.find(response);
-        if (!error && inVain > longestInVain) {
+        if (!error && (inVain > longestInVain || Clock::now() > begin + longest)) {
             imported.waiting.push_back(response.name);
-            CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/NotYet");
-            message.replaceCString("%1", NameInMessage(response.name));
-            importer.reports().add(message);
+            ++imported.unread;
             continue;
         }
         const std::clock_t start = std::clock();
@@ -550,14 +569,12 @@ ImportedResponses ImportArrivedResponses(
             continue;
         inVain += std::clock() - start;
         imported.waiting.push_back(response.name);
-        tried.push_back(response);
         refused.note(response, error, isBehindOthers);
+        refused.noteTried(response);
         if (error)
             importer.reports().addFailure(response.name, error);
     }
-    std::erase_if(
-        tried, [&](const ArrivedResponse& response) { return refused.wasTried(response); });
-    refused.noteTried(tried);
+    refused.save();
     imported.count = importer.count;
     imported.areSaved = importer.save();
     importer.reports().tell(dataSet.getViewDoc());

@@ -526,12 +526,14 @@ void CAsyncWFStore::deleteRemoved(PDDoc dataSet)
 }
 
 // Where a backup of the data set was put back, or a copy is used in turn, it lacks what has come in
-// since. Once is enough for one that can't be had any more.
+// since. A crash may have left a copy empty. Once is enough for one that can't be had any more.
 bool CAsyncWFStore::fetchMissing(const TakenFiles& taken)
 {
     bool areMissing = false;
     for (const TrackerNode node : childrenOf(folder_)) {
-        if (statusOf(node) != isFetched || copyOf(node).isFile() || deleted_.contains(node))
+        FileInfo copy;
+        const bool isHere = copyOf(node).getItemInfo(copy) && copy.exists && copy.fileSize > 0;
+        if (isHere || statusOf(node) != isFetched || deleted_.contains(node))
             continue;
         const FolderFile file = fileOf(node);
         if (isLeftBySystem(file.name.utf8()) || taken.find(file) != TakenFiles::State::isNew
@@ -610,14 +612,13 @@ bool CAsyncWFStore::onFolderCompleted(std::int32_t childCount)
     return std::exchange(tellsOfNothingNew_, false);
 }
 
-bool CAsyncWFStore::isNewChild(TrackerNode node) const
+bool CAsyncWFStore::countArrival(TrackerNode node)
 {
-    return !isRefreshing() || !knownChildren_.contains(node);
-}
-
-bool CAsyncWFStore::countArrival()
-{
-    if (expectedNew_ < 1 || ++arrived_ < expectedNew_)
+    if (expectedNew_ < 1)
+        return false;
+    const bool isNew = !knownChildren_.contains(node);
+    arrived_ += isNew;
+    if (!(isNew && arrived_ == expectedNew_) && areFilesComing())
         return false;
     endRefresh();
     return true;
@@ -625,11 +626,16 @@ bool CAsyncWFStore::countArrival()
 
 bool CAsyncWFStore::areFilesComing() const
 {
-    // The last one comes last, and this is asked at each.
-    const std::vector<TrackerNode> files = childrenOf(folder_);
-    return std::any_of(files.rbegin(), files.rend(), [&](TrackerNode node) {
+    const auto isComing = [&](TrackerNode node) {
         return statusOf(node) == trackerNoAnswerYet && !deleted_.contains(node);
-    });
+    };
+    // The last one comes last, and this is asked at each, of which there may be thousands.
+    if (SOAP.isTrackerNodeDescendant(folder_, awaited_, 0) && isComing(awaited_))
+        return true;
+    const std::vector<TrackerNode> files = childrenOf(folder_);
+    const auto last = std::find_if(files.rbegin(), files.rend(), isComing);
+    awaited_ = last == files.rend() ? noTrackerNode : *last;
+    return awaited_ != noTrackerNode;
 }
 
 void CAsyncWFStore::endRefresh()
@@ -647,7 +653,8 @@ namespace {
 // and it was sent again.
 bool isBeingMended(TrackerNode node, const CAS::Text& name)
 {
-    return statusOf(node) == trackerNoAnswerYet
+    const std::int32_t status = statusOf(node);
+    return (status == trackerNoAnswerYet || status == comesNextTime)
         && (IsReturnedForm(name) ? IsCutOff(copyOf(node)) : IsDataCutOff(copyOf(node)));
 }
 
@@ -658,6 +665,7 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(
 {
     std::vector<ArrivedResponse> responses;
     scanned_.clear();
+    unfetched_ = 0;
     const TakenFiles taken{dataSet};
     if (fetchMissing(taken)) // they come in with the others, in the order of all
         return responses;
@@ -695,6 +703,9 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(
             taken_.emplace(node, file.seen);
             if (isNew)
                 responses.push_back({file.name, copy, known});
+        } else if (const std::int32_t status = statusOf(node); status == comesNextTime
+                   || (status == isFetched && state == TakenFiles::State::isNew)) {
+            ++unfetched_;
         }
     }
     return responses;
@@ -749,10 +760,12 @@ void CAsyncWFStore::keepDigests(const std::vector<std::pair<TrackerNode, FolderF
 
 void CAsyncWFStore::forgetCopies(const std::vector<CAS::Text>& kept)
 {
+    std::set<std::string> names;
+    for (const CAS::Text& name : kept)
+        names.insert(name.utf8());
     std::erase_if(scanned_, [&](const auto& scanned) {
         const auto& [node, file] = scanned;
-        const bool isKept = std::ranges::any_of(
-            kept, [&](const CAS::Text& each) { return each.compare(file.name) == 0; });
+        const bool isKept = names.contains(file.name.utf8());
         if (isKept)
             setAside_.emplace(node, file.seen);
         return isKept;
@@ -882,10 +895,9 @@ CAsyncWFStore::StrayFiles CAsyncWFStore::findStrayFiles()
 std::vector<CAS::Text> CAsyncWFStore::findUnreadableFiles(PDDoc dataSet)
 {
     std::vector<CAS::Text> found;
-    const std::vector<TrackerNode> files = childrenOf(folder_);
-    if (!files.empty() && statusOf(files.back()) == trackerNoAnswerYet) // which comes last
+    if (areFilesComing())
         return {};
-    for (const TrackerNode node : files) {
+    for (const TrackerNode node : childrenOf(folder_)) {
         const std::int32_t status = statusOf(node);
         if (status == trackerNoAnswerYet)
             return {};

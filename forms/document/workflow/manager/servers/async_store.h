@@ -74,12 +74,14 @@ public:
     bool isRefreshing() const { return baselineCount_ >= 0; }
     // Whether this program of the person's or another one is still fetching some files.
     bool areFilesComing() const;
-    bool isNewChild(TrackerNode node) const;
-    bool countArrival(); // true for the last one
+    // True for the last one that comes for now.
+    bool countArrival(TrackerNode node);
 
     // The responses that have come and aren't in the data set. After an error of the server, those
     // about which it was asked wait for the next time.
     std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet, std::int32_t& serverError);
+    // Those that the last scan has missed, since there was no time to fetch them.
+    std::int32_t countUnfetched() const { return unfetched_; }
     // Of those that the last scan has found, but for these: they aren't in the data set, and are
     // left in peace until the person asks for new ones.
     void forgetCopies(const std::vector<CAS::Text>& kept);
@@ -129,6 +131,8 @@ private:
     std::set<std::string> strayFiles_; // that were named
     std::unique_ptr<WorkflowStoreLock> closing_; // null unless the workspace is closed
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
+    mutable TrackerNode awaited_ = noTrackerNode; // one of those that were still coming
+    std::int32_t unfetched_ = 0;
 
     std::int32_t baselineCount_ = -1, expectedNew_ = -1, arrived_ = 0;
     std::set<TrackerNode> knownChildren_;

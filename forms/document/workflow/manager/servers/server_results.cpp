@@ -153,7 +153,6 @@ void onFolderChildCompletion(
         return tellProblem("NotDeleted", info.status, dataSet, store, false);
     if (store.forgetDeleted(info.node))
         return;
-    const bool isNew = store.isNewChild(info.node);
     if (info.status == 404)
         SOAP.removeTrackerNode(store.folderNode(), info.node);
     recordStatus(workflowId, info.status);
@@ -163,7 +162,7 @@ void onFolderChildCompletion(
         nameFiles("Unreadable", store.findUnreadableFiles(dataSet->getPDDoc()), *dataSet);
     if (!store.isRefreshing() && dataSet)
         ScheduleDataSetUpdate(*dataSet, soon);
-    else if (store.isRefreshing() && isNew && store.countArrival() && dataSet)
+    else if (store.isRefreshing() && store.countArrival(info.node) && dataSet)
         ScheduleDataSetUpdate(*dataSet, 0);
 }
 

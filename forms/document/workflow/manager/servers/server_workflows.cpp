@@ -30,6 +30,7 @@
 #include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
+#include <chrono>
 
 namespace {
 
@@ -175,8 +176,19 @@ std::int32_t countOfAll(const CAS::Cab& record)
     return count;
 }
 
+void tellOfWaiting(DocFormState& dataSet, std::int32_t count)
+{
+    if (count == 0)
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NotYet");
+    message.replaceCString("%1", CAS::Text::fromInt(count));
+    ShowAlertWithType(dataSet.getViewDoc(), message, true);
+}
+
 void updateDataSet(DocFormState& dataSet)
 {
+    // Strangers may have sent thousands: what comes in meanwhile is to be seen.
+    constexpr std::chrono::seconds longestImport{30};
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     const std::shared_ptr<CAsyncWFStore> store = FindServerStore(workflowId);
     // While new ones are still coming, there is an update at the end, with all in their order.
@@ -194,11 +206,12 @@ void updateDataSet(DocFormState& dataSet)
             TellOfMissing(StatusOfServerError(serverError), &dataSet, *store);
         imported.areSaved = !HasUnsavedChanges(dataSet.getPDDoc());
         if (!arrived.empty())
-            imported = ImportArrivedResponses(dataSet, arrived);
+            imported = ImportArrivedResponses(dataSet, arrived, longestImport);
         if (imported.areSaved)
             store->forgetCopies(imported.waiting);
         if (!arrived.empty() && imported.count == 0)
             FollowNewerFile(dataSet.getPDDoc()); // it has been quicker
+        tellOfWaiting(dataSet, imported.unread + store->countUnfetched());
     });
     store->isImporting = false;
     if (error) {
@@ -657,9 +670,15 @@ bool CollectNewResponses(const CAS::Text& workflowId)
         DocFormState* const dataSet = GetOpenDocuments().getDocStateForDocument(file.get());
         TempFilePath folder;
         WorkspaceFiles files;
-        areIn = dataSet && !folder.createEmpty({})
-            && store->fetchNew(file.get(), folder.path().parent(), files)
-            && (files.arrived.empty() || ImportArrivedResponses(*dataSet, files.arrived).areSaved);
+        if (!dataSet || folder.createEmpty({})
+            || !store->fetchNew(file.get(), folder.path().parent(), files))
+            return;
+        areIn = true;
+        if (files.arrived.empty())
+            return;
+        const ImportedResponses imported = ImportArrivedResponses(*dataSet, files.arrived);
+        areIn = imported.areSaved;
+        tellOfWaiting(*dataSet, imported.unread);
     });
     return areIn;
 }
