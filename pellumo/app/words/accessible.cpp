@@ -8,6 +8,7 @@
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/described_page.h"
 #include "pellumo/app/words/named_fields.h"
+#include "pellumo/app/words/page_frames.h"
 #include "pellumo/app/words/page_reading.h"
 #include "pellumo/app/words/page_sight.h"
 #include "pellumo/app/words/tagged_reading.h"
@@ -411,6 +412,7 @@ struct DescribedLink {
 struct DescribedPage {
     std::vector<AccessibleItem> items; // its fields
     std::vector<TabStop> stops; // where they are
+    std::vector<FixedRect> frames; // around some of them
     std::int32_t rotation = 0;
     std::vector<CosObj> sources; // the annotations of the fields
     std::vector<DescribedLink> links;
@@ -466,6 +468,7 @@ DescribedPage describePage(
     const PDPage shown
         = model::acquirePage(view::getPDFDocument(view::getPageViewDoc(pageView)), page);
     described.rotation = model::getPageRotate(shown);
+    described.frames = findFrames(shown);
     model::releasePage(shown);
     std::vector<std::pair<std::size_t, PDAnnot>> order;
     std::size_t place = 0;
@@ -529,7 +532,9 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
 {
     const PageSight sight{texts, page.stops, page.rotation};
     PageTexts shown = sight.see(texts, page.stops);
-    auto& [seen, drawn, words] = shown;
+    auto& [seen, drawn, words, frames] = shown;
+    for (const FixedRect& frame : page.frames)
+        frames.push_back(sight.turn(frame));
     std::vector<std::size_t> links; // behind the texts: of which link each place is
     for (std::size_t i = 0; i < page.links.size(); ++i)
         for (const FixedRect& place : page.links[i].places) {
@@ -569,6 +574,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         const CosObj labelled
             = places[i].isLabel ? page.sources[page.stops[places[i].stop].number] : nullptr;
         bool goesOn = !parts.empty() && (places[i].isAfter || !places[i].isLabel)
+            && lines[last].frame == lines[i].frame
             && (lines[last].row == lines[i].row
                 || (!isInTable(last) && !isInTable(i) && !isItem(wordsOf(lines[i]))
                     && isSameParagraph(
@@ -580,6 +586,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
                 if (link.source) // it may go on on the next line
                     parts.push_back({std::move(link.item), seen[k],
                         std::exchange(link.source, nullptr), labelled, places[i].isAfter});
+                parts.back().frame = lines[i].frame;
                 continue;
             }
             if (words[k].empty())
@@ -588,7 +595,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
                 && !texts[k].picture && parts.back().mark == texts[k].mark;
             if (!goesOn)
                 parts.push_back({{}, {}, texts[k].picture, labelled, places[i].isAfter,
-                    texts[k].mark, number, texts[k].goesOnInWord});
+                    texts[k].mark, number, texts[k].goesOnInWord, lines[i].frame});
             ++number;
             AccessibleItem& item = parts.back().item;
             item.role = texts[k].picture ? Desc::graphic : Desc::staticText;
@@ -607,8 +614,27 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         const TabStop& stop = page.stops[i];
         addUntil({i, true, true});
         all.push_back({std::move(page.items[stop.number]), stop.place, page.sources[stop.number]});
+        all.back().frame = stop.frame;
     }
     addUntil({page.stops.size() + 1});
+    return all;
+}
+
+// So that people hear where a frame ends.
+std::vector<PagePart> groupByFrames(std::vector<PagePart> parts)
+{
+    std::vector<PagePart> all;
+    for (PagePart& part : parts) {
+        if (part.frame == 0) {
+            all.push_back(std::move(part));
+            continue;
+        }
+        if (all.empty() || all.back().frame != part.frame) {
+            all.emplace_back().frame = part.frame;
+            all.back().item.role = Desc::group;
+        }
+        all.back().item.children.push_back(std::move(part.item));
+    }
     return all;
 }
 
@@ -670,6 +696,8 @@ std::vector<std::vector<PagePart>> readParts(PDDoc document, std::vector<Describ
         covered.push_back(page.covered);
     std::vector<std::vector<view::ShownText>> texts = readTextsBeside(document, covered);
     Pictures pictures = findPictures(document);
+    const bool hasTags = model::isDictionary(
+        model::entryOf(cos::getDocRoot(model::getCosDoc(document)), "StructTreeRoot"_atom));
     std::vector<std::vector<PagePart>> parts;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const PDPage page = model::acquirePage(document, static_cast<std::int32_t>(i));
@@ -683,6 +711,8 @@ std::vector<std::vector<PagePart>> readParts(PDDoc document, std::vector<Describ
         std::ranges::move(described, std::back_inserter(texts[i]));
         model::releasePage(page);
         parts.push_back(withTexts(std::move(pages[i]), texts[i]));
+        if (!hasTags)
+            parts.back() = groupByFrames(std::move(parts.back()));
     }
     return parts;
 }

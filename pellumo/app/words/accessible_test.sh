@@ -374,6 +374,32 @@ END
 expect 0 '^    text		Spouse	$' "$work/heading.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Spouse name widowed left We right' ] || fail 'headings are elsewhere'
 
+# What is in a frame beside other fields is told in one go, and where it ends, whether the frame was drawn as one or of
+# four lines.
+for frame in '150 90 140 100 re S' '150 90 m 150 190 l S 290 90 m 290 190 l S 150 90 m 290 90 l S 150 190 m 290 190 l S'; do
+    cat >"$work/frame.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] /Contents 4 0 R
+  /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >> endobj
+4 0 obj <</Length $((${#frame} + 152))>> stream
+$frame
+BT /F 9 Tf 160 175 Td (For the office) Tj -150 -25 Td (Name) Tj 150 0 Td (Card) Tj
+-150 -30 Td (Town) Tj 150 0 Td (Clerk) Tj -150 -60 Td (Phone) Tj ET
+endstream endobj
+5 0 obj <</Subtype /Widget /Rect [50 146 140 160] /FT /Tx /T (a)>> endobj
+6 0 obj <</Subtype /Widget /Rect [190 146 280 160] /FT /Tx /T (b)>> endobj
+7 0 obj <</Subtype /Widget /Rect [50 116 140 130] /FT /Tx /T (c)>> endobj
+8 0 obj <</Subtype /Widget /Rect [190 116 280 130] /FT /Tx /T (d)>> endobj
+9 0 obj <</Subtype /Widget /Rect [50 56 140 70] /FT /Tx /T (e)>> endobj
+trailer <</Root 1 0 R>>
+END
+    expect 0 '^    group' "$work/frame.pdf" accessible
+    [ "$(sed -n 's/^      [a-z ]*//p' "$work/out" | tr -d '\t' | xargs)" = 'For the office Card b Clerk d' ] || fail "$frame: the frame has something else"
+    [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Name a Town c For the office Card b Clerk d Phone e' ] || fail "$frame: the frame is elsewhere"
+done
+
 # The number of a caption stands before its words also where those happen to begin above another field.
 cat >"$work/numbered.pdf" <<'END'
 %PDF-1.7

@@ -16,6 +16,7 @@ struct PageTexts {
     std::vector<FixedRect> places;
     std::vector<std::uint32_t> drawn; // in which order; 0 where nobody knows
     std::vector<std::string> words;
+    std::vector<FixedRect> frames = {}; // that are drawn around some
 };
 
 // Rows of fields, or boxes, below the heads of their columns. Nothing else stands beside them but

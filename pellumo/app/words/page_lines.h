@@ -36,6 +36,7 @@ struct TabStop {
     std::size_t number = 0; // in the order of Tab
     Kind kind = Kind::field;
     FixedRect place;
+    std::size_t frame = 0; // the number of the one that it is told within; 0 for most
 };
 
 // How far a text is above or below the line of a stop.
@@ -65,6 +66,7 @@ struct PageLine {
     char last = 0; // its last character, if that is of ASCII
     bool isLong = false; // it has three words at least
     double firstWord = 0; // its width
+    std::size_t frame = 0; // as that of a stop
 };
 
 // In no order; each has its texts from the left. Texts of which each begins over its own field are

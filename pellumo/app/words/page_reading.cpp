@@ -5,7 +5,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
+#include <functional>
+#include <iterator>
 #include <limits>
+#include <numeric>
+#include <optional>
 #include <string>
 #include <unicode/utf8.h>
 #include <utility>
@@ -141,9 +146,7 @@ bool isSidewaysHead(const PageTexts& texts, const std::vector<TabStop>& stops, s
     return hasRow && hasNext && !hasLineBeside;
 }
 
-}
-
-ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
+ReadPage readWhole(const PageTexts& texts, std::vector<TabStop>& stops)
 {
     // A number that stands sideways in the margin is between no label and its field.
     PageTexts upright;
@@ -177,6 +180,234 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
         read.places.push_back({stops.size()});
     }
     return read;
+}
+
+// What is told of a page, one thing after the other.
+struct Told {
+    FixedRect place; // of its frame, if it is in one
+    std::optional<TabStop> stop; // or else
+    PageLine line;
+    bool isAfter = false, isLabel = false; // as `TextPlace` has them
+
+    bool isBefore() const { return !stop && !isAfter; }
+};
+
+// A page with parts that have a frame each.
+class FramedPage {
+public:
+    FramedPage(const PageTexts& texts, const std::vector<TabStop>& stops)
+        : texts_{texts}
+        , stops_{stops}
+    {
+        std::vector<FixedRect> frames = texts.frames;
+        std::ranges::stable_sort(frames, std::greater{}, [](const FixedRect& frame) {
+            return heightOf(frame) * (double(frame.right) - frame.left);
+        });
+        for (const FixedRect& frame : frames) {
+            const auto meets = [&](const FixedRect& one) {
+                return reaches(one, frame) && one.bottom < frame.top - near
+                    && frame.bottom < one.top - near;
+            };
+            if (std::ranges::none_of(frames_, meets) && isPart(frame))
+                frames_.push_back(frame);
+        }
+    }
+
+    bool hasFrames() const { return !frames_.empty(); }
+
+    // What is in a frame is heard in one go, behind what stands on its left.
+    ReadPage run(std::vector<TabStop>& arranged)
+    {
+        std::vector<Told> all = readPart(0);
+        for (std::size_t frame = 1; frame <= frames_.size(); ++frame) {
+            std::vector<Told> inside = readPart(frame);
+            const auto place = findPlace(all, frames_[frame - 1]);
+            all.insert(place, std::make_move_iterator(inside.begin()),
+                std::make_move_iterator(inside.end()));
+        }
+        ReadPage read;
+        arranged.clear();
+        for (Told& one : all)
+            if (one.stop) {
+                arranged.push_back(*one.stop);
+            } else {
+                read.places.push_back(
+                    {arranged.size() - (one.isAfter ? 1 : 0), one.isAfter, one.isLabel});
+                read.lines.push_back(std::move(one.line));
+            }
+        return read;
+    }
+
+private:
+    static constexpr Fixed near = 3 * fixedOne; // the rule between two cells
+
+    // Whether one is above or below the other.
+    static bool reaches(const FixedRect& one, const FixedRect& other)
+    {
+        return one.left < other.right - near && other.left < one.right - near;
+    }
+
+    static bool isBesideFrame(const FixedRect& place, const FixedRect& frame)
+    {
+        return middleOf(place) > frame.bottom && middleOf(place) < frame.top;
+    }
+
+    static bool isIn(const FixedRect& place, const FixedRect& frame)
+    {
+        return isBesideFrame(place, frame) && centerOf(place) > frame.left
+            && centerOf(place) < frame.right;
+    }
+
+    // Whether it is around a heading and its own fields, and others are beside it, as those of the
+    // applicant beside the office's. Cells of tables, which touch each other, may have that, too,
+    // but most have a single question with its answers.
+    bool isPart(const FixedRect& frame) const
+    {
+        std::vector<FixedRect> texts, stops;
+        bool hasOther = false, isCrossed = false;
+        const auto sort = [&](const FixedRect& place, std::vector<FixedRect>& inside) {
+            if (!isBesideFrame(place, frame))
+                return;
+            const auto isOver
+                = [&](Fixed edge) { return place.left < edge - near && place.right > edge + near; };
+            isCrossed = isCrossed || isOver(frame.left) || isOver(frame.right);
+            if (isIn(place, frame))
+                inside.push_back(place);
+            else
+                hasOther = true;
+        };
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (!isSideways(texts_, i))
+                sort(texts_.places[i], texts);
+        for (const TabStop& stop : stops_)
+            sort(stop.place, stops);
+        if (stops.empty() || !hasOther || isCrossed)
+            return false;
+        const Fixed top = std::ranges::max(stops, {}, &FixedRect::top).top;
+        const bool hasHeading = std::ranges::any_of(
+            texts, [&](const FixedRect& text) { return middleOf(text) > top; });
+        const auto labelled = std::ranges::count_if(stops_, [&](const TabStop& stop) {
+            return stop.kind == TabStop::Kind::field && isIn(stop.place, frame)
+                && std::ranges::any_of(texts, [&](const FixedRect& text) {
+                       return isBeside(text, stop.place) && text.left < stop.place.left;
+                   });
+        });
+        const auto isNextCell = [&](const FixedRect& other) {
+            const auto touch
+                = [](Fixed one, Fixed next) { return std::abs(double(one) - next) < near; };
+            return reaches(frame, other)
+                ? touch(other.bottom, frame.top) || touch(other.top, frame.bottom)
+                : other.bottom < frame.top - near && frame.bottom < other.top - near
+                    && (touch(other.left, frame.right) || touch(other.right, frame.left));
+        };
+        return hasHeading
+            && (labelled > 1
+                || (stops.size() + static_cast<std::size_t>(labelled) > 1
+                    && std::ranges::none_of(texts_.frames, isNextCell)));
+    }
+
+    std::size_t frameOf(const FixedRect& place) const
+    {
+        const auto frame
+            = std::ranges::find_if(frames_, [&](const FixedRect& one) { return isIn(place, one); });
+        return frame == frames_.end() ? 0 : static_cast<std::size_t>(frame - frames_.begin()) + 1;
+    }
+
+    // The inside of a frame, or with 0 all that is in none.
+    std::vector<Told> readPart(std::size_t frame)
+    {
+        PageTexts texts;
+        std::vector<std::size_t> numbers, numbersOfStops;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (frameOf(texts_.places[i]) == frame) {
+                numbers.push_back(i);
+                texts.places.push_back(texts_.places[i]);
+                texts.drawn.push_back(texts_.drawn[i]);
+                texts.words.push_back(i < texts_.words.size() ? texts_.words[i] : "");
+            }
+        std::vector<TabStop> stops;
+        for (const TabStop& stop : stops_)
+            if (frameOf(stop.place) == frame) {
+                numbersOfStops.push_back(stop.number);
+                stops.push_back(stop);
+                stops.back().number = stops.size() - 1;
+            }
+        ReadPage read = readWhole(texts, stops);
+        std::vector<Told> told;
+        const auto placeOf
+            = [&](const FixedRect& own) { return frame > 0 ? frames_[frame - 1] : own; };
+        std::vector<std::size_t> order(read.lines.size());
+        std::iota(order.begin(), order.end(), 0);
+        std::ranges::stable_sort(order, [&](std::size_t one, std::size_t other) {
+            return read.places[one] < read.places[other];
+        });
+        auto next = order.begin();
+        const auto addLines = [&](const TextPlace& end) {
+            for (; next != order.end() && read.places[*next] < end; ++next) {
+                PageLine& line = read.lines[*next];
+                const TextPlace& place = read.places[*next];
+                for (std::size_t& text : line.texts)
+                    text = numbers[text];
+                if (line.labelled)
+                    line.labelled = numbersOfStops[*line.labelled];
+                line.row += firstRow_;
+                line.frame = frame;
+                told.push_back(
+                    {placeOf(line.place), {}, std::move(line), place.isAfter, place.isLabel});
+            }
+        };
+        for (std::size_t i = 0; i < stops.size(); ++i) {
+            addLines({i, true, true});
+            TabStop stop = stops_[numbersOfStops[stops[i].number]];
+            stop.frame = frame;
+            told.push_back({placeOf(stop.place), stop, {}});
+        }
+        addLines({stops.size() + 1});
+        for (const Told& one : told)
+            firstRow_ = std::max(firstRow_, one.line.row + 1);
+        return told;
+    }
+
+    // Never between a field and its label, or within a paragraph.
+    static std::vector<Told>::iterator findPlace(std::vector<Told>& all, const FixedRect& frame)
+    {
+        const auto isOnLeft = [&](const Told& one) {
+            return isBesideFrame(one.place, frame) && centerOf(one.place) < frame.left;
+        };
+        auto place = std::find_if(all.rbegin(), all.rend(), isOnLeft).base();
+        if (place == all.begin()) {
+            place = std::ranges::find_if(
+                all, [&](const Told& one) { return middleOf(one.place) < frame.top; });
+            while (
+                place != all.begin() && std::prev(place)->isBefore() && std::prev(place)->isLabel)
+                --place;
+            return place;
+        }
+        const auto goesOn = [&](const Told& one, const Told& next) {
+            const double height = heightOf(one.place);
+            return next.isAfter || (one.isBefore() && one.isLabel)
+                || (!one.stop && !next.stop
+                    && std::abs(double(one.place.bottom) - next.place.top) < height / 2
+                    && std::abs(double(one.place.left) - next.place.left) < height);
+        };
+        while (place != all.end() && goesOn(*std::prev(place), *place))
+            ++place;
+        return place;
+    }
+
+    const PageTexts& texts_;
+    const std::vector<TabStop>& stops_;
+    std::vector<FixedRect> frames_;
+    std::size_t firstRow_ = 0; // of the next part
+};
+
+}
+
+ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
+{
+    const std::vector<TabStop> all = stops;
+    FramedPage page{texts, all};
+    return page.hasFrames() ? page.run(stops) : readWhole(texts, stops);
 }
 
 }

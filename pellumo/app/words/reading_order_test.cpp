@@ -683,10 +683,16 @@ TEST(ReadingOrder, TellsEachTextAndFieldOnce)
         for (Fixed i = upTo(25); i > 0; --i)
             stops.push_back({stops.size(), static_cast<TabStop::Kind>(upTo(2)),
                 place((8 + upTo(30)) * fixedOne)});
+        for (Fixed i = upTo(5); i > 0; --i)
+            texts.frames.push_back(place(upTo(200) * fixedOne));
         const std::size_t stopCount = stops.size();
         const auto [lines, found] = readPage(texts, stops);
         EXPECT_EQ(found.size(), lines.size()) << page;
+        std::set<std::size_t> numbers;
+        for (const TabStop& stop : stops)
+            numbers.insert(stop.number);
         EXPECT_EQ(stops.size(), stopCount) << page;
+        EXPECT_EQ(numbers.size(), stopCount) << page;
         std::set<std::size_t> told;
         for (const PageLine& line : lines)
             told.insert(line.texts.begin(), line.texts.end());

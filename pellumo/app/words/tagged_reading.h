@@ -23,6 +23,8 @@ struct PagePart {
     std::uint32_t mark = 0; // as `colourOfMark` has it
     std::size_t number = 0; // among those of its page
     bool goesOnInWord = false; // that the text before begins
+
+    std::size_t frame = 0; // as that of its line or stop
 };
 
 // Arranges what the pages have to tell as the document's tags do: in their order, with tables,
