@@ -7,39 +7,10 @@
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/host/tables/atoms.h"
-#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 
 namespace {
-
-// Whether the month comes first, before the day if one is shown. A picture with points has its own
-// order for them, and one that begins with the year has none for a date that doesn't.
-bool hasMonthFirst(const CAS::Text& picture)
-{
-    std::string parts = picture.utf8();
-    if (parts.find_first_of("dmy") == parts.npos) // "MM/DD/YYYY"
-        std::ranges::transform(parts, parts.begin(), [](char c) { return toASCIILower(c); });
-    const std::size_t month = parts.find('m');
-    return parts.find('.') == parts.npos && month < parts.find('d') && month < parts.find('y');
-}
-
-// Between points, the day would come first.
-void putSlashesForPoints(CAS::Text& text)
-{
-    constexpr std::u16string_view digits = u"0123456789";
-    std::u16string units{text.units()};
-    const std::size_t start = units.find_first_not_of(u' ');
-    const std::size_t point = units.find_first_not_of(digits, start);
-    const std::size_t next = units.find_first_not_of(u' ', std::min(point, units.size() - 1) + 1);
-    if (point == units.npos || next == units.npos || point == start || point - start > 2
-        || units[point] != u'.' || digits.find(units[next]) == digits.npos)
-        return;
-    units[point] = u'/';
-    if (const std::size_t second = units.find(u'.', next); second != units.npos)
-        units[second] = u'/';
-    text.setFromUnicode(units);
-}
 
 // Keyboards of East Asia have digits and signs as wide as their letters.
 void takeNarrowCharacters(CAS::Text& text)
@@ -62,10 +33,7 @@ void ReadTypedText(CPDField& field, CAS::Text& text)
     if (text.units().find_first_not_of(u' ') == text.units().npos) // nothing to a person
         return text.setFromUnicode({});
     if (format == TypedFormat::number)
-        return RemoveTypedGroups(field, text);
-    if (const auto picture = ParseDatePicture(LoadFieldScripts(&field).format);
-        picture && hasMonthFirst(*picture))
-        putSlashesForPoints(text);
+        RemoveTypedGroups(field, text);
 }
 
 bool RoundsTypedNumber(CPDField& field, const CAS::Text& text)

@@ -6,9 +6,8 @@ class CPDField;
 
 // What people type and paste, before the scripts of a plain field see it.
 
-// A number without its groups, and a date in the order of the field's parts, both in plain digits.
-// A value that scripts write with the same text may be another one: "1.500" is 1.5, and "1.2.2024"
-// in February.
+// A number without its groups, and a date, both in plain digits. A value that scripts write with
+// the same text may be another one: "1.500" is 1.5.
 void ReadTypedText(CPDField& field, CAS::Text& text);
 
 // Whether the field shows whole numbers, and would round this one. Percentages may have decimals

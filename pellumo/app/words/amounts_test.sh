@@ -58,12 +58,11 @@ for entry in yyyy-mm-dd:2024-02-01 DD.MM.YYYY:01.02.2024; do
         'Keystroke', 'AFDate_KeystrokeEx(\"${entry%:*}\")')" type day 1.2.24 fields
 done
 
-# In a field with the month first, people mean it so, whatever they write between. A script copies dates that have
-# points from elsewhere.
+# Between points the day comes first, whoever has written the date, unless the field's own points are behind months.
 expect 0 '' resources/letter.pdf draw Tx day 1 300,400 script '
     for (const event of ["Keystroke", "Format"])
         getField("day").setAction(event, "AFDate_" + event + "Ex(\"mm/dd/yyyy\")")' save "$work/us.pdf"
-for entry in 4.3.24:04/03/2024 4-3-24:04/03/2024 4.15.2024:04/15/2024 '４／３／２４:04/03/2024'; do
+for entry in 4.3.24:03/04/2024 15.4.2024:04/15/2024 4-3-24:04/03/2024 '４／３／２４:04/03/2024'; do
     expect 0 "^${entry#*:}$" "$work/us.pdf" type day "${entry%:*}" show day
 done
 expect 0 '^03/04/2024$' "$work/us.pdf" script 'getField("day").value = "4.3.2024"' show day
