@@ -218,7 +218,7 @@ bool hasHoles(CosDoc document)
     PdfFile* const file = document ? document->file.get() : nullptr;
     if (!file)
         return false;
-    if (file->lacksPackedObjects(*document))
+    if (file->isIncomplete() || file->lacksPackedObjects(*document))
         return true;
     // As where a newer file was copied over an older one and that was broken off.
     const auto isPacked = [&](std::uint32_t number) {

@@ -4,9 +4,9 @@
 
 namespace pellumo::cos {
 
-// Whether a piece of the document's file is lost. It was cut out, or there are zeros in its place,
-// as a download leaves them that came in pieces. Zeros that a stream may hold, or that fill up the
-// space between whole objects, are no hole. Packed objects that are damaged are one.
+// Whether a piece of the document's file is lost. It was cut out or off, or there are zeros in its
+// place, as a download leaves them that came in pieces. Zeros that a stream may hold, or that fill
+// up the space between whole objects, are no hole. Packed objects that are damaged are one.
 bool hasHoles(CosDoc document);
 
 // Whether fields are lost whose buttons or lines are still on the pages: programs that join forms

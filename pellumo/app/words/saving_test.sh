@@ -74,6 +74,15 @@ first=(save "$work/both.pdf")
 meanwhile 'cp "$work/bob.pdf" "$work/both.pdf"' && fail 'a copy replaces what somebody else has saved meanwhile'
 cmp -s "$work/bob.pdf" "$work/both.pdf" || fail 'what Bob saved beside it is gone'
 
+# A file that a download has cut off isn't replaced with what is left of it.
+head -c -2000 "$sample" >"$work/cut.pdf"
+cp "$work/cut.pdf" "$work/left.pdf"
+"$program" "$work/left.pdf" type name Ann save "$work/left.pdf" 2>"$work/err" && fail 'a cut-off file is replaced'
+grep -q 'Save under another name' "$work/err" || fail 'nobody hears why a cut-off file is not saved'
+cmp -s "$work/cut.pdf" "$work/left.pdf" || fail 'what could be read of a cut-off file has replaced it'
+expect 0 '' "$work/left.pdf" type name Ann save "$work/saved.pdf"
+holds "$work/saved.pdf" 'name	text	Ann'
+
 # Who waits for somebody on another machine hears for whom.
 lock=$work/.pellumo-lock-a27e24b56b97e31c # of "a.pdf"
 cp "$sample" "$work/a.pdf"
