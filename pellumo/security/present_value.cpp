@@ -1,5 +1,6 @@
 #include "pellumo/security/present_value.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/escaped_name.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/fonts/shown_text.h"
@@ -110,6 +111,16 @@ bool showsOwnValue(CosObj widget, CosObj own, CosObj value)
     return likenessTo(own) > likenessTo(value);
 }
 
+// Some programs empty the field alone, draw the widget anew, and leave the value there. Emoji may
+// be drawn as nothing by who wrote them, so some of the text must be letters that all fonts have.
+bool isEmptiedSince(CosObj widget, CosObj value)
+{
+    return !isOfType(widget, "Btn"_atom) && !isNull(entryOf(widget, "M"_atom))
+        && isKind(drawingOf(widget), CosKind::stream)
+        && std::ranges::any_of(toText(value), isASCIILetterOrDigit)
+        && withoutBlanks(textShownBy(widget)).empty();
+}
+
 }
 
 CosObj findNewerValue(CosObj field)
@@ -123,7 +134,7 @@ CosObj findNewerValue(CosObj field)
         if (widget == field || isNull(value) || !isNull(entryOf(widget, "T"_atom))
             || nameOf(entryOf(widget, "Subtype"_atom)) != "Widget"_atom
             || textOf(field, value) == textOf(field, own)
-            || (!isNull(own) && showsOwnValue(widget, own, value)))
+            || (isNull(own) ? isEmptiedSince(widget, value) : showsOwnValue(widget, own, value)))
             continue;
         // An answer counts more than an empty place, and then the last one.
         const auto rank = [&](CosObj each) {

@@ -189,6 +189,10 @@ TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
              {"/V (Dvo\370\341k)", {"/V (Dvorak)"}, "(Dvo\341k) Tj",
                  "Dvo\370\341k"}, // in a poor font
              {"/V (new)", {"/M (D:2027) /V (old)"}, nullptr, "new"},
+             {"", {"/M (D:2027) /V (old)"}, "() Tj", ""},
+             {"", {"/M (D:2027) /V <FEFFD83DDE01>"}, "() Tj",
+                 "\xFE\xFF\xD8=\xDE\1"}, // no font had it
+             {"", {"/V (new)"}, "() Tj", "new"}, // whoever wrote this draws nothing
              {"", {"/M (D:20270102) /V (new)", "/M (D:20270101) /V (old)"}, "(new) Tj", "new"},
              {"", {"/M (D:20270101) /V (old)", "/M (D:20270102) /V (new)"}, "(old) Tj", "new"},
              {"/FT /Ch /Ff 131072 /Opt [[(1) (One)] [(2) (Two)]] /V (2)", {"/V (1)"}, "(Two) Tj",
