@@ -1,6 +1,7 @@
 #include "pellumo/cos/testing.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/fonts/lost_programs.h"
 #include "pellumo/fonts/shown_text.h"
 
 #include <gmock/gmock.h>
@@ -109,6 +110,24 @@ TEST_F(FontsTest, LettersOfAnotherFontAreReadInTheMidstOfAText)
                  glyphs = Cos.getArrayItem(Cos.getDictEntry(other, "DescendantFonts"_atom), 0);
     Cos.putDictEntry(glyphs, "CIDToGIDMap"_atom, cos::streamOf(objects, "glyphs"));
     EXPECT_EQ(read(), u"Dvo\u0159\u00E1k");
+}
+
+// The codes of a subset say nothing without its program, but for what copying a text needs.
+TEST_F(FontsTest, WithoutItsProgramASubsetNamesItsLetters)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj lost = Cos.newDictionary(objects, true, 5),
+                 descriptor = cos::parseInto(objects, "<< /Flags 4 >>");
+    Cos.putDictEntry(descriptor, "FontFile2"_atom, cos::streamOf(objects, "half a program"));
+    Cos.putDictEntry(lost, "FontDescriptor"_atom, descriptor);
+    Cos.putDictEntry(lost, "ToUnicode"_atom,
+        cos::streamOf(objects, "2 beginbfchar <01> <0416> <03> <00660069> endbfchar"));
+    for (const auto& [key, name] : {std::pair{"Subtype", "TrueType"}, {"BaseFont", "ABCDEF+X"}})
+        Cos.putDictEntryString(lost, key, Cos.newNameFromString(objects, false, name));
+    fonts::replaceLostPrograms(objects);
+    EXPECT_EQ(cos::text(descriptor), "<</Flags 4>>");
+    const std::string encoding = cos::text(Cos.getDictEntry(lost, "Encoding"_atom));
+    EXPECT_TRUE(encoding.starts_with("<</Differences [1 /uni0416 3 /uniFB01 ")) << encoding;
 }
 
 TEST_F(FontsTest, FontDictionariesAreRead)

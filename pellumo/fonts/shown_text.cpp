@@ -251,4 +251,15 @@ std::vector<ShownText> textsShownBy(CosObj form)
     return texts;
 }
 
+std::vector<std::u16string> textsOfCodes(CosObj font)
+{
+    const TextDecoder decoder{font};
+    std::vector<std::u16string> texts;
+    for (int code = 0; code < 256; ++code) {
+        const std::u16string text = decoder.decode(std::string(1, static_cast<char>(code)));
+        texts.push_back(text.find(unknown) == text.npos ? text : u"");
+    }
+    return texts;
+}
+
 }

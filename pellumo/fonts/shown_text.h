@@ -17,4 +17,7 @@ struct ShownText {
 // any, in the order of drawing.
 std::vector<ShownText> textsShownBy(CosObj form);
 
+// Of the 256 codes of a simple font; empty where it doesn't tell.
+std::vector<std::u16string> textsOfCodes(CosObj font);
+
 }
