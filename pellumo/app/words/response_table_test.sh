@@ -577,7 +577,7 @@ expect 0 '^1	Bob	.*	Ann$' "$work/named_responses.pdf" cell 1 @@RespondentName@@ 
 
 # What was chosen in last year's list stands in its words where this year's form has a text field, or nothing, in its place.
 expect 0 '' "$sample" draw ComboBox stay 1 300,400 draw ComboBox trip 1 300,300 draw Tx fee 1 300,200 script \
-    "for (const list of ['stay', 'trip']) getField(list).setItems([['Tent', 1], ['Hostel', 2]]);
+    "for (const list of ['stay', 'trip']) getField(list).setItems([['Please choose', ''], ['Tent', 1], ['Hostel', 2]]);
     getField('fee').setAction('Format', 'AFNumber_Format(2, 0, 0, 0, \"\$\", true)')" save "$work/last.pdf"
 expect 0 '' "$sample" draw Tx stay 1 300,400 save "$work/next.pdf"
 expect 0 '' "$work/last.pdf" choose stay Hostel choose trip Hostel type fee 1050.5 export "$work/last.fdf" save "$work/answer.pdf"
@@ -593,10 +593,12 @@ expect 0 '	Hostel	Hostel	$1,050.50$' "$work/next_responses.pdf" menu 'Compile Re
     answer "$work/answer.pdf" click addf answer Yes click OK save "$work/next_responses.pdf" rows
 # So it does in an export where this year's form has the list, and last year's had a text field or buttons.
 expect 0 '' "$work/last.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+expect 0 '' "$work/last.pdf" choose stay 'Please choose' type fee 7 save "$work/none.pdf"
 expect 0 '' "$work/last_responses.pdf" menu 'Compile Returned Forms...' answer "$work/answer.pdf" click addf answer "$work/other.pdf" click addf \
-    answer Yes click OK answer "$work/stays.csv" menu 'Export Responses...'
+    answer "$work/none.pdf" click addf answer Yes click OK answer "$work/stays.csv" menu 'Export Responses...'
 grep -q 'texts of the items instead: stay, trip\.' "$work/err" && [ "$(tr '\r' '\n' <"$work/stays.csv" | grep -c '"Hostel".*"Hostel"\|"Tent".*"H"')" = 2 ] ||
     fail "an export has a code beside words: $(cat "$work/stays.csv")"
+! grep -q 'Please choose' "$work/stays.csv" || fail 'nothing chosen is exported as a choice'
 # A form that fills itself in whenever it is opened leaves the answers that were sent alone, and they are saved by themselves.
 expect 0 '' "$sample" script 'addScript("first", "getField(\"name\").value = \"Nobody\"; resetForm([\"colour\", \"country\"])"); resetForm(); 1' \
     save "$work/first.pdf"

@@ -200,6 +200,8 @@ void TextsForCodes::show(CPDField& list)
     auto& own = static_cast<CChoiceBasedField&>(list);
     const std::vector<ChoiceOption> items = own.buildOptionList(FormString::utf16).options;
     std::vector<FormString> chosen = own.getValueStrings(FormString::utf16);
+    if (std::ranges::all_of(chosen, &FormString::isEmpty)) // "Please choose"
+        return;
     const CosObj texts = Cos.newArray(document, false, static_cast<std::int32_t>(items.size()));
     for (std::int32_t place = 0; const ChoiceOption& item : items)
         Cos.putArrayItem(texts, place++, newString(document, item.display));
@@ -207,8 +209,6 @@ void TextsForCodes::show(CPDField& list)
     for (FormString& value : chosen)
         if (const auto* text = FindItemText(answered, value.units()))
             value = FormString::fromText(CAS::Text::fromUTF8(utf8Of(*text)).handle());
-    if (chosen.empty() || (chosen.size() == 1 && chosen[0].isEmpty()))
-        return;
     CosObj value = newString(document, chosen[0]);
     if (chosen.size() > 1) {
         value = Cos.newArray(document, false, static_cast<std::int32_t>(chosen.size()));
@@ -230,7 +230,7 @@ void TextsForCodes::show(const XFANode& list)
             return;
         const xqString code = data->getValue();
         const auto* const shown = FindItemText(items, NewASTextFromXQString(code).units());
-        if (!shown || shown->empty())
+        if (code.isEmpty() || !shown || shown->empty())
             return;
         const xqString text{utf8Of(*shown)};
         restore_.push_back([data, code] { data->setValue(code, XFADataValueImpl::Notify::no); });
