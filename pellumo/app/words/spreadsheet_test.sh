@@ -325,6 +325,13 @@ for way in '' --needs-rendering --dynamic; do
     [ "$(tr '\r' '\n' <"$work/ticket.csv" | grep -c 'ticket.x.*,"3","7","2","Mon","Wed, late","42"')" = 2 ] ||
         fail "a hidden price or a choice is lost: $(cat "$work/ticket.csv")"
 done
+# Where one total was calculated, so was another that is 0, as in the empty form: both are those of another version.
+sed 's|</subform></template>|<field name="more" access="readOnly" w="80pt" h="20pt"><ui><numericEdit/></ui><value><decimal/></value>\
+    <calculate><script>total - 14 * count</script></calculate></field>&|; s/<price>7/<price>8/' "$work/ticket.xdp" >"$work/more.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/more.xdp" "$work/more.pdf"
+echo '<f><count>3</count><total>42</total><more>0</more></f>' >"$work/more.xml"
+merge 0 "$work/more.csv" "$work"/more.{pdf,xml}
+tells_other_totals more.xml 'total.0. (42)' "$work/more.csv" '"42","0"'
 # Data without the field that is empty and new this year have all of last year's. The price tells whose they are.
 box='w="80pt" h="20pt"><ui>'
 sed "s|<field name=.count|<field name='who' $box<choiceList/></ui><items><text>Ann</text><text>Bob</text></items><items save='1'><text>1</text><text>2</text></items></field><field name='go' $box<button/></ui></field>&|" \
@@ -666,7 +673,7 @@ grep -q 'fees.xfdf,"1"' "$work/days.csv" || fail "a form with another price choo
 answer rate '["Judo", "1"]' Judo 'addField("fee", "text", 0, [20, 300, 200, 280]).setAction("Calculate", "event.value = {1: 40}[getField(\"day\").value]")'
 sed 's/41,00/41/' "$work/fees.xfdf" >"$work/rate.xfdf"
 merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
-tells 'other prices.*codes may stand for other items: day\.'
+tells 'other prices.*codes may stand for other items: day\. .*: rate.xfdf\.'
 ! grep -q 'Calculate: ' "$work/err" || fail 'somebody hears of an error in a form that nobody has filled in'
 sed 's/41,00/0/' "$work/fees.xfdf" >"$work/rate.xfdf" # of a viewer without scripts
 merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}

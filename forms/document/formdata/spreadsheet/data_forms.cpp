@@ -351,11 +351,11 @@ bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& tota
     if (std::ranges::none_of(totals.old, wasCalculated)
         || Likeness{row.form, files, true}.isSameCopy)
         return false;
+    // One that is as the empty form has it may have been calculated, too: as 0, say.
     return std::ranges::none_of(totals.values, [&](const auto& total) {
-        const auto cell = sent.find(total.first);
-        const bool isLeftOut = row.asWritten.contains(total.first)
-            && (cell == sent.end() || cell->second.units() == QuoteCell(u""));
-        return isLeftOut && IsAmount(total.second);
+        const auto cell = row.asWritten.find(total.first);
+        return cell != row.asWritten.end() && textOf(cell->second).isEmpty()
+            && IsAmount(total.second);
     });
 }
 

@@ -495,22 +495,24 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
     });
 }
 
-bool AreXFATotalsOfLists(PDDoc form, const ExportRow& totals)
+bool MayHaveOtherXFAItems(PDDoc form, const ExportRow& otherTotals)
 {
     std::set<const XFANodeImpl*> calculated;
+    bool mayHaveOthers = false;
     forEachBoundField(form, [&](const XFANode& field, const CAS::Text& column) {
-        if (totals.contains(column))
-            calculated.insert(field.get());
+        if (!otherTotals.contains(column))
+            return;
+        calculated.insert(field.get());
+        mayHaveOthers = mayHaveOthers || FieldAdaptor{field}.isReadOnly();
     });
-    bool areOfLists = false;
     forEachBoundField(form, [&](const XFANode& field, const CAS::Text&) {
-        areOfLists = areOfLists
+        mayHaveOthers = mayHaveOthers
             || (!ReadListItems(field).empty()
                 && std::ranges::any_of(
                     XFAFormModelImpl::require(*field).queues().getReaders(*field),
                     [&](const XFANodeImpl* reader) { return calculated.contains(reader); }));
     });
-    return areOfLists;
+    return mayHaveOthers;
 }
 
 ExportRow ReadXFAConstants(PDDoc document)

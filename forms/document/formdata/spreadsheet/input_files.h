@@ -125,7 +125,8 @@ struct CollectedFiles {
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     OrderedTextSet lists; // of plain forms, in which several items can be chosen
     ListsOfRows items;
-    std::set<std::u16string> unknownCodes; // lists in data whose version of the form isn't there
+    // Lists in data whose version of the form isn't there, and the rows that have such codes.
+    std::map<std::u16string, std::set<std::string>> unknownCodes;
     OtherFormats otherFormats;
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;
@@ -155,8 +156,9 @@ RowPlace GetRowPlace(const std::string& key);
 
 // What the fields of an XFA form have calculated, if it has come to life.
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
-// Whether the form has calculated one of these from what was chosen in a list.
-bool AreXFATotalsOfLists(PDDoc form, const ExportRow& totals);
+// Of data with other totals than the form calculates: whether their version of it may also have
+// other items. Nobody can have corrected such a total, or it comes from what was chosen in a list.
+bool MayHaveOtherXFAItems(PDDoc form, const ExportRow& otherTotals);
 
 // What a person has typed into fields alone, as the form reads it that has taken his answers, but
 // for what it has calculated. What he has left out is what the form begins with, which counts in

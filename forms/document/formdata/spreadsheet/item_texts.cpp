@@ -12,6 +12,8 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -283,6 +285,27 @@ void tellOfLists(const char* message, const std::set<std::u16string>& lists, Inp
     CAS::Text note = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ExportData/"} + message);
     note.replaceCString("%1", ListNames(lists));
     reports.addNote(note);
+}
+
+// Who sees only the code must know of which answers it is unknown.
+void tellOfUnknownCodes(CollectedFiles& collected)
+{
+    if (collected.unknownCodes.empty())
+        return;
+    std::set<std::u16string> lists;
+    std::set<std::string> keys;
+    for (const auto& [list, rows] : collected.unknownCodes) {
+        lists.insert(list);
+        keys.insert(rows.begin(), rows.end());
+    }
+    constexpr std::size_t mostNamed = 1'000;
+    const std::vector<std::string> rows{keys.begin(), keys.end()};
+    CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/UnknownCodes");
+    note.replaceCString("%1", ListNames(lists));
+    note.replaceCString("%2",
+        CAS::Text::fromUTF8(ListInSentence(rows.size(), mostNamed,
+            [&](std::size_t i) { return NameInMessage(GetRowName(rows[i])).utf8(); })));
+    collected.reports.addNote(note);
 }
 
 }
@@ -728,13 +751,13 @@ void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, Collect
         const auto buttons = lists.buttons.find(std::u16string{column.units()});
         if ((items && !code.empty() && showItems(*items, code) != code)
             || (buttons != lists.buttons.end() && buttons->second.contains(code)))
-            collected.unknownCodes.insert(WithoutIndices(column.units()));
+            collected.unknownCodes[WithoutIndices(column.units())].insert(rowKey);
     }
 }
 
 void TellMixedCodes(CollectedFiles& collected)
 {
-    tellOfLists("UnknownCodes", collected.unknownCodes, collected.reports);
+    tellOfUnknownCodes(collected);
     const MixedLists found = findMixedLists(collected);
     tellOfLists("MixedXMLCodes", found.mixed, collected.reports);
     collected.reports.addOtherNumbers(found.otherNumbers);
@@ -744,7 +767,7 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
 {
     tellOfSharedCodes(collected);
     const auto [mixed, inOtherWords, otherNumbers] = findMixedLists(collected);
-    tellOfLists("UnknownCodes", collected.unknownCodes, collected.reports);
+    tellOfUnknownCodes(collected);
     tellOfLists("MixedCodes", mixed, collected.reports);
     tellOfLists("OtherWords", inOtherWords, collected.reports);
     collected.reports.addOtherNumbers(otherNumbers);

@@ -245,9 +245,11 @@ bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const 
     bool hasOthers = false;
     for (const auto& [column, cell] : otherTotals) {
         const CAS::Text sent = sentTotal(data, form, row, column);
-        if (!sent.isEmpty() && !isSameTotal(textOf(form.emptyTotals, column), sent))
-            hasOthers = true;
-        else if (row.contains(column) && readNumericText(textOf(otherTotals, column).utf8()) != 0)
+        // One that is as the empty form has it may have been calculated, too: as 0, say.
+        hasOthers = hasOthers
+            || (!sent.isEmpty() && !isSameTotal(textOf(form.emptyTotals, column), sent));
+        if (sent.isEmpty() && row.contains(column)
+            && readNumericText(textOf(otherTotals, column).utf8()) != 0)
             return false;
     }
     return hasOthers && !Likeness{data.form, form.files, true}.isSameCopy;
@@ -301,7 +303,7 @@ Readers completeTotals(
     std::map<CAS::Text, XFAOwnValue, TextOrder> sent, ofOtherVersion;
     std::vector<XFAOwnValue> ofAddedRows;
     Readers readers, ofOthers{.haveCalculated = false};
-    FormLists uncertain; // of forms that calculate other prices from what was chosen
+    FormLists uncertain; // of forms that are another version, and may have numbered items otherwise
     for (const XFADataForm* const form : candidates) {
         if (auto withoutRow = data.open(form->totals); !withoutRow.empty() && !isOtherVersion) {
             ofAddedRows = std::move(withoutRow); // they would not count
@@ -322,7 +324,7 @@ Readers completeTotals(
                 || (isOtherVersion && !before.isEmpty());
         });
         const bool isOther = mayBeOfOtherVersion(data, *form, row, totals);
-        if (isOther && AreXFATotalsOfLists(form->totals.form(), totals))
+        if (isOther && MayHaveOtherXFAItems(form->totals.form(), totals))
             uncertain.addListsOf(form->lists);
         CopyTotals values;
         for (const auto& [column, cell] : totals) {
