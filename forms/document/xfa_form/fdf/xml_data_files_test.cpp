@@ -387,6 +387,9 @@ TEST_F(XFDFFiles, WhatCannotBeReadGivesOneAlertAndNoData)
              {"<fields>" + nested("field", 251) + "</fields>", ""},
              {"<annots>" + nested("text", 100'000) + "</annots>", ""},
              {nested("xfdf", 100'000), ""},
+             {"<annots><ink><inklist><gesture>" + repeated("1,2;", 600'000)
+                     + "</gesture></inklist></ink></annots>",
+                 ""},
              {"<text><appearance>*</appearance></text>", ""},
              {"<text><appearance>" + packet + "</appearance></text>", ""},
              {"<fields><field><value>&e;</value></field></fields>", entity},

@@ -2,6 +2,9 @@
 #include "forms/document/datafiles/xfdf/import/converters.h"
 #include "forms/document/datafiles/xfdf/words.h"
 #include "forms/engine/base/base64.h"
+#include "forms/engine/base/exceptions.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -42,8 +45,37 @@ void joinLists(xqElement& first, xqElementImpl& list)
     list.getParentNode()->removeChild(&list);
 }
 
+// Each becomes an object, which takes hundreds of times what it takes here.
+std::size_t countNumbers(const xqElementImpl& annotation)
+{
+    const auto countIn = [](const xqString& text) {
+        return static_cast<std::size_t>(
+            std::ranges::count_if(text.view(), [](char c) { return c == ',' || c == ';'; }));
+    };
+    std::size_t count = 0;
+    for (const xqAttr& attribute : annotation.getAttributes())
+        count += countIn(attribute->getValueAtom());
+    for (const xqElement& part : GetChildElements(&annotation))
+        if (part->getLocalName() == "vertices"_xa)
+            count += countIn(GetXFDFElementText(*part));
+        else if (part->getLocalName() == "inklist"_xa)
+            for (const xqElement& gesture : GetChildElements(part.get()))
+                count += countIn(GetXFDFElementText(*gesture));
+    return count;
+}
+
+void requireFewNumbers(const xqElementImpl& annotations)
+{
+    constexpr std::size_t most = 1'000'000; // a signature drawn by hand has some hundreds
+    std::size_t count = 0;
+    for (const xqElement& annotation : GetChildElements(&annotations))
+        if (count += countNumbers(*annotation); count > most)
+            ThrowEngineText("The drawings in the comments have too many points.");
+}
+
 void convertAnnotations(XFDFImportState& state, const xqElementImpl& element, xqNodeImpl& target)
 {
+    requireFewNumbers(element);
     xqElementImpl& list = AddXFDFEntry("ARRAY"_xa, "Annots", target);
     ConvertXFDFChildren(state, element, list);
     ResolveXFDFAnnotRefs(state, list);
