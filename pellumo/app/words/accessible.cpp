@@ -620,24 +620,6 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
     return all;
 }
 
-// So that people hear where a frame ends.
-std::vector<PagePart> groupByFrames(std::vector<PagePart> parts)
-{
-    std::vector<PagePart> all;
-    for (PagePart& part : parts) {
-        if (part.frame == 0) {
-            all.push_back(std::move(part));
-            continue;
-        }
-        if (all.empty() || all.back().frame != part.frame) {
-            all.emplace_back().frame = part.frame;
-            all.back().item.role = Desc::group;
-        }
-        all.back().item.children.push_back(std::move(part.item));
-    }
-    return all;
-}
-
 // The places and descriptions of pictures, by the dictionary of their page, as tagged documents
 // have them.
 using Pictures = std::unordered_map<CosObj, std::vector<view::ShownText>>;
@@ -696,8 +678,6 @@ std::vector<std::vector<PagePart>> readParts(PDDoc document, std::vector<Describ
         covered.push_back(page.covered);
     std::vector<std::vector<view::ShownText>> texts = readTextsBeside(document, covered);
     Pictures pictures = findPictures(document);
-    const bool hasTags = model::isDictionary(
-        model::entryOf(cos::getDocRoot(model::getCosDoc(document)), "StructTreeRoot"_atom));
     std::vector<std::vector<PagePart>> parts;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const PDPage page = model::acquirePage(document, static_cast<std::int32_t>(i));
@@ -711,8 +691,6 @@ std::vector<std::vector<PagePart>> readParts(PDDoc document, std::vector<Describ
         std::ranges::move(described, std::back_inserter(texts[i]));
         model::releasePage(page);
         parts.push_back(withTexts(std::move(pages[i]), texts[i]));
-        if (!hasTags)
-            parts.back() = groupByFrames(std::move(parts.back()));
     }
     return parts;
 }

@@ -182,6 +182,41 @@ struct Page {
                 nodes[i] = &addBetween(i, next[i]);
     }
 
+    // So that people hear where each frame ends, unless the tags tell others between its parts.
+    void groupByFrames()
+    {
+        if (std::ranges::none_of(parts, [](const PagePart& part) { return part.frame > 0; }))
+            return;
+        std::unordered_map<const Node*, std::size_t> frames; // 0 for what is in several
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const Node* node = nodes[i];
+            while (node->parent != &root)
+                node = node->parent;
+            if (const auto [known, isNew] = frames.emplace(node, parts[i].frame);
+                !isNew && known->second != parts[i].frame)
+                known->second = 0;
+        }
+        std::unordered_map<std::size_t, std::size_t> runs; // of each frame
+        std::size_t last = 0;
+        for (const Node& node : root.children)
+            if (const std::size_t before = std::exchange(last, frames[&node]); before != last)
+                ++runs[last];
+        Node* group = nullptr;
+        last = 0;
+        for (auto node = root.children.begin(); node != root.children.end();) {
+            const auto own = node++;
+            const std::size_t frame = frames[&*own];
+            if (frame > 0 && runs[frame] == 1) {
+                if (frame != last) {
+                    group = &root.insert(own, {});
+                    group->item.role = Desc::group;
+                }
+                group->children.splice(group->children.end(), root.children, own);
+            }
+            last = frame;
+        }
+    }
+
 private:
     // Some programs tag fields at the end of the page, or in an order of their own. Without a tool
     // tip, nothing but its label says what a field is for.
@@ -364,6 +399,7 @@ public:
         std::vector<std::vector<AccessibleItem>> all;
         for (Page& page : pages_) {
             page.addLeftOut();
+            page.groupByFrames();
             all.push_back(takeItems(page.root));
         }
         return all;
