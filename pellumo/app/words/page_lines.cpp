@@ -257,19 +257,19 @@ private:
         std::ranges::sort(labels, {}, [&](std::size_t line) { return lines_[line].place.left; });
         if (labels.size() != columns.size())
             return;
+        bool areInCells = false; // as nobody knows of the last one, which has no end
         for (std::size_t i = 0; i < labels.size(); ++i) {
             const FixedRect block = withField(lines_[labels[i]]);
             const double height = heightOf(lines_[labels[i]].place);
             const double aside = double(columns[i].left) - block.left;
             const double center = (double(columns[i].left) + columns[i].right) / 2;
-            const std::size_t next = std::min(i + 1, labels.size() - 1);
-            const double pitch = double(lines_[labels[next]].place.left)
-                - lines_[labels[next - 1]].place.left; // of the cells
-            const bool isInMiddle = std::abs(center - centerOf(block)) < height
-                || std::abs(center - block.left - pitch / 2) < height;
-            if (!isLabelBefore(labels[i]) || aside <= -height / 2
-                || columns[i].right > std::max(double(block.right), block.left + pitch)
-                || !(aside < height || isInMiddle))
+            const bool isOver = columns[i].right <= block.right
+                && (aside < height || std::abs(center - centerOf(block)) < height);
+            if (i + 1 < labels.size())
+                areInCells
+                    = std::abs(center - (double(block.left) + lines_[labels[i + 1]].place.left) / 2)
+                    < height;
+            if (!isLabelBefore(labels[i]) || aside <= -height / 2 || !(isOver || areInCells))
                 return;
         }
         for (std::size_t i = 0; i < labels.size(); ++i) {

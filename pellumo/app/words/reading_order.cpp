@@ -456,21 +456,24 @@ private:
         }
     }
 
-    // Of several columns, of which some have texts, and others fields below each other.
+    // Of several columns, which go on in the second row, and of which some have no fields.
     bool isHeadOfTable(std::size_t row) const
     {
         if (row + 2 >= rows_.size())
             return false;
         const std::vector<Item>& heads = rows_[row].items;
-        const auto hasField = [&](const Item& head) { // in both of the next rows
+        const std::vector<Item>&first = rows_[row + 1].items, &second = rows_[row + 2].items;
+        const bool hasTexts = !std::ranges::all_of(first, &Item::isStop);
+        const auto hasField = [&](const Item& head) {
             const auto label = head.isStop ? std::nullopt : lines_[head.index].labelled;
             const auto isBelow = [&](const Item& item) {
-                return item.isStop
+                return (item.isStop || hasTexts)
                     && std::abs(double(item.place.left) - stops_[*label].place.left)
                     < heightOf(head.place) / 4;
             };
-            return label && std::ranges::any_of(rows_[row + 1].items, isBelow)
-                && std::ranges::any_of(rows_[row + 2].items, isBelow);
+            return label && std::ranges::any_of(first, [&](const Item& item) {
+                return item.isStop && isBelow(item);
+            }) && std::ranges::any_of(second, isBelow);
         };
         const auto isText
             = [&](const Item& head) { return !head.isStop && !lines_[head.index].labelled; };

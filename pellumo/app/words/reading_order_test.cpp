@@ -292,14 +292,17 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "I bring [9   ]"},
                 "Monday Friday Grill (1) (2) other: [3 ] (4) (5) [6       ] (7) (8) Cakes I bring "
                 "[9   ] "},
-            {{"To the waterworks of this town", "[1                             ]", "Name",
+            {{"To: Waterworks Hammersea", "[1                             ]", "Name",
                  "[2                             ]", "Street"},
-                "To the waterworks of this town Name [1                             ] Street "
+                "To: Waterworks Hammersea Name [1                             ] Street "
                 "[2                             ] "},
-            {{"Name of the tenant", "[1                             ]", "Street",
+            {{"Surname and first name of tenant", "[1                             ]", "Street",
                  "[2                             ]", "Thank you"},
-                "Name of the tenant [1                             ] Street "
+                "Surname and first name of tenant [1                             ] Street "
                 "[2                             ] Thank you "},
+            {{"Article  Size      Pieces", "Shirt    [1   ]    [2 ]", "Cap      one size  [3 ]",
+                 "Scarf    one size  [4 ]"},
+                "Article Size Pieces Shirt [1   ] [2 ] Cap one size [3 ] Scarf one size [4 ] "},
             {{"Article  Size  Price", "Shirt    [1 ]  18", "Cap      [2 ]  12",
                  "[3   ]   [4 ]  [5  ]"},
                 "Article Size Price Shirt [1 ] 18 Cap [2 ] 12 [3   ] [4 ] [5  ] "},
@@ -359,6 +362,9 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
             {{"   Mother            Father", "Name [1    ]      Name [2    ]",
                  "Town [3    ]      Town [4    ]"},
                 "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "},
+            {{"        Seller               Buyer", "Name [1   ]           Name [2 ]",
+                 "Street [3 ]           Street [4 ]"},
+                "Seller Name [1   ] Street [3 ] Buyer Name [2 ] Street [4 ] "},
             {{"           Mother                      Father",
                  "Name [1   ]                 Name [2   ]",
                  "Street [3 ]                 Street [4 ]"},

@@ -79,8 +79,6 @@ private:
                 && std::abs(double(above.place.bottom) - below.place.top) < height / 2
                 && std::abs(double(above.place.left) - below.place.left) < height / 2;
         };
-        const auto widthOf
-            = [](const PageLine& line) { return double(line.place.right) - line.place.left; };
         for (std::size_t first = 0, end = 0; first < all.size(); first = end) {
             end = first + 1;
             while (end < all.size() && isNext(all[end - 1], all[end]))
@@ -90,15 +88,11 @@ private:
                 continue;
             const PageLine& last = *all[end - 1].text;
             const double height = heightOf(last.place);
-            double widest = 0;
-            for (std::size_t i = field + 1; i < end; i += 2)
-                widest = std::max(widest, widthOf(*all[i].text));
             const PageLine* const above = field > 0 ? all[field - 1].text : nullptr;
-            const bool isLong = above && widthOf(*above) > widest
-                && widthOf(*above) > 0.75 * (all[field].place.right - all[field].place.left);
             const bool isCaption = above && std::abs(heightOf(above->place) - height) < height / 10
-                && double(above->place.bottom) - all[field].place.top < height && above->last != '.'
-                && !above->beginsInSentence && !isLong;
+                && double(above->place.bottom) - all[field].place.top < height
+                && !isIntroduction(*above, all[field].place)
+                && !(above->last == ':' && last.last != ':');
             const bool isOfNext = end < all.size() && !all[end].text
                 && double(last.place.bottom) - all[end].place.top < 2 * height;
             if (isCaption || isOfNext || last.last == '.' || last.last == '!')
@@ -106,6 +100,16 @@ private:
             for (std::size_t i = field; i < end; i += 2)
                 moveBefore(*all[i + 1].text, all[i].place);
         }
+    }
+
+    // As the end of a sentence, or as "Creditor: Waterworks", which leaves nothing to fill in.
+    bool isIntroduction(const PageLine& line, const FixedRect& field) const
+    {
+        const std::string& words = texts_.words[line.texts[0]];
+        const std::size_t colon = words.find(": ");
+        return line.last == '.' || line.beginsInSentence
+            || (colon != words.npos && words[colon + 2] != '(')
+            || double(line.place.right) - line.place.left > double(field.right) - field.left;
     }
 
     // As if it stood on the left.
@@ -715,7 +719,8 @@ private:
             const PageLine &upper = isBelow ? line : next, &lower = isBelow ? next : line;
             if (&next == &line || !isRightAbove(upper, lower)
                 || std::abs(heightOf(next.place) - height) > 0.2 * height
-                || !isBefore(next, field, start) || isOfOther(next, field))
+                || !isBefore(next, field, start) || isOfOther(next, field)
+                || (hasTextForField(next, field) && (isBelow || !isOfOther(line, field))))
                 continue;
             // The next word had no room there, less what cells have around their texts.
             const bool isFull = upper.place.right + 1.8 * height + lower.firstWord > field.left;
@@ -725,6 +730,17 @@ private:
                 : nullptr;
         }
         return nullptr;
+    }
+
+    // Whether another text stands beside it, above or below a field and in line with that, as in a
+    // column of which some rows have nothing to fill in.
+    bool hasTextForField(const PageLine& line, const FixedRect& field) const
+    {
+        return std::ranges::any_of(lines_, [&](const PageLine& other) {
+            return std::abs(double(other.place.left) - field.left) < heightOf(line.place) / 2
+                && other.place.left > line.place.right && reachesInto(other.place, line.place)
+                && !reachesInto(other.place, field);
+        });
     }
 
     // Whether two lines are in a text that is apart from all above and below it, and has no other
