@@ -42,6 +42,8 @@ std::int32_t getInfoString(PDDoc document, const char* key, char* buffer, std::i
 bool isDocCertified(PDDoc document);
 std::int32_t checkDocPermission(
     PDDoc document, std::int32_t object, std::int32_t operation, void* data);
+// By what somebody has signed, or by the form, whatever password opens the document.
+bool isForbiddenToOwner(PDDoc document, std::int32_t object, std::int32_t operation, void* data);
 Atom getCryptHandlerName(PDDoc document);
 void prepareFormAccess(PDDoc document);
 HostText getDocXMP(PDDoc document);

@@ -15,6 +15,8 @@
 namespace pellumo::model {
 namespace {
 
+constexpr std::int32_t granted = 0, refused = -1;
+
 std::vector<const PermHandler*> handlers;
 std::set<std::pair<void (*)(PDDoc, void*), void*>> listeners;
 
@@ -81,19 +83,23 @@ bool isPermitted(std::int32_t rights, std::int32_t object, std::int32_t operatio
 
 }
 
+bool isForbiddenToOwner(PDDoc document, std::int32_t object, std::int32_t operation, void* data)
+{
+    // The plug-in names a field that is still empty.
+    const CosObj field = data ? static_cast<CosObj>(data) : cos::getNullObject();
+    return std::ranges::any_of(handlers, [&](const PermHandler* handler) {
+        return handler->handlesDocument(document)
+            && handler->query(document, object, operation, field) == refused;
+    });
+}
+
 std::int32_t checkDocPermission(
     PDDoc document, std::int32_t object, std::int32_t operation, void* data)
 {
-    constexpr std::int32_t granted = 0, refused = -1;
     const CosDoc objects = document->cosDocument;
-    // The plug-in names a field that is still empty.
-    const CosObj field = data ? static_cast<CosObj>(data) : cos::getNullObject();
     if (document->liftedPermissions.contains({object, operation}))
         return granted;
-    if (std::ranges::any_of(handlers, [&](const PermHandler* handler) {
-            return handler->handlesDocument(document)
-                && handler->query(document, object, operation, field) == refused;
-        }))
+    if (isForbiddenToOwner(document, object, operation, data))
         return refused;
     if (document->isOfKnownOwner || cos::isOpenedAsOwner(objects))
         return granted;

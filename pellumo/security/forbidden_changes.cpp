@@ -709,13 +709,15 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
             = certification != Certification::none && search.isChosen(document, each, signedForm);
         if (std::string entry = describeReplacedEntry(
                 each, signedForm, search.present, isChosen ? Certification::none : certification);
-            !entry.empty())
+            !entry.empty()) {
             replaced.push_back(std::move(entry));
-        else if (std::string choice = describeOtherChoice(each, signedForm, search.present);
-                 !choice.empty())
-            chosen.push_back(std::move(choice));
-        else if (wasLast && isNewEntry(each, signedForm, search.present))
+        } else if (certification != Certification::none) {
+            if (std::string choice = describeOtherChoice(each, signedForm, search.present);
+                !choice.empty())
+                chosen.push_back(std::move(choice));
+        } else if (wasLast && isNewEntry(each, signedForm, search.present)) {
             late.push_back(each);
+        }
     }
     if (!replaced.empty())
         std::ranges::move(chosen, std::back_inserter(replaced));

@@ -328,8 +328,9 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
     if (!made)
         return nullptr;
 
+    // What was signed stays as its signer has seen it.
     if (const CosObj newer = TakeValueFromWidgets(dictionary);
-        !IsNull(newer) && !IsNameLockedBySignature(document_, fullName))
+        !IsNull(newer) && !IsSignedPlainForm(document_))
         ForgetOlderLooks(dictionary, newer);
     CPDField* field = made.get();
     byName_.emplace(fullName, std::move(made));

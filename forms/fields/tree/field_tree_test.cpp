@@ -229,8 +229,7 @@ TEST_F(FieldTreeTest, WhereAValueIsNewInOneWidgetTheOthersLoseTheirLooksWithTheO
         std::initializer_list<std::tuple<const char*, const char*, bool>>{
             {"<< /T (b) /FT /Tx >>", "/FT /Tx", false},
             {"<< /T (b) /FT /Tx >>", "/FT /Btn", true},
-            {"<< /T (seal) /FT /Sig /Lock << /Action /All >> /V << /Type /Sig /Contents <00> >> >>",
-                "/FT /Tx", true},
+            {"<< /T (seal) /FT /Sig /V << /Type /Sig /Contents <00> >> >>", "/FT /Tx", true},
         }) {
         newForm({"<< /T (a) /V (old) " + std::string{type} + " >>", form});
         const CosObj field = rootField(0);

@@ -59,12 +59,11 @@ void requireFillingIn(ViewDoc document)
     if (view::checkDocPermission(document, permissionForm, fillInOperation))
         return;
     const PDDoc shown = view::getPDFDocument(document);
-    if (model::isDocCertified(shown))
-        throw Refusal{"the document is certified, and may not be changed"};
-    if (model::getCryptHandlerName(shown) == Atom::none)
-        throw Refusal{"a signature forbids changes to the document"};
-    throw Refusal{
-        "the security of the document forbids filling it in without its owner's password"};
+    if (!model::isForbiddenToOwner(shown, permissionForm, fillInOperation, nullptr))
+        throw Refusal{
+            "the security of the document forbids filling it in without its owner's password"};
+    throw Refusal{model::isDocCertified(shown) ? "the document is certified, and may not be changed"
+                                               : "a signature forbids changes to the document"};
 }
 
 std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name)

@@ -16,6 +16,14 @@ expect 0 '' --password unused "$sample" fields
 qpdf --allow-weak-crypto --encrypt '' '' 128 --use-aes=y --modify=none -- "$sample" "$work/anyone.pdf"
 expect 1 'forbids filling it in' "$work/anyone.pdf" type name Ann
 
+# What is certified for others to fill in may still need that password.
+. pellumo/app/words/signing.sh
+expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/free.pdf"
+qpdf --encrypt '' owner 256 --modify=none -- "$work/free.pdf" "$work/certified.pdf"
+options=(--password owner)
+sign "$work/certified.pdf" seal default
+expect 1 'forbids filling it in' "$work/certified.pdf" type name Ann
+
 # An XFA form says it, too, when a button would run a script.
 cat >"$work/form.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">

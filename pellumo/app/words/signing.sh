@@ -9,11 +9,11 @@ mkdir -p "$work/pellumo/ids"
 ) >"$work/out" 2>"$work/err" || fail 'no digital ID'
 
 # signing FILE FIELD KIND [WORD...]: as Jane, after the words, and before those in `after`. `agreeing` answers what is
-# asked once she has given her password.
-after=() agreeing=()
+# asked once she has given her password. `options` are the program's.
+after=() agreeing=() options=()
 signing()
 {
-    "$program" "$1" "${@:4}" answer Sign answer secret "${agreeing[@]}" script "var ids = security.getHandler('Zorvik.Vantrel');
+    "$program" "${options[@]}" "$1" "${@:4}" answer Sign answer secret "${agreeing[@]}" script "var ids = security.getHandler('Zorvik.Vantrel');
         ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
         getField('$2').signatureSign(ids, {mdp: '$3'})" "${after[@]}" >"$work/out" 2>"$work/err" </dev/null
 }

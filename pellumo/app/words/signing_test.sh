@@ -332,7 +332,23 @@ for change in 's/(900) Tj/(not 100) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|;
     LC_ALL=C sed "$change" "$work/layered.pdf" >"$work/drawn.pdf"
     signing "$work/drawn.pdf" seal ''
     grep -q '"paid" is "900", and its page says "\(not \)*100"' "$work/err" || fail "$change: who signs a field trusts its look"
+    # And everybody who opens it from then on.
+    agreeing=(answer Sign)
+    sign "$work/drawn.pdf" seal ''
+    agreeing=()
+    expect 0 '' "$work/drawn.pdf" fields
+    grep -q '"paid" is "900", and its page says "\(not \)*100"' "$work/err" || fail "$change: who opens a signed form trusts its look"
 done
+# Some programs fill in one place of a field alone, and others sign that.
+perl -0pe '$place = "<< /Type /Annot /Subtype /Widget /F 4 /Parent 11 0 R /Rect"; ($look) = /13 0 obj(.*endobj\n)/s; $look =~ s/900/100/;
+    s|<<.*/T .paid.*|<< /FT /Tx /T (paid) /V (100) /Kids [ 14 0 R 15 0 R ] >>|; s|4 0 R 11 0 R 12|4 0 R 14 0 R 15|;
+    s|trailer|14 0 obj $place [ 72 700 300 720 ] /V (900) /AP << /N 13 0 R >> >> endobj
+        15 0 obj $place [ 72 600 300 620 ] /AP << /N 16 0 R >> >> endobj\n16 0 obj${look}trailer|' "$work/layered.pdf" >"$work/drawn.pdf"
+mutool clean "$work/drawn.pdf" "$work/plain.pdf" >"$work/out" 2>&1
+mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/drawn.pdf" "$work/plain.pdf" 4 >"$work/out" 2>&1
+expect 0 '^paid	text	900$' "$work/drawn.pdf" print "$work/paper.pdf" fields
+grep -q '"paid" is "900", and page 1 says "100"' "$work/err" || fail 'who opens a form that says two things hears of one'
+pdftotext "$work/paper.pdf" - | grep -q '^100$' || fail 'paper has another value than was signed'
 # Not where it only lacks the lines between its letters.
 expect 0 '' "$work/form.pdf" script 'const iban = addField("iban", "text", 0, [100, 420, 400, 400]); iban.charLimit = 22;
     iban.comb = true; iban.strokeColor = color.black; 1' type iban AT61 save "$work/comb.pdf"

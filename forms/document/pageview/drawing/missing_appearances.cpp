@@ -74,7 +74,7 @@ bool hasOtherNamesake(const CPDField& field)
 }
 
 // Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and
-// one sees the first. On the screen it is drawn anew.
+// one sees the first. On the screen it is drawn anew, unless somebody has signed the form.
 bool showsAnotherItem(CWidget& widget)
 {
     auto* field = dynamic_cast<CComboField*>(widget.getField());
@@ -203,10 +203,12 @@ std::unordered_set<CosObj> findSignedLooks(PDDoc document)
         = revision.get() ? GetAllFields(revision.get(), true) : nullptr;
     if (!signedFields)
         return looks; // the file was written anew, and is no longer what he has signed
-    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    for (std::uint32_t k = 0; k < fields->getTerminalFieldCount(); ++k) { // also while others walk
+        CPDField* const field = fields->getTerminalField(k);
         CPDField* const before = FindFieldByName(signedFields, field->getFullName());
         if (!before || GetWholeValue(*before) != GetWholeValue(*field))
-            return true;
+            continue;
         for (std::uint32_t i = 0; i < std::min(field->getWidgetCount(), before->getWidgetCount());
              ++i) {
             CWidget *const widget = field->getWidget(i), *const signedWidget = before->getWidget(i);
@@ -215,22 +217,15 @@ std::unordered_set<CosObj> findSignedLooks(PDDoc document)
                     == GetDrawnContent(signedWidget->getAnnotDict()))
                 looks.insert(widget->getAnnotDict());
         }
-        return true;
-    });
+    }
     return looks;
 }
 
 // Whether it shows what others have written behind the last signature, and that leaves it open.
 bool isOpenBehindSignature(CWidget& widget)
 {
-    const PDDoc document = widget.getDocument();
-    if (!IsSignedPlainForm(document) || !CanFormChangeField(*widget.getField()))
-        return false;
-    if (!GetDocScriptState(document, true)->signedLooks) {
-        auto looks = findSignedLooks(document);
-        GetDocScriptState(document, true)->signedLooks = std::move(looks);
-    }
-    return !GetDocScriptState(document, true)->signedLooks->contains(widget.getAnnotDict());
+    return IsSignedPlainForm(widget.getDocument()) && CanFormChangeField(*widget.getField())
+        && !IsAsSigned(widget);
 }
 
 // Whether the page shows another state than a check box or radio button has got from a program that
@@ -339,7 +334,9 @@ bool MakeMissingAppearance(CWidget& widget)
     if (lacksItsTick(widget))
         showTick(widget);
     const bool isWrong = isDrawn(widget)
-        ? mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget)
+        ? (mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget))
+            || (IsSignedPlainForm(widget.getDocument()) && showsAnotherItem(widget)
+                && isOpenBehindSignature(widget))
         : FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument())) || lacksItsValue(widget);
     return isWrong ? makeAppearance(widget) : bool{isStillThere};
 }
@@ -392,6 +389,18 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     }
     if (areLeftToViewers && !time.isUp() && !HasXFAForm(document))
         forgetNeedForAppearances(document);
+}
+
+bool IsAsSigned(CWidget& widget)
+{
+    const PDDoc document = widget.getDocument();
+    if (!IsSignedPlainForm(document))
+        return false;
+    if (!GetDocScriptState(document, true)->signedLooks) {
+        auto looks = findSignedLooks(document);
+        GetDocScriptState(document, true)->signedLooks = std::move(looks);
+    }
+    return GetDocScriptState(document, true)->signedLooks->contains(widget.getAnnotDict());
 }
 
 void KeepLooks(PDDoc document)

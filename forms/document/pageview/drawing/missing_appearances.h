@@ -22,5 +22,9 @@ bool MakeMissingAppearance(CWidget& widget);
 enum class LockedWidgets : bool { leftOut, included };
 void MakeMissingAppearances(PDDoc document, LockedWidgets locked = LockedWidgets::included);
 
+// Whether it still looks and holds what the last signer of a plain form has seen. So it stays,
+// whatever the two say.
+bool IsAsSigned(CWidget& widget);
+
 // From now on, old looks stay: somebody signs the form as he has seen it.
 void KeepLooks(PDDoc document);

@@ -120,19 +120,34 @@ TEST_F(WidgetDrawingTest, AWidgetThatHasLostItsFieldShowsItsAppearance)
     EXPECT_EQ(lookDrawnLast(), "N");
 }
 
-TEST_F(WidgetDrawingTest, AChoiceOfAnotherDictionaryIsShownAsItCame)
+struct ChoiceDrawingTest : WidgetDrawingTest {
+    std::string lookOfChoice(const std::string& value, const std::string& name)
+    {
+        add("choice", "/FT /Ch /Ff 131072 /DA (/Helv 12 Tf 0 g) /V (" + value + ")");
+        const CosObj choice = PDModel.getAnnotCosObj(widgets["choice"]);
+        Cos.putDictEntry(choice, "T"_atom, parse("(" + name + ")"));
+        const CosObj look = MakeCosStringOrStream(
+            PDModel.getCosDoc(document), "/Tx BMC BT /Helv 12 Tf (came) Tj ET EMC", 0);
+        Cos.putDictEntry(look, "Resources"_atom,
+            parse("<</Font <</Helv <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>>>"));
+        Cos.putDictEntry(GetOrCreateDictEntry(choice, "AP"_atom), "N"_atom, look);
+        showForm();
+        PeluView.invalidateRect(pageView, nullptr);
+        PeluView.drawNow(pageView);
+        return lookDrawnLast();
+    }
+};
+
+TEST_F(ChoiceDrawingTest, OfAnotherDictionaryIsShownAsItCame)
 {
     add("one", "/FT /Ch /Ff 131072 /DA (/Helv 12 Tf 0 g) /V (wider than its field)");
-    add("other", "/FT /Ch /Ff 131072 /DA (/Helv 12 Tf 0 g) /V (came)");
-    const CosObj other = PDModel.getAnnotCosObj(widgets["other"]);
-    Cos.putDictEntry(other, "T"_atom, parse("(one)"));
-    Cos.putDictEntry(GetOrCreateDictEntry(other, "AP"_atom), "N"_atom,
-        MakeCosStringOrStream(
-            PDModel.getCosDoc(document), "/Tx BMC BT /Helv 12 Tf (came) Tj ET EMC", 0));
-    showForm();
-    PeluView.invalidateRect(pageView, nullptr);
-    PeluView.drawNow(pageView);
-    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(came)"));
+    EXPECT_THAT(lookOfChoice("came", "one"), ::testing::HasSubstr("(came)"));
+}
+
+TEST_F(ChoiceDrawingTest, InASignedFormIsShownAsItWasSigned)
+{
+    add("seal", "/FT /Sig /V << /Type /Sig /Contents <00> >>");
+    EXPECT_THAT(lookOfChoice("chosen", "one"), ::testing::HasSubstr("(came)"));
 }
 
 TEST_F(WidgetDrawingTest, OnPaperAComboBoxHasTheChosenItem)

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/workflow/datasets/form_file.h"
@@ -245,6 +246,29 @@ std::vector<SignedTotal> findApproved(const std::vector<SignedTotal>& totals, PD
     return approved;
 }
 
+// Some programs sign a form without drawing what was filled in, or draw it on one of its pages. Who
+// reads such a page has to know that the data say something else.
+void tellOfOtherLooks(void* opened)
+{
+    PeluView.unregisterIdleProc(hostCallback<tellOfOtherLooks>(), opened);
+    const PDDoc document = static_cast<PDDoc>(opened);
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (!view || !PDModel.getDocFile(document)) // it was closed
+        return;
+    std::string lines;
+    tryHost([&] {
+        const DamageHeldBack damage{*GetAllFields(document, true)};
+        if (const Copy copy = MayKeepOtherLooks(document) ? openCopy(document) : nullptr)
+            lines = DescribeOtherLooks(document, copy.get(), LooksToCompare::kept);
+    });
+    if (lines.empty())
+        return;
+    lines.pop_back(); // the end of the last line
+    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Signed/OtherLooks");
+    message.append(CAS::Text::fromUTF8("\n" + lines));
+    ShowNoteText(view, message);
+}
+
 void tellOfChangedTotals(void* opened)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfChangedTotals>(), opened);
@@ -368,8 +392,10 @@ void ListenToSignersOfTotals()
 
 void WatchSignedTotals(PDDoc document)
 {
-    if (IsSignedPlainForm(document))
-        PeluView.registerIdleProc(hostCallback<tellOfChangedTotals>(), document, 0);
+    if (!IsSignedPlainForm(document))
+        return;
+    PeluView.registerIdleProc(hostCallback<tellOfOtherLooks>(), document, 0);
+    PeluView.registerIdleProc(hostCallback<tellOfChangedTotals>(), document, 0);
 }
 
 void WatchOldTotals(PDDoc document)

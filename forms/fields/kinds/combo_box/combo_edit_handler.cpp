@@ -1,6 +1,7 @@
 #include "forms/fields/above/page_view.h"
 #include "forms/fields/above/xfa_field_edits.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/text/field_text.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
@@ -17,6 +18,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/keys.h"
 
 namespace {
@@ -168,6 +170,20 @@ CosObj editAppearanceOf(PageView pageView, CComboWidget& widget)
         : widget.buildEditAppearance(width, border, fill);
 }
 
+// Somebody may have signed the form with another item on its page than the chosen one.
+bool keepsOtherItem(CWidget& widget)
+{
+    if (!IsSignedPlainForm(widget.getDocument()))
+        return false;
+    auto& field = static_cast<CComboField&>(*widget.getField());
+    bool isOther = false;
+    tryHost([&] {
+        isOther = !DigSigPrivHFT.saysWords(
+            widget.getAnnotDict(), field.getDisplayText(FormString::pdfText).toText().handle());
+    });
+    return isOther;
+}
+
 bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
 {
     if (DrawInPlaceEdit(pageView, annotation, update))
@@ -176,8 +192,9 @@ bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
     if (!widget)
         return DrawWidgetAppearance(pageView, annotation, "N"_atom, Atom::none, true), true;
     const WidgetGuard isStillThere{*widget};
-    const CosObj appearance
-        = showsOtherValue(*widget) ? Cos.getNullObject() : editAppearanceOf(pageView, *widget);
+    const CosObj appearance = showsOtherValue(*widget) || keepsOtherItem(*widget)
+        ? Cos.getNullObject()
+        : editAppearanceOf(pageView, *widget);
     if (!isStillThere)
         return true;
     if (!IsNull(appearance))
