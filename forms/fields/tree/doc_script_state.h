@@ -11,6 +11,7 @@
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 class CPDField;
@@ -34,6 +35,9 @@ struct DocScriptState {
     std::map<std::string, CAS::Text> signedEntries; // of people, by the names of their fields
     // Widgets that look and say what the last signer has seen, once somebody has asked.
     std::optional<std::unordered_set<CosObj>> signedLooks;
+    // Fields of a signed form that another program has filled in in one place alone, with that
+    // place.
+    std::vector<std::pair<CosObj, CosObj>> filledInPlaces;
     // By the dictionaries of their fields, once somebody has asked.
     std::optional<std::unordered_map<CosObj, ForeignValue>> foreignAmounts;
     std::vector<CAS::Text> onByPage; // names of buttons that the page shows on, and the value off

@@ -8,6 +8,7 @@
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/copy_names.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/fields/tree/widget_values.h"
@@ -328,10 +329,12 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
     if (!made)
         return nullptr;
 
-    // What was signed stays as its signer has seen it.
-    if (const CosObj newer = TakeValueFromWidgets(dictionary);
-        !IsNull(newer) && !IsSignedPlainForm(document_))
-        ForgetOlderLooks(dictionary, newer);
+    if (const CosObj newer = TakeValueFromWidgets(dictionary); !IsNull(newer)) {
+        if (IsSignedPlainForm(document_)) // what was signed stays as its signer has seen it
+            GetDocScriptState(document_, true)->filledInPlaces.emplace_back(dictionary, newer);
+        else
+            ForgetOlderLooks(dictionary, newer);
+    }
     CPDField* field = made.get();
     byName_.emplace(fullName, std::move(made));
     byDict_.emplace(dictionary, field);

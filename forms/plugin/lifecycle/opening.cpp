@@ -86,6 +86,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
             && !(form && form->isInteractiveForm()))
             return CompleteForm(document);
         WatchSignedForm(document);
+        ForgetLooksBehindSignature(document);
         WatchSignedTotals(document);
         NameCopiesApart(document);
         CompleteCalcOrder(document);

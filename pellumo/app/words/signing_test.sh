@@ -196,7 +196,7 @@ layered::4 0 R 11 0 R 12 0 R:4 0 R 12 0 R:"paid" is not on its page any more
 layered:allowNone:/NotApproved:/Approved:page 1 has other comments
 layered::(Not for 900):(For 900):page 1: the comment "Not for 900" says "For 900" now
 layered::/MediaBox [0 0 600 800]:/MediaBox [0 0 600.00004 800]:
-ticked::/AS /Yes:/AS /Off:"agree" looks different now
+ticked::/AS /Yes:/AS /Off:"agree" looks different now/pellumo: Fields of this signed form hold something else than its pages say. Data files and screen readers get what they hold:/"agree" is "Yes", and its page says "Off"
 ticked::/T (agree):/T (other):"agree" is gone
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
@@ -349,6 +349,9 @@ mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/drawn.pdf" "$wor
 expect 0 '^paid	text	900$' "$work/drawn.pdf" print "$work/paper.pdf" fields
 grep -q '"paid" is "900", and page 1 says "100"' "$work/err" || fail 'who opens a form that says two things hears of one'
 pdftotext "$work/paper.pdf" - | grep -q '^100$' || fail 'paper has another value than was signed'
+expect 0 '' "$work/drawn.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/drawn.pdf" click btn1 \
+    answer "$work/drawn.csv" click OK click btn2
+grep -q 'drawn.pdf: .*"paid" is "900", and page 1 says "100"' "$work/err" || fail 'a spreadsheet has something else than the page without a word'
 # Not where it only lacks the lines between its letters.
 expect 0 '' "$work/form.pdf" script 'const iban = addField("iban", "text", 0, [100, 420, 400, 400]); iban.charLimit = 22;
     iban.comb = true; iban.strokeColor = color.black; 1' type iban AT61 save "$work/comb.pdf"

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/texts_outside_fields.h"
+#include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/host/resources/ui_strings.h"
@@ -14,6 +15,7 @@
 #include "forms/util/screen/name_notes.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/one_line.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
@@ -101,9 +103,11 @@ void InputReports::addNote(const CAS::Text& message, const CAS::Text& file, std:
 void InputReports::addSignatureDoubts(const CAS::Text& file, PDDoc form)
 {
     const HostText doubts = DigSigPrivHFT ? DigSigPrivHFT.describeSignatureDoubts(form) : nullptr;
-    if (!doubts)
+    CAS::Text lines = doubts ? CAS::Text::own(doubts) : CAS::Text{};
+    if (const CAS::Text looks = DescribeSignedLooks(form); !looks.isEmpty())
+        lines.append(CAS::Text::fromUTF8((doubts ? "\n" : "") + inOneLine(looks.utf8())));
+    if (lines.isEmpty())
         return;
-    const CAS::Text lines = CAS::Text::own(doubts);
     const std::u16string name = std::u16string{NameInMessage(file).units()} + u": ";
     std::u16string named = name;
     for (const char16_t unit : lines.units())

@@ -403,6 +403,27 @@ bool IsAsSigned(CWidget& widget)
     return GetDocScriptState(document, true)->signedLooks->contains(widget.getAnnotDict());
 }
 
+void ForgetLooksBehindSignature(PDDoc document)
+{
+    DocScriptState* const state = GetDocScriptState(document, false);
+    const auto places
+        = state ? std::exchange(state->filledInPlaces, {}) : decltype(state->filledInPlaces){};
+    if (places.empty() || SignedRevision::isWholeFile(document))
+        return;
+    const SignedRevision revision{document};
+    CPDFieldTree* const signedFields
+        = revision.get() ? GetAllFields(revision.get(), true) : nullptr;
+    for (const auto& [field, place] : places) {
+        const FormString name = GetAllFields(document, true)->computeFullName(field);
+        const CPDField* const before = signedFields ? FindFieldByName(signedFields, name) : nullptr;
+        if (!IsNameLockedBySignature(document, name)
+            && !(before
+                && CosObjectsEquivalent(Cos.getDictEntry(before->getDict(), "V"_atom),
+                    Cos.getDictEntry(field, "V"_atom))))
+            ForgetOlderLooks(field, place);
+    }
+}
+
 void KeepLooks(PDDoc document)
 {
     CPDFieldTree* const tree = GetAllFields(document, true);

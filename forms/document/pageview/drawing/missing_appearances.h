@@ -26,5 +26,9 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked = LockedWidgets
 // whatever the two say.
 bool IsAsSigned(CWidget& widget);
 
+// Of what another program has filled in in one place of a field, behind the last signature: the
+// other places lose the looks that they had before, and get new ones like all that lack them.
+void ForgetLooksBehindSignature(PDDoc document);
+
 // From now on, old looks stay: somebody signs the form as he has seen it.
 void KeepLooks(PDDoc document);

@@ -1,7 +1,10 @@
 #include "forms/document/pageview/drawing/other_looks.h"
 
+#include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
@@ -9,6 +12,7 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
@@ -23,6 +27,10 @@
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <functional>
 
 namespace {
 
@@ -135,9 +143,7 @@ bool mayKeepOtherLook(CPDField& field)
     return mayKeep;
 }
 
-}
-
-bool MayKeepOtherLooks(PDDoc document)
+bool mayKeepOtherLooks(PDDoc document)
 {
     bool mayKeep = false;
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
@@ -147,7 +153,8 @@ bool MayKeepOtherLooks(PDDoc document)
     return mayKeep;
 }
 
-std::string DescribeOtherLooks(PDDoc document, PDDoc copy, LooksToCompare which)
+std::string describeLooks(
+    PDDoc document, PDDoc copy, const std::function<bool(CPDField&)>& isCompared)
 {
     constexpr int mostLines = 50;
     int count = 0;
@@ -155,7 +162,7 @@ std::string DescribeOtherLooks(PDDoc document, PDDoc copy, LooksToCompare which)
     const auto add = [&](const std::string& line) { lines += ++count > mostLines ? "" : line; };
     CPDFieldTree* const ofCopy = GetAllFields(copy, true);
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
-        if (which == LooksToCompare::kept && !mayKeepOtherLook(*field))
+        if (!isCompared(*field))
             return true;
         const FormString value = GetWholeValue(*field);
         if (lacksItsTick(*field))
@@ -171,6 +178,34 @@ std::string DescribeOtherLooks(PDDoc document, PDDoc copy, LooksToCompare which)
     });
     return count > mostLines ? lines + "and " + std::to_string(count - mostLines) + " more\n"
                              : lines;
+}
+
+}
+
+std::string DescribeOtherLooks(PDDoc document, PDDoc copy)
+{
+    return describeLooks(document, copy, [](CPDField&) { return true; });
+}
+
+CAS::Text DescribeSignedLooks(PDDoc document)
+{
+    std::string lines;
+    tryHost([&] {
+        // Whoever shows a form that asks for it draws its fields first.
+        const bool isLeftToViewers
+            = FormNeedsAppearances(PDModel.getCosDoc(document)) && !PeluView.findViewDoc(document);
+        if (!IsSignedPlainForm(document) || isLeftToViewers)
+            return;
+        const DamageHeldBack damage{*GetAllFields(document, true)};
+        if (const FileCopy copy = mayKeepOtherLooks(document) ? OpenFileCopy(document) : nullptr)
+            lines = describeLooks(document, copy.get(), mayKeepOtherLook);
+    });
+    if (lines.empty())
+        return {};
+    lines.pop_back(); // the end of the last line
+    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Signed/OtherLooks");
+    message.append(CAS::Text::fromUTF8("\n" + lines));
+    return message;
 }
 
 std::string DescribeXFAOtherNumbers(const piDocumentContext& form)

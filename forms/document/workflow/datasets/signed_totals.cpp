@@ -1,7 +1,7 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
 #include "forms/document/formdata/form_reset.h"
-#include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/workflow/datasets/form_file.h"
@@ -20,12 +20,10 @@
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/files/path.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
@@ -37,31 +35,11 @@
 
 #include <algorithm>
 #include <iterator>
-#include <memory>
 #include <string>
-#include <type_traits>
 #include <utility>
 #include <vector>
 
 namespace {
-
-struct CloseDocument {
-    void operator()(PDDoc document) const { PDModel.closeDoc(document); }
-};
-
-using Copy = std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseDocument>;
-
-// Of the file, for scripts: they may do more than calculate and format.
-Copy openCopy(PDDoc document)
-{
-    const CAS::Path path = GetPathOfDocument(document);
-    const auto authorize
-        = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
-    Copy copy{PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true)};
-    if (copy)
-        LiftSignatureLocks(copy.get()); // a locked total may be too low all the same
-    return copy;
-}
 
 // Whatever was entered here has calculated the rest.
 bool mayHaveOldTotals(PDDoc document)
@@ -246,8 +224,6 @@ std::vector<SignedTotal> findApproved(const std::vector<SignedTotal>& totals, PD
     return approved;
 }
 
-// Some programs sign a form without drawing what was filled in, or draw it on one of its pages. Who
-// reads such a page has to know that the data say something else.
 void tellOfOtherLooks(void* opened)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfOtherLooks>(), opened);
@@ -255,18 +231,8 @@ void tellOfOtherLooks(void* opened)
     const ViewDoc view = PeluView.findViewDoc(document);
     if (!view || !PDModel.getDocFile(document)) // it was closed
         return;
-    std::string lines;
-    tryHost([&] {
-        const DamageHeldBack damage{*GetAllFields(document, true)};
-        if (const Copy copy = MayKeepOtherLooks(document) ? openCopy(document) : nullptr)
-            lines = DescribeOtherLooks(document, copy.get(), LooksToCompare::kept);
-    });
-    if (lines.empty())
-        return;
-    lines.pop_back(); // the end of the last line
-    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Signed/OtherLooks");
-    message.append(CAS::Text::fromUTF8("\n" + lines));
-    ShowNoteText(view, message);
+    if (const CAS::Text message = DescribeSignedLooks(document); !message.isEmpty())
+        ShowNoteText(view, message);
 }
 
 void tellOfChangedTotals(void* opened)
@@ -280,7 +246,7 @@ void tellOfChangedTotals(void* opened)
         const std::vector<CPDField*> totals = findTotals(document);
         if (totals.empty())
             return;
-        Copy copy;
+        FileCopy copy;
         std::vector<XFAOwnValue> misfits;
         std::vector<SignedTotal> doubtful, corrected, approved;
         for (const CosObj signatureField : FindSignedFields(document)) {
@@ -290,7 +256,7 @@ void tellOfChangedTotals(void* opened)
                 || hasSameValues(document, revision.get()))
                 continue;
             if (!copy) {
-                copy = openCopy(document);
+                copy = OpenFileCopy(document);
                 if (!copy)
                     return;
                 misfits = CalculateReturnedTotals(copy.get()).replaced;
@@ -337,7 +303,7 @@ void tellOfOldTotals(void* opened)
     ESHFT.beginAnswerOfStranger();
     tryHost([&] {
         const std::vector<CPDField*> totals = findTotals(document);
-        const Copy copy = totals.empty() ? nullptr : openCopy(document);
+        const FileCopy copy = totals.empty() ? nullptr : OpenFileCopy(document);
         if (!copy || !HoldsEntries(copy.get()))
             return;
         const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
@@ -367,7 +333,7 @@ void onSigning(const SignatureEvent* event, void*)
             otherLooks = DescribeXFAOtherNumbers(*form);
         if (HasXFAForm(document) || !PDModel.getDocFile(document))
             return;
-        if (const Copy copy = openCopy(document)) {
+        if (const FileCopy copy = OpenFileCopy(document)) {
             otherLooks = DescribeOtherLooks(document, copy.get());
             TellOfCutTextsOfOthers(document, copy.get());
             oldTotals = describeOldTotals(document, copy.get());
