@@ -23,14 +23,15 @@ FittingForms::FittingForms(PDDoc dataSet, PDDoc blank)
     : own_{GetPathOfDocument(dataSet).toPathString(), GetPathOfDocument(blank).toPathString()}
     , isOwnXFA_{static_cast<bool>(XFA.isXFADocument(blank))}
 {
-    add(blank);
+    add(blank, GetPathOfDocument(blank));
 }
 
-void FittingForms::add(PDDoc other)
+void FittingForms::add(PDDoc other, const CAS::Path& file)
 {
-    known_.push_back({GetPathOfDocument(other), FormColumns{other}});
+    known_.push_back({file, FormColumns{other}});
     if (XFA.isXFADocument(other))
-        xfaFiles_.push_back(known_.back().file);
+        xfaFiles_.push_back(file);
+    xfaCandidates_.reset();
 }
 
 FittingForms::Found FittingForms::find(const CAS::Path& data)
@@ -43,7 +44,9 @@ FittingForms::Found FittingForms::find(const CAS::Path& data)
     Found found;
     StopErrors([&] {
         if (!collected.dataRows.empty()) { // of several, a form takes the first
-            const DataRow& row = collected.dataRows.front();
+            DataRow& row = collected.dataRows.front();
+            if (row.form.id.empty()) // the file that they name isn't there, or is called otherwise
+                row.form = {};
             found = choose(findPlain(row), row.asWritten);
         } else if (!collected.xfaData.empty()) {
             const ExportRow row = collected.rows[collected.xfaData.front().key];

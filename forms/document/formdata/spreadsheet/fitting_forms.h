@@ -18,7 +18,7 @@ class FittingForms {
 public:
     // That of the response file, which has its own file.
     FittingForms(PDDoc dataSet, PDDoc blank);
-    void add(PDDoc other);
+    void add(PDDoc other, const CAS::Path& file);
 
     struct Found {
         CAS::Path file; // no path for the response file's own form

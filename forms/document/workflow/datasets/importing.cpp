@@ -12,6 +12,7 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/files/file.h"
@@ -251,6 +252,17 @@ public:
         return false;
     }
 
+    // Whether the last one is data for which no form here has a place.
+    bool lacksForm() { return std::exchange(lacksForm_, false); }
+    // From now on, such data are read as by the answers of other forms that the person has taken
+    // in.
+    void useFormsOfAnswers()
+    {
+        usesAnswers_ = true;
+        for (const CAS::Path& path : ListResponsesOfOtherForms(dataSet_.getPDDoc()))
+            tryHost([&] { listFormsBeside().fitting.add(FormFile{path}.get(), path); });
+    }
+
     bool save() { return compiler_.save(); }
     InputReports& reports() { return compiler_.reports; }
     std::int32_t count = 0; // of those that are new
@@ -303,6 +315,10 @@ private:
         BlankForm& blank = theirs.form;
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
         const FilledInData data = blank.fillIn(path, lacksScripts && !theirs.missing);
+        if (!data.leftOut.isEmpty() && theirs.missing && !usesAnswers_) {
+            lacksForm_ = true;
+            return false;
+        }
         if (!data.leftOut.isEmpty()) {
             CAS::Text message = NameInMessage(name);
             message.append(CAS::Text::fromBytes(": "));
@@ -361,7 +377,9 @@ private:
             return {*blank_};
         FormIdentity named = identityIn(data);
         const bool isNamed = !collection.isEmpty() || !named.id.empty() || !named.file.empty();
-        FittingForms::Found fitting = isNamed ? FittingForms::Found{} : findFittingForm(data);
+        FittingForms::Found fitting = isNamed && !(usesAnswers_ && collection.isEmpty())
+            ? FittingForms::Found{}
+            : findFittingForm(data);
         const std::string key = collection.utf8() + '/' + named.id + named.copy + named.file
             + fitting.file.toPathString();
         if (const auto known = others_.find(key); known != others_.end())
@@ -410,7 +428,7 @@ private:
                 if (!stateOf(form.get())->getWorkflowText("workflowId").isEmpty())
                     return;
                 beside_->identities.emplace_back(path, GetFormIdentity(form.get()));
-                beside_->fitting.add(form.get());
+                beside_->fitting.add(form.get(), path);
             });
         return *beside_;
     }
@@ -476,6 +494,7 @@ private:
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
     std::map<std::string, BlankForm> others_; // by what data say of their form
     std::optional<FormsBeside> beside_; // null until data ask for their form
+    bool lacksForm_ = false, usesAnswers_ = false;
 };
 
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
@@ -544,14 +563,14 @@ ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
     constexpr std::clock_t longestInVain = std::clock_t{30} * CLOCKS_PER_SEC;
     std::clock_t inVain = 0;
     bool haveReadOthers = false;
-    for (std::int32_t i = 0; const ArrivedResponse& response : sorted) {
-        progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
+    std::vector<ArrivedResponse> withoutForm;
+    const auto add = [&](const ArrivedResponse& response) {
         bool isThere = false;
         std::int32_t error = refused.find(response);
         if (!error && (inVain > longestInVain || Clock::now() > begin + longest)) {
             imported.waiting.push_back(response.name);
             ++imported.unread;
-            continue;
+            return;
         }
         const std::clock_t start = std::clock();
         const bool isBehindOthers = std::exchange(haveReadOthers, haveReadOthers || !error);
@@ -564,16 +583,25 @@ ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
                 importer.reports().add(message);
             }
         }
+        if (importer.lacksForm())
+            return withoutForm.push_back(response);
         // One whose file has gone is in the data set: another program has been quicker.
         if (isThere || (error && !response.path.isFile()))
-            continue;
+            return;
         inVain += std::clock() - start;
         imported.waiting.push_back(response.name);
         refused.note(response, error, isBehindOthers);
         refused.noteTried(response);
         if (error)
             importer.reports().addFailure(response.name, error);
+    };
+    for (std::int32_t i = 0; const ArrivedResponse& response : sorted) {
+        progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
+        add(response);
     }
+    if (!withoutForm.empty()) // which may have come with them
+        importer.useFormsOfAnswers();
+    std::ranges::for_each(std::exchange(withoutForm, {}), add);
     refused.save();
     imported.count = importer.count;
     imported.areSaved = importer.save();
