@@ -46,6 +46,14 @@ for case in '2 event.value 1' '12 event.value 0' '2 Date.now();event.value 0'; d
     [ "$(grep -c 'do not fit its entries, .*: total (120)\.' "$work/err")" -eq "$told" ] || fail "$case: an old total is not told, or another one is"
 done
 
+# So it has in a blank form. Without an entry, nothing is missing.
+sed 's|/T (count)|& /V (2)|; s|/V (120)||' "$form" >"$work/missing.pdf"
+expect 0 '' "$work/missing.pdf" print "$work/paper.pdf"
+grep -q 'do not fit its entries, .*: total (empty)\.' "$work/err" || fail 'nobody hears that a total is missing'
+sed 's|/V [^ >]*||; s|/AS /1||; s|event.value = 10 . |event.value = 10 + |' "$form" >"$work/blank.pdf"
+expect 0 '' "$work/blank.pdf" fields
+[ ! -s "$work/err" ] || fail 'something is told of a blank form'
+
 # A new calculation runs for its own field and for those that ask for it.
 calculate=(menu Properties click Calculate set rad3 on answer)
 expect 0 '^total	text	120$' "$form" pick name "${calculate[@]}" 'event.value = "Bob"' click edit click Close \

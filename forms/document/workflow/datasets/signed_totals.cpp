@@ -130,12 +130,16 @@ bool isAmong(const std::vector<XFAOwnValue>& values, const SignedTotal& total)
         values, [&](const XFAOwnValue& value) { return isOf(total, value); });
 }
 
-std::vector<CPDField*> findTotals(PDDoc document)
+bool isMissing(CPDField& total)
+{
+    return total.getValueKey(FormString::utf16).isEmpty();
+}
+
+std::vector<CPDField*> findTotals(PDDoc document, bool withMissing = false)
 {
     std::vector<CPDField*> totals;
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
-        if (IsCalculatedText(FieldAdaptor{*field})
-            && !field->getValueKey(FormString::utf16).isEmpty())
+        if (IsCalculatedText(FieldAdaptor{*field}) && (withMissing || !isMissing(*field)))
             totals.push_back(field);
         return true;
     });
@@ -302,20 +306,29 @@ void tellOfOldTotals(void* opened)
     std::vector<XFAOwnValue> old;
     ESHFT.beginAnswerOfStranger();
     tryHost([&] {
-        const std::vector<CPDField*> totals = findTotals(document);
+        if (!HoldsEntries(document)) // what a blank form calculates is for those who fill it in
+            return;
+        const std::vector<CPDField*> totals = findTotals(document, true);
         const FileCopy copy = totals.empty() ? nullptr : OpenFileCopy(document);
-        if (!copy || !HoldsEntries(copy.get()))
+        if (!copy)
             return;
         const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
-        old = CalculateReturnedTotals(copy.get(), nullptr,
-            state && IsCalculatedAsSent(*state) ? SentTotals::areCalculated : SentTotals::mayBeOld)
-                  .replaced;
+        ReturnedTotals calculated = CalculateReturnedTotals(copy.get(), nullptr,
+            state && IsCalculatedAsSent(*state) ? SentTotals::areCalculated : SentTotals::mayBeOld);
+        old = std::move(calculated.replaced);
         std::erase_if(old, [&](const XFAOwnValue& total) {
             return std::ranges::none_of(totals, [&](CPDField* field) {
                 return isOf({field, {}}, total)
                     && IsSameTotal(total.value, field->getValueKey(FormString::utf16).toText());
             });
         });
+        for (CPDField* const total : totals) {
+            const CAS::Text name = total->getFullName().toText();
+            const auto found = calculated.values.find(name);
+            if (found != calculated.values.end() && isMissing(*total)
+                && !IsSameTotal({}, found->second) && FieldAdaptor{*total}.isVisible(document))
+                old.push_back({name, {}});
+        }
         for (XFAOwnValue& total : old)
             total.value = asShown(copy.get(), total.field, total.value);
     });
