@@ -1,7 +1,7 @@
 #include "pellumo/cos/testing.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/font_program.h"
-#include "pellumo/fonts/lost_programs.h"
+#include "pellumo/fonts/lost_fonts.h"
 #include "pellumo/fonts/shown_text.h"
 
 #include <gmock/gmock.h>
@@ -124,10 +124,17 @@ TEST_F(FontsTest, WithoutItsProgramASubsetNamesItsLetters)
         cos::streamOf(objects, "2 beginbfchar <01> <0416> <03> <00660069> endbfchar"));
     for (const auto& [key, name] : {std::pair{"Subtype", "TrueType"}, {"BaseFont", "ABCDEF+X"}})
         Cos.putDictEntryString(lost, key, Cos.newNameFromString(objects, false, name));
-    fonts::replaceLostPrograms(objects);
+    const CosObj ofFields = Cos.newDictionary(objects, true, 3),
+                 encoding = Cos.newArray(objects, true, 0);
+    Cos.putDictEntry(ofFields, "Subtype"_atom, Cos.newName(objects, false, "Type1"_atom));
+    Cos.putDictEntry(ofFields, "Encoding"_atom, encoding);
+    Cos.destroyObject(encoding);
+    fonts::replaceLostFonts(objects);
     EXPECT_EQ(cos::text(descriptor), "<</Flags 4>>");
-    const std::string encoding = cos::text(Cos.getDictEntry(lost, "Encoding"_atom));
-    EXPECT_TRUE(encoding.starts_with("<</Differences [1 /uni0416 3 /uniFB01 ")) << encoding;
+    const auto encodingOf
+        = [](CosObj font) { return cos::text(Cos.getDictEntry(font, "Encoding"_atom)); };
+    EXPECT_THAT(encodingOf(lost), testing::StartsWith("<</Differences [1 /uni0416 3 /uniFB01 "));
+    EXPECT_THAT(encodingOf(ofFields), testing::HasSubstr(" 237 /iacute "));
 }
 
 TEST_F(FontsTest, FontDictionariesAreRead)

@@ -5,7 +5,7 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
-#include "pellumo/fonts/lost_programs.h"
+#include "pellumo/fonts/lost_fonts.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/collections.h"
 #include "pellumo/model/file_specs.h"
@@ -92,7 +92,7 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
         return openDocWindow(getPDFDocument(shown), title);
     const PDDoc opened = model::openDocForWindow(path, fileSystem, unlock);
     if (opened && (model::getDocFlags(opened) & docHasHoles))
-        catchError([&] { fonts::replaceLostPrograms(model::getCosDoc(opened)); });
+        catchError([&] { fonts::replaceLostFonts(model::getCosDoc(opened)); });
     if (opened && cos::isFileIncomplete(model::getCosDoc(opened)))
         ui::showRemark("The end of this file is missing. What it shows may be older than what was "
                        "saved last.");

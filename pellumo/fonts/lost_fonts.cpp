@@ -1,8 +1,9 @@
-#include "pellumo/fonts/lost_programs.h"
+#include "pellumo/fonts/lost_fonts.h"
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/fonts/encodings.h"
 #include "pellumo/fonts/engine/document_programs.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/shown_text.h"
@@ -10,7 +11,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,32 +42,53 @@ char16_t characterFor(std::u16string_view text)
     return text.size() == 1 ? text.front() : u'\0';
 }
 
-// The program alone knew the glyphs of its codes.
-void nameGlyphs(CosObj font)
+void nameGlyphs(CosObj font, const std::function<std::string(std::uint8_t code)>& nameOfCode)
 {
     const CosDoc document = cos::getObjectDoc(font);
     const CosObj differences = cos::newArray(document, false, 0);
     const auto append = [&](CosObj item) {
         cos::putArrayItem(differences, cos::getArrayLength(differences), item);
     };
-    const std::vector<std::u16string> texts = textsOfCodes(font);
-    for (std::size_t code = 0; code < texts.size(); ++code) {
-        const char16_t character = characterFor(texts[code]);
-        if (character == 0)
+    for (int code = 0; code < 256; ++code) {
+        const std::string name = nameOfCode(static_cast<std::uint8_t>(code));
+        if (name.empty())
             continue;
-        char name[8];
-        std::snprintf(name, sizeof name, "uni%04X", static_cast<unsigned>(character));
-        append(cos::newInteger(document, false, static_cast<std::int32_t>(code)));
-        append(cos::newNameFromString(document, false, name));
+        append(cos::newInteger(document, false, code));
+        append(cos::newNameFromString(document, false, name.c_str()));
     }
     const CosObj encoding = cos::newDictionary(document, false, 1);
     cos::putDictEntry(encoding, "Differences"_atom, differences);
     cos::putDictEntry(font, "Encoding"_atom, encoding);
 }
 
+// The program alone knew the glyphs of its codes.
+void nameGlyphsByText(CosObj font)
+{
+    nameGlyphs(font, [texts = textsOfCodes(font)](std::uint8_t code) -> std::string {
+        const char16_t character = characterFor(texts[code]);
+        char name[8];
+        std::snprintf(name, sizeof name, "uni%04X", static_cast<unsigned>(character));
+        return character ? name : "";
+    });
 }
 
-void replaceLostPrograms(CosDoc document)
+// Forms keep that of their fields in an object of its own, which may be there in part. It is the
+// one of their values, whose list begins with the first code that other encodings lack.
+void replaceLostEncoding(CosObj font)
+{
+    constexpr std::int32_t firstCode = 24;
+    const CosObj encoding = entryOf(font, "Encoding"_atom);
+    const bool isOfValues = isNull(encoding)
+        || integerOr(itemOf(entryOf(encoding, "Differences"_atom), 0), 0) == firstCode;
+    if (cos::dictionaryOf(font)->find("Encoding"_atom).isReference() && isOfValues
+        && !isFontProgramEmbedded(font))
+        nameGlyphs(font,
+            [](std::uint8_t code) { return std::string{glyphName(BaseEncoding::pdfDoc, code)}; });
+}
+
+}
+
+void replaceLostFonts(CosDoc document)
 {
     const bool wasDirty = document->isDirty;
     for (std::uint32_t number = 1; number < document->objects.size(); ++number) {
@@ -73,14 +97,17 @@ void replaceLostPrograms(CosDoc document)
                   .handle();
         const Atom kind
             = isFontDictionary(font) ? nameOf(entryOf(font, "Subtype"_atom)) : Atom::none;
-        const CosObj descriptor
-            = isFontDictionary(font) ? fontDescriptor(font) : cos::getNullObject();
-        if (!isDictionary(descriptor) || kind == "Type3"_atom || !lacksProgram(font))
+        if (kind == Atom::none || kind == "Type3"_atom)
+            continue;
+        if (kind != "Type0"_atom)
+            replaceLostEncoding(font);
+        const CosObj descriptor = fontDescriptor(font);
+        if (!isDictionary(descriptor) || !lacksProgram(font))
             continue;
         for (const Atom key : {"FontFile"_atom, "FontFile2"_atom, "FontFile3"_atom})
             cos::removeDictEntry(descriptor, key);
         if (kind != "Type0"_atom && !isNull(entryOf(font, "ToUnicode"_atom)))
-            nameGlyphs(font);
+            nameGlyphsByText(font);
     }
     document->isDirty = wasDirty;
 }
