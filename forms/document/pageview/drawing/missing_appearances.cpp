@@ -46,20 +46,30 @@ bool isDrawnByXFAForm(PDDoc document)
 bool isDrawn(CWidget& widget)
 {
     const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom);
-    return IsDict(looks) ? !IsNull(Cos.getDictEntry(looks, "N"_atom))
-                         : widget.hasAppearance(Atom::none, Atom::none);
+    if (!IsDict(looks))
+        return widget.hasAppearance(Atom::none, Atom::none);
+    const CosObj look = Cos.getDictEntry(looks, "N"_atom);
+    const CosObj state = Cos.getDictEntry(widget.getAnnotDict(), "AS"_atom);
+    return !IsNull(look)
+        && (!IsDict(look) || Cos.getObjectType(state) != CosKind::name
+            || Cos.getNameAtom(state) == "Off"_atom
+            || GetDrawnOnState(widget.getAnnotDict()) != Atom::none);
 }
 
-// Whether it shows nothing of a text, a choice or the label of a button.
+// Whether it shows nothing of a text, a choice or the label of a button, or no tick that is set.
 bool lacksItsValue(CWidget& widget)
 {
     const CPDField& field = *widget.getField();
     const Atom type = field.getType();
     const bool hasText = type == "Tx"_atom || type == "ComboBox"_atom || type == "ListBox"_atom;
+    const bool hasStates = (type == "CheckBox"_atom || type == "RadioButton"_atom)
+        && Cos.dictHasKey(widget.getAnnotDict(), "AP"_atom);
     const CosObj design = Cos.getDictEntry(widget.getAnnotDict(), "MK"_atom);
     return !isDrawn(widget) && !(widget.getAnnotFlags() & annotHidden)
         && (hasText ? !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))
-                    : type == "Button"_atom && IsDict(design) && Cos.dictHasKey(design, "CA"_atom))
+                    : hasStates
+                    || (type == "Button"_atom && IsDict(design)
+                        && Cos.dictHasKey(design, "CA"_atom)))
         // What somebody has signed follows no form any more.
         && (!isDrawnByXFAForm(widget.getDocument()) || HasSignedField(widget.getDocument()));
 }

@@ -204,6 +204,16 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
             << each.name;
 }
 
+TEST_F(WidgetDrawingTest, ATickWhoseLooksAreLostIsDrawnOnPaper)
+{
+    add("agree", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <<>> >>");
+    showForm();
+    MakeMissingAppearances(document);
+    const CosObj looks = Cos.getDictEntry(PDModel.getAnnotCosObj(widgets["agree"]), "AP"_atom);
+    EXPECT_THAT(ReadStreamData(Cos.getDictEntry(Cos.getDictEntry(looks, "N"_atom), "Yes"_atom)),
+        ::testing::HasSubstr("(4) Tj"));
+}
+
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
 {
     setColor("RuntimeBorderIdleColor", {ColorSpec::gray});
