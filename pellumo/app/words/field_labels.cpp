@@ -498,20 +498,33 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
         if (found[i] && found[i]->second == below
             && isNearer(lines[i].place, stops[found[i]->first]))
             heights.push_back(heightOf(lines[i].place));
-    // No heading is smaller than what it is for.
-    const auto isSmallPrint = [&](const PageLine& line) {
+    // No heading is smaller than what it is for, and what is larger than the next fields' labels is
+    // one.
+    const auto findNextLine = [&](const PageLine& line) {
         const PageLine* next = nullptr;
         for (const PageLine& other : lines)
             if (middleOf(other.place) < line.place.bottom
                 && (!next || middleOf(other.place) > middleOf(next->place)))
                 next = &other;
+        return next;
+    };
+    const auto isSmallPrint = [&](const PageLine& line) {
+        const PageLine* const next = findNextLine(line);
         return next && heightOf(line.place) < 0.9 * heightOf(next->place);
+    };
+    const auto isHeading = [&](const PageLine& line) {
+        const PageLine* const next = findNextLine(line);
+        return next && heightOf(next->place) < 0.95 * heightOf(line.place)
+            && std::ranges::any_of(
+                stops, [&](const TabStop& stop) { return isBeside(next->place, stop.place); });
     };
     const auto isSurelyBelow = [&](std::size_t stop, const PageLine& line) {
         const double height = heightOf(line.place);
         const bool isLast = isEndOfPage && std::ranges::none_of(stops, [&](const TabStop& next) {
             return middleOf(next.place) < line.place.bottom;
         });
+        if (isHeading(line))
+            return false;
         if (areMostBelow || isLast
             || (isNearer(line.place, stops[stop])
                 && (isSmallPrint(line) || std::ranges::count_if(heights, [&](double one) {

@@ -300,6 +300,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[2                             ]", "Thank you"},
                 "Surname and first name of tenant [1                             ] Street "
                 "[2                             ] Thank you "},
+            {{"Means?  (1) train    (2) own car    (3) taxi",
+                 "Expense                  Receipt      Amount",
+                 "Fares                    [4    ]      [5   ]",
+                 "Other: [6     ]          [7    ]      [8   ]"},
+                "Means? (1) train (2) own car (3) taxi Expense Receipt Amount Fares [4    ] [5   ] "
+                "Other: [6     ] [7    ] [8   ] "},
             {{"Article  Size      Pieces", "Shirt    [1   ]    [2 ]", "Cap      one size  [3 ]",
                  "Scarf    one size  [4 ]"},
                 "Article Size Pieces Shirt [1   ] [2 ] Cap one size [3 ] Scarf one size [4 ] "},
@@ -643,6 +649,22 @@ TEST(ReadingOrder, TellsLabelsBelowTheirRowsAlsoWhereTheNextOnesAreNearer)
     texts.drawn.resize(texts.words.size());
     EXPECT_EQ(tell(texts, stops, names),
         "Other agreements [5] Date [1] Date [2] Landlord [3] Tenant [4] ");
+}
+
+TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(334, 412, 369, 398), at(57, 368, 113, 352), at(57, 345, 118, 331),
+        at(57, 244, 130, 230), at(298, 244, 360, 230)};
+    texts.words = {"because", "Deposit", "It is", "Date, landlord", "Date, tenant"};
+    texts.drawn = {1, 2, 3, 4, 5};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(59, 393, 225, 380)}, {1, Kind::field, at(123, 345, 204, 332)},
+                {2, Kind::field, at(57, 260, 218, 246)}, {3, Kind::field, at(298, 260, 459, 246)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "because [1] Deposit It is [2] Date, landlord [3] Date, tenant [4] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)

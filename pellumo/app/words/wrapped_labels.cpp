@@ -668,13 +668,19 @@ private:
         });
     }
 
-    // Whether it stands behind another stop, or right before one.
+    // Whether it stands behind another stop, or right before or above one.
     bool isOfOtherRow(const PageLine& line, const FixedRect& box) const
     {
         const FixedRect& text = line.place;
+        const double height = heightOf(text);
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            return reachesInto(stop.place, text) && !reachesInto(stop.place, box)
-                && stop.place.left < text.right + 0.6 * heightOf(text);
+            const bool isBelow = stop.kind == TabStop::Kind::field
+                && std::abs(double(text.bottom) - stop.place.top) < height
+                && std::abs(double(text.left) - stop.place.left) < height / 2;
+            return !reachesInto(stop.place, box)
+                && (isBelow
+                    || (reachesInto(stop.place, text)
+                        && stop.place.left < text.right + 0.6 * height));
         });
     }
 
