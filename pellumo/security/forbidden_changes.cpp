@@ -223,13 +223,17 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     return hasOtherChoices(signedForm, presentForm, name) ? " has other choices now" : "";
 }
 
-// What somebody has filled in, or chosen.
-std::string answerIn(CosObj field)
+std::string answerBy(CosObj field, CosObj value)
 {
-    const CosObj value = presentValue(field);
     const bool isDropdown
         = typeOf(field) == "Ch"_atom && integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagCombo;
     return isDropdown && isPlaceholderItem(shownText(field, value)) ? "" : textOf(field, value);
+}
+
+// What somebody has filled in, or chosen.
+std::string answerIn(CosObj field)
+{
+    return answerBy(field, presentValue(field));
 }
 
 std::string describeOtherValue(const std::string& name, CosObj before, CosObj now)
@@ -647,15 +651,46 @@ struct Search {
         if (typeOf(field) == "Tx"_atom || !isNull(inheritedEntry(field, "DV"_atom))
             || valueOf(field) == valueOf(present.findField(name)))
             return false;
-        if (!first && (firstRevision = openFirst(document, file)))
-            first.emplace(firstRevision.get(), fontsOf(saved));
-        const CosObj blank = first ? first->findField(name) : field;
+        const CosObj blank = findFirst(document, name);
         return !isNull(blank) && valueOf(blank) != valueOf(field);
     }
 
-    Revision firstRevision;
-    std::optional<RevisionForm> first; // once it is asked for
+    // Whether somebody had taken away what stood in a field that is filled in now, and not just
+    // left it empty: what others had signed there, or what the form begins with. Of a name that was
+    // cleared for the next one to enter his, or on a certified form, that is sure only where the
+    // same has come back, or of an amount.
+    bool isStruckOut(PDDoc document, const std::string& name, const RevisionForm& signedForm,
+        Certification certification)
+    {
+        if (signedEntries.contains(name))
+            return true;
+        const CosObj field = signedForm.findField(name),
+                     standard = inheritedEntry(field, "DV"_atom);
+        const bool isStandard = !isNull(standard);
+        const CosObj blank = isStandard ? field : findFirst(document, name);
+        const std::string stood = isStandard ? answerBy(field, standard)
+            : isNull(blank)                  ? ""
+                                             : answerIn(blank);
+        return !stood.empty()
+            && (isSameEntry(stood, valueOf(present.findField(name)))
+                || (isStandard
+                    && (certification == Certification::none
+                        || (typeOf(field) == "Tx"_atom && saysWholeAmount(stood)))));
+    }
+
+    std::unordered_set<std::string> signedEntries; // which a former signer has seen filled in
     const std::clock_t start = std::clock();
+
+    CosObj findFirst(PDDoc document, const std::string& name)
+    {
+        if (!std::exchange(isFirstOpened, true) && (firstRevision = openFirst(document, file)))
+            first.emplace(firstRevision.get(), fontsOf(saved));
+        return first ? first->findField(name) : cos::getNullObject();
+    }
+
+    bool isFirstOpened = false;
+    Revision firstRevision;
+    std::optional<RevisionForm> first;
 };
 
 std::string listFirst(const std::vector<std::string>& lines)
@@ -711,13 +746,19 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                 each, signedForm, search.present, isChosen ? Certification::none : certification);
             !entry.empty()) {
             replaced.push_back(std::move(entry));
+        } else if (isNewEntry(each, signedForm, search.present)) {
+            if (search.isStruckOut(document, each, signedForm, certification))
+                replaced.push_back(describeOtherValue(
+                    each, signedForm.findField(each), search.present.findField(each)));
+            else if (wasLast)
+                late.push_back(each);
         } else if (certification != Certification::none) {
             if (std::string choice = describeOtherChoice(each, signedForm, search.present);
                 !choice.empty())
                 chosen.push_back(std::move(choice));
-        } else if (wasLast && isNewEntry(each, signedForm, search.present)) {
-            late.push_back(each);
         }
+        if (!answerIn(signedForm.findField(each)).empty())
+            search.signedEntries.insert(each);
     }
     if (!replaced.empty())
         std::ranges::move(chosen, std::back_inserter(replaced));
@@ -778,18 +819,23 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
     const Revision whole{openRevision(document, bytes)};
     const CosDoc saved = whole ? whole.get() : getCosDoc(document);
     Search search{bytes, saved, RevisionForm{saved, fontsOf(saved)}};
+    std::vector<CosObj> signatures;
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {
-            auto& own = *static_cast<Search*>(data);
-            if (!isSigFieldSigned(owner, field, nullptr))
-                return true;
-            own.found.isComplete = hasTimeSince(own.start);
-            if (own.found.isComplete)
-                own.found.forbidden += describeChangesSince(owner, field, own);
-            return own.found.isComplete;
+            if (isSigFieldSigned(owner, field, nullptr))
+                static_cast<std::vector<CosObj>*>(data)->push_back(field);
+            return true;
         },
-        &search);
+        &signatures);
+    std::ranges::stable_sort(
+        signatures, {}, [](CosObj field) { return endOfSigned(signatureOf(field)); });
+    for (const CosObj field : signatures) {
+        search.found.isComplete = hasTimeSince(search.start);
+        if (!search.found.isComplete)
+            break;
+        search.found.forbidden += describeChangesSince(document, field, search);
+    }
     for (const std::int64_t end : lost)
         if (hasTimeSince(search.start)) {
             const auto [name, change] = describeLostSignature(document, bytes, end, search.present);

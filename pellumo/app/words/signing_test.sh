@@ -299,6 +299,25 @@ named:default:
 locking::
 form::
 END
+# Who has struck out something wants nothing there, be it what the form begins with or what others have signed. A name that
+# was cleared on a certified form is there for somebody else's.
+expect 0 '' "$sample" press agree type name Eva type notes 950 script '["seal", "second"].forEach((name, i) =>
+    addField(name, "signature", 0, [20 + 200 * i, 60, 200 + 200 * i, 20]));
+    for (const name of ["agree", "name", "notes"]) getField(name).defaultValue = getField(name).value; 1' save "$work/begun.pdf"
+while IFS='|' read -r first kind name told; do
+    cp "$work/begun.pdf" "$work/struck.pdf"
+    [ -z "$first" ] || sign "$work/struck.pdf" second '' type member 12345678
+    sign "$work/struck.pdf" seal "$kind" press agree type name '' type notes '' type member ''
+    expect 0 '' "$work/struck.pdf" press agree type name "$name" type notes 950 type member 87654321 save "$work/struck.pdf"
+    expect 0 '' "$work/struck.pdf" fields
+    heard=$(sed -n '/since "seal"/,$s/^ *"\(.*\)" was "" and is.*/\1/p' "$work/err" | sort | paste -sd' ')
+    [ "$heard" = "$told" ] || fail "$first, $kind, $name: of what was struck out people hear: $heard"
+done <<'END'
+||Bob|agree name notes
+|default|Bob|agree notes
+|default|Eva|agree name notes
+signed||Bob|agree member name notes
+END
 # Lists have codes, of which people know nothing. One that nobody has touched since then isn't filled in.
 expect 0 '' "$work/named.pdf" script 'for (const [name, top] of [["goods", 300], ["more", 270]])
     addField(name, "combobox", 0, [100, top, 200, top - 20]).setItems([["-", "0"], ["Sofa", "2"], ["Piano", "3"]]);
