@@ -20,7 +20,7 @@ inline bool isPlaceholderItem(std::string_view item)
     std::string words = ' ' + toASCIILower(item) + ' ';
     for (const std::string_view dash : dashes)
         for (std::size_t at; (at = words.find(dash)) != words.npos;)
-            words.replace(at, dash.size(), 1, ' ');
+            words.replace(at, dash.size(), " ");
     std::ranges::replace_if(
         words, [](char each) { return each >= 0 && !isASCIILetterOrDigit(each); }, ' ');
     const std::size_t start = words.find_first_not_of(' ');

@@ -559,6 +559,22 @@ done <<'END'
 /V [|/Old [|toys.0." was "Ball, Bear" and is ""
 /V (850)|/V (900)|fee.0." was "850" and is "900"
 END
+# What somebody has struck out, of what others have signed or the form begins with, isn't put back without a word.
+cat >"$work/struck.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet>$(text other)$(text rest)<field name="garage" w="99pt" h="20pt"><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>
+<field name="penalty" w="99pt" h="20pt"><ui><textEdit/></ui><value><text>10000</text></value></field>
+<field name="one" w="99pt" h="20pt"><ui><signature/></ui></field><field name="two" w="99pt" h="20pt"><ui><signature/></ui></field>
+<field name="three" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/struck.xdp" "$work/struck.pdf"
+sign "$work/struck.pdf" 'f[0].one[0]' '' type 'f[0].other[0]' Cats press 'f[0].garage[0]'
+sign "$work/struck.pdf" 'f[0].two[0]' '' type 'f[0].other[0]' '' press 'f[0].garage[0]' type 'f[0].penalty[0]' ''
+expect 0 '' "$work/struck.pdf" type 'f[0].other[0]' Cats type 'f[0].rest[0]' x press 'f[0].garage[0]' type 'f[0].penalty[0]' 10000 save "$work/struck.pdf"
+expect 0 '' "$work/struck.pdf" fields
+heard=$(sed -n '/since "f.0..two/,$s/^ *"f.0..\([a-z]*\).*" was "[0]*" and is.*/\1/p' "$work/err" | paste -sd' ')
+[ "$heard" = 'other garage penalty' ] || fail "of what was struck out people hear: $heard"
 # What the form calculates is its own, until somebody corrects it, before or behind the signature.
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/blank.pdf"
 while IFS='|' read -r count agreed later told; do

@@ -182,6 +182,19 @@ bool isFilledIn(XFANodeImpl& field, bool isApproved)
     return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
 }
 
+// Whether somebody has taken away what the form begins with there, and not just left it empty. On a
+// certified form others may enter something else, but for amounts.
+bool isDefaultStruckOut(XFANodeImpl& field, XFANodeImpl& now, bool isApproved)
+{
+    auto* const design = castObject<XFAProtoableNodeImpl>(&field);
+    if (!design || !design->getProto() || !GetXFARawValueText(field).isEmpty())
+        return false;
+    const xqString standard = GetXFARawValueText(*design->getProto());
+    return !standard.isEmpty()
+        && (isApproved || saysWholeAmount(standard.view())
+            || isSameValue(standard.view(), GetXFARawValueText(now).view()));
+}
+
 bool mayHoldEntry(XFANodeImpl& field)
 {
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
@@ -294,8 +307,8 @@ bool isEverythingSigned(const FormState& before, const FormState& now)
 
 // The entries that came once nobody was left to sign, but for those that a signature has left open
 // on purpose.
-std::string describeLateEntriesSince(
-    const std::vector<piFieldMDP>& locks, const FormState& before, const FormState& now)
+std::string describeLateEntriesSince(const std::vector<piFieldMDP>& locks, const FormState& before,
+    const FormState& now, const std::vector<Change>& replaced)
 {
     if (!isEverythingSigned(before, now))
         return {};
@@ -307,6 +320,9 @@ std::string describeLateEntriesSince(
             for (auto& nodes = locked.emplace_back(); const XFANode& node : lock.getLockedNodes())
                 nodes.insert(node.get());
     }
+    std::unordered_set<std::string> told;
+    for (const Change& each : replaced)
+        told.emplace(each.name.view());
     std::vector<std::pair<std::string, std::string>> entries;
     for (const XFANode& node : now.nodes.getFields()) {
         if (!mayHoldEntry(*node) || !isOpen(*node) || !isVisibleField(*node)
@@ -316,7 +332,7 @@ std::string describeLateEntriesSince(
         const xqString value
             = isFilledIn(*node, true) ? GetXFARawValueText(*node) : now.ownValue(name, *node);
         const XFANode former = before.nodes.find(name);
-        if (value.isEmpty()
+        if (value.isEmpty() || told.contains(name)
             || (former && (isFilledIn(*former, true) || !before.ownValue(name, *former).isEmpty())))
             continue;
         const FormString fieldName = NewFormStringFromXQString(xqString(name));
@@ -366,7 +382,7 @@ bool wasSigned(
 
 XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
     PDDoc document, XFAFormModelImpl& form, std::optional<ValuesByField>& filledAlone,
-    std::optional<SignedRevision>& last)
+    std::optional<SignedRevision>& last, std::unordered_set<std::string>& signedEntries)
 {
     const std::optional<int> certification = certificationLevel(lock.getPDFField());
     const bool isClosed = certification == noChanges;
@@ -424,8 +440,13 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const bool isVisible = isVisibleField(*before) || (now && isVisibleField(*now))
             || (signedField && signedField->hasWidgets()
                 && FieldAdaptor{*signedField}.isVisible(revision.get()));
-        if (!(isForbidden || (!isOwn && isFilledIn(*before, !certification) && isVisible))
-            || !mayHoldEntry(*before))
+        // What others had signed there was struck out, and not just left empty.
+        const bool isEntry = isFilledIn(*before, !certification)
+            || signedEntries.contains(std::string{name.view()})
+            || (now && isDefaultStruckOut(*before, *now, !certification));
+        if (isEntry)
+            signedEntries.emplace(name.view());
+        if (!(isForbidden || (!isOwn && isEntry && isVisible)) || !mayHoldEntry(*before))
             continue;
         if (!now) { // with its row
             if (isOpen(*before) && !IsXFAFieldUnfilled(*before))
@@ -449,6 +470,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         }
         // Who fills in the fields alone has the data follow once the form is opened here.
         const bool wasShown = signedField && HasXFAFieldData(*now)
+            && !IsNull(signedField->CPDField::getEntry("V"_atom)) // of a box that is off
             && !GetWholeValue(*signedField).isEmpty() && SaysXFAValue(*signedField, *now);
         if (!isFilledSince && (wasShown || isSameValue(was.view(), is.view()))) {
             // What nobody has signed gives way to the form's data, which is told.
@@ -474,7 +496,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         replaced.clear();
     return {describe(changes, true), replaced,
         !certification && isLast
-            ? describeLateEntriesSince(all, {asSigned, signedFields}, {present, fields})
+            ? describeLateEntriesSince(all, {asSigned, signedFields}, {present, fields}, changes)
             : ""};
 }
 
@@ -488,7 +510,14 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
     const std::vector<piFieldMDP> locks = FindSignedXFALocks(context);
     std::optional<ValuesByField> filledAlone; // which is the same for all
     std::optional<SignedRevision> last; // and so is this
-    for (const piFieldMDP& lock : locks) {
+    std::unordered_set<std::string> signedEntries; // which a former signer has seen filled in
+    std::vector<const piFieldMDP*> inOrder;
+    for (const piFieldMDP& lock : locks)
+        inOrder.push_back(&lock);
+    std::ranges::stable_sort(
+        inOrder, {}, [](const piFieldMDP* lock) { return GetEndOfSignature(lock->getPDFField()); });
+    for (const piFieldMDP* const each : inOrder) {
+        const piFieldMDP& lock = *each;
         // The form is merged anew for each. One that claims hundreds would keep people waiting.
         constexpr std::clock_t seconds = 15;
         changes.isComplete = std::clock() - start < seconds * CLOCKS_PER_SEC;
@@ -501,8 +530,8 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
                         fields->computeFullName(lock.getPDFField()).toText().utf8()
                         + "\" was signed:" + lines);
         };
-        const XFAChangesSinceSigned since
-            = findChangesSince(lock, locks, context.getDocument(), form, filledAlone, last);
+        const XFAChangesSinceSigned since = findChangesSince(
+            lock, locks, context.getDocument(), form, filledAlone, last, signedEntries);
         add(changes.forbidden, since.forbidden);
         add(changes.replaced, since.replaced);
         changes.late += since.late;

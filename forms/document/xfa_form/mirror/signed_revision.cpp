@@ -14,10 +14,7 @@
 
 #include <algorithm>
 
-namespace {
-
-// Behind the last byte that the signature covers; 0 without any.
-std::int64_t endOfSignature(CosObj field)
+std::int64_t GetEndOfSignature(CosObj field)
 {
     const CosObj signature = GetSignature(field);
     const CosObj range
@@ -28,11 +25,13 @@ std::int64_t endOfSignature(CosObj field)
         : 0;
 }
 
+namespace {
+
 std::int64_t endOfSignatures(PDDoc document)
 {
     std::int64_t end = 0;
     for (const CosObj field : FindSignedFields(document))
-        end = std::max(end, endOfSignature(field));
+        end = std::max(end, GetEndOfSignature(field));
     return end;
 }
 
@@ -50,7 +49,7 @@ SignedRevision::SignedRevision(PDDoc document)
 }
 
 SignedRevision::SignedRevision(PDDoc document, CosObj signatureField)
-    : SignedRevision(document, endOfSignature(signatureField))
+    : SignedRevision(document, GetEndOfSignature(signatureField))
 {
 }
 

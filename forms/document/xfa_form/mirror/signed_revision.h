@@ -28,6 +28,9 @@ private:
     std::optional<FormerRevision> former_;
 };
 
+// Behind the last byte that the signature of the field covers; 0 without any.
+std::int64_t GetEndOfSignature(CosObj field);
+
 // An author's certification alone is none: it is there before anybody has filled in the form.
 bool IsSignedByOthers(PDDoc document);
 
