@@ -1,5 +1,6 @@
 #include "pellumo/security/forbidden_changes.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/late_entries.h"
@@ -12,6 +13,7 @@
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
+#include "pellumo/script/engine.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
@@ -149,6 +151,16 @@ bool isDrawnAsAsked(
     return says.isSame(asked);
 }
 
+// Some programs draw their own sign in a box that somebody ticks: a cross in the place of a tick.
+bool isTickedOtherwise(CosObj widget, const DrawnWords& said, const DrawnWords& says)
+{
+    const auto isSign = [](const std::string& text) {
+        return script::fromUTF8(text.c_str()).size() == 1 && !isASCIILetterOrDigit(text.front());
+    };
+    return typeOf(widget) == "Btn"_atom && isTicked(widget) && !says.hasPicture && isSign(says.text)
+        && (said.text.empty() || isSign(said.text));
+}
+
 // Who puts a photo into an empty field of an XFA form has filled that in.
 bool isPhotoFilledIn(
     RevisionForm& signedForm, const std::string& name, const DrawnWords& said, DrawnWords says)
@@ -210,7 +222,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
                 && signedForm.looks.ofAnnotation(were[i]) != presentForm.looks.ofAnnotation(are[i]))
             || (!says.isSame(said) && !isDrawnAsAsked(signedForm, before, were[i], says)
                 && !signedForm.may(Effect::givesCaption, name)
-                && !isPhotoFilledIn(signedForm, name, said, says))
+                && !isPhotoFilledIn(signedForm, name, said, says)
+                && !isTickedOtherwise(are[i], said, says))
             || (says.isPale && !said.isPale && isDrawn(were[i])
                 && !signedForm.may(Effect::colours, name)))
             return " looks different now";
