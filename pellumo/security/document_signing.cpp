@@ -353,6 +353,9 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         if (isLockedBySignature(document, field))
             ui::showNote(
                 "This was not signed: \"" + fullNameOf(field) + "\" is locked by a signature.");
+        else if (isDocCertified(document)
+            && isForbiddenToOwner(document, permissionSignature, fillInOperation, nullptr))
+            ui::showNote("This was not signed: the document is certified, and may not be changed.");
         else
             ui::reportError(errNotPermitted);
         return false;

@@ -43,7 +43,7 @@ for kind in allowNone default; do
         expect 0 '' "$form" key Tab key Tab save "$work/looked-at.pdf"
         cmp "$form" "$work/looked-at.pdf" >"$work/out" 2>&1 || fail 'who looks at a certified form changes it'
         signing "$form" second '' && fail 'a second signature is made'
-        grep -q 'does not allow this' "$work/err" || fail 'nobody hears why there is no second signature'
+        grep -q 'not signed: the document is certified' "$work/err" || fail 'nobody hears why there is no second signature'
         # Its author takes that back.
         expect 0 '' "$form" answer 'Take Back' script 'resetForm(["seal"]); 1' save "$work/freed.pdf"
         expect 0 '' "$work/freed.pdf" type name Ann
