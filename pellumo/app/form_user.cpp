@@ -296,6 +296,7 @@ void FormUser::save(const std::string& file)
         throw Refusal{file + ": " + messageOf(code)};
     prepare(file, [&](os::Replacement& copy) {
         const OwnPath path{copy.path()};
+        const SavingWatch scripts;
         return view::saveTo(saved, path.fileSystem(), path.get(), SaveParams::copy);
     });
 }

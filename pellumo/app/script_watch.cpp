@@ -12,6 +12,7 @@ namespace {
 
 std::string waitingRefusal;
 PDDoc ownDocument = nullptr;
+bool isSaving = false;
 
 }
 
@@ -59,13 +60,24 @@ void refuseAfterScript(std::string reason)
 void noteStoppedScript(PDDoc document, const std::string& reason)
 {
     const bool isOwn = ownDocument ? document == ownDocument : !model::getParentFile(document);
-    if (!document || isOwn) {
+    if ((!document || isOwn) && !isSaving) {
         if (waitingRefusal.empty())
             refuseAfterScript(reason);
         return;
     }
-    ui::tellPerson(view::describeFile(document) + ": " + reason + ". What it does is missing.");
+    ui::tellPerson((document ? view::describeFile(document) + ": " : "") + reason
+        + ". What it does is missing.");
     wasWarned() = true;
+}
+
+SavingWatch::SavingWatch()
+{
+    isSaving = true;
+}
+
+SavingWatch::~SavingWatch()
+{
+    isSaving = false;
 }
 
 void setOwnDocument(PDDoc document)

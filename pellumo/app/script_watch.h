@@ -46,4 +46,12 @@ void setOwnDocument(PDDoc document); // what the person has opened first; null w
 // Throws that Refusal.
 void requireScriptsWentWell();
 
+// While one exists, no script that is stopped ends the program: what was typed is being saved.
+class SavingWatch {
+public:
+    SavingWatch();
+    ~SavingWatch();
+    SavingWatch(const SavingWatch&) = delete;
+};
+
 }

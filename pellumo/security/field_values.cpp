@@ -218,6 +218,16 @@ std::string FieldValues::describeChanges(CosObj signedField) const
     return lines;
 }
 
+std::string FieldValues::describeReplaced() const
+{
+    std::string lines;
+    for (const auto& [name, change] : changesUntil(FieldValues{document_}))
+        if (!change.before.text.empty() && change.before.text != change.now.text
+            && !change.before.isResult && !change.saysTodaysDateAlone())
+            lines += change.line;
+    return lines;
+}
+
 bool FieldValues::putBack() const
 {
     bool isAny = false;

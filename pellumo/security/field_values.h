@@ -46,6 +46,8 @@ public:
     std::map<std::string, Change> changesUntil(
         const FieldValues& later, CosObj signedField = nullptr) const;
     std::string describeChanges(CosObj signedField) const; // until now, but for today's date
+    // Of those that said something else than they do now, and not the result of a calculation.
+    std::string describeReplaced() const;
     bool putBack() const; // false when all was so already
 
 private:

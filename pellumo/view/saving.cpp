@@ -2,13 +2,18 @@
 
 #include "pellumo/api/file_holes.h"
 #include "pellumo/api/whole_save.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/changed_file.h"
+#include "pellumo/cos/objects.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
+#include "pellumo/security/field_values.h"
+#include "pellumo/security/xfa_design.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/support.h"
@@ -22,6 +27,8 @@
 #include "pellumo/view/opening.h"
 #include "pellumo/view/view.h"
 
+#include <optional>
+#include <string>
 #include <utility>
 
 namespace pellumo::view {
@@ -38,6 +45,14 @@ bool told(std::int32_t error)
 
 }
 
+// They may empty the form, and nobody looks at it again.
+static bool hasSavingScripts(PDDoc document)
+{
+    const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
+    return model::isDictionary(model::entryOf(model::entryOf(catalog, "AA"_atom), "WS"_atom))
+        || security::xfaFormOf(catalog).find("preSave") != std::string::npos;
+}
+
 std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uint16_t flags)
 {
     PDDoc shown = getPDFDocument(document);
@@ -47,6 +62,9 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     const EditPause pause{document};
     ui::finishPendingWork(document);
     clearSelection(document, true); // what is being edited counts
+    std::optional<security::FieldValues> entered;
+    if (hasSavingScripts(shown))
+        entered.emplace(shown);
     script::performWillSaveAction(document);
     if (shown = getPDFDocument(document); !shown)
         return errBadParameter;
@@ -55,6 +73,11 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     params.path = path;
     params.fileSystem = fileSystem;
     const std::int32_t error = catchError([&] { model::saveWithParams(shown, &params); });
+    std::string replaced = entered && getPDFDocument(document) ? entered->describeReplaced() : "";
+    if (!replaced.empty()) {
+        replaced.pop_back();
+        ui::showNote("The form's scripts have changed entries as it was saved:\n" + replaced);
+    }
     if (error == 0 && flags & SaveParams::copy)
         notify(hostNotifications(), HostNotification::didSaveCopy, shown);
     return error;

@@ -145,4 +145,16 @@ grep -q 'have replaced what was entered: typed (03/05/2020, now [0-9/]*)\.' "$wo
 "$program" "$sample" save "$work/closed.pdf" script "app.alert('told nobody')" <&- >&- 2>&-
 [ -s "$work/closed.pdf" ] && ! grep -qa 'told nobody' "$work/closed.pdf" || fail 'an alert is in the saved file'
 
+# Scripts that run as it is saved neither keep nor empty it without a word.
+for script in 'resetForm()' 'while (true);'; do
+    qpdf --qdf --object-streams=disable "$sample" - |
+        LC_ALL=C sed "s,/Type /Catalog,& /AA << /WS << /S /JavaScript /JS ($script) >> >>," >"$work/acting.pdf"
+    "$program" "$work/acting.pdf" type name 'An hour' save "$work/acted.pdf" 2>"$work/err"
+    case $?$script in
+    0reset*) grep -q '"name" was "An hour" and is ""$' "$work/err" || fail 'nobody hears that the saved form is empty' ;;
+    1while*) expect 0 '^name	text	An hour$' "$work/acted.pdf" fields ;;
+    *) fail "$script: $(cat "$work/err")" ;;
+    esac
+done
+
 finish
