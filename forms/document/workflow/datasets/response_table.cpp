@@ -373,7 +373,12 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
     std::optional<std::set<std::string>> labels; // of the columns so far
     std::int32_t order = -1; // in front of all fields, and behind the table's own columns
-    for (const FieldAdaptor& field : fieldsInPageOrder(form, subtypes)) {
+    const std::vector<FieldAdaptor> fields = fieldsInPageOrder(form, subtypes);
+    std::set<std::string> own, repeated; // "price", of several articles
+    for (const FieldAdaptor& field : fields)
+        if (const std::string label = labelOf(GetDataName(field).utf8()); !own.insert(label).second)
+            repeated.insert(label);
+    for (const FieldAdaptor& field : fields) {
         const CAS::Text name = GetDataName(field);
         SchemaField known{.key = FindColumnKey(name)};
         const bool isKnown
@@ -388,8 +393,10 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
         }
         if (isHiddenNow(field) || subtypes.size() >= mostColumns)
             continue;
-        if (!labels)
+        if (!labels) {
             labels = listLabels(schema, subtypes);
+            labels->merge(repeated);
+        }
         const std::string label = labelOfAddition(field, *labels);
         const Atom key = MakeColumnKey(name);
         Atom subtype = subtypeOf(field);
