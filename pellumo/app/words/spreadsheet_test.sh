@@ -74,7 +74,7 @@ assert [line[0] for line in lines if line[-1]] == [work + "/in/x.fdf"], "a PDF g
 assert list(rows) == sorted(rows) and len(rows) == 14, list(rows)
 
 def plain(value):
-    return ",".join(map(plain, value)) if isinstance(value, list) else value.removeprefix("u:").removeprefix("/")
+    return ",".join(map(plain, value)) if isinstance(value, list) else value.removeprefix("u:").removeprefix("/").replace("\r", "\n")
 told = json.loads(subprocess.run(["qpdf", "--json", work + "/in/x.pdf"], capture_output=True).stdout)
 values = {field["fullname"]: field["value"] for field in told["acroform"]["fields"]}
 filled = [plain(values[name]) for name in head[1:-1]]
@@ -83,8 +83,8 @@ for name, expected in {
     "x.pdf": filled,
     "x.fdf": filled[:2] + [""] + filled[3:],  # pdftk writes no list of selections
     "x.xfdf": filled[:2] + ["", "", "Yes"],
-    "other/x.pdf": ["", "", "a,c", "one two\rthree", "Off"],
-    'ж,".xfdf': ["", "", "b,c", "x y\rz", " "],
+    "other/x.pdf": ["", "", "a,c", "one two\nthree", "Off"],
+    'ж,".xfdf': ["", "", "b,c", "x y\nz", " "],
 }.items():
     assert (row := rows.pop(name)) == expected, (name, row, expected)
 assert all(row == [""] * 5 for row in rows.values()), rows
@@ -128,8 +128,7 @@ head, *lines = csv.reader(open(work + "/mixed.csv", encoding="utf-8-sig", newlin
 assert "push" not in head and len(set(head)) == len(head), head
 rows = {line[0].removeprefix(work + "/"): dict(zip(head[1:], line[1:])) for line in lines}
 assert any(rows["order.pdf"].values()), rows
-unified = lambda row: {name: value.replace("\r", "\n") for name, value in row.items()}
-assert unified(rows["x.xml"]) == unified(rows["x.txt"]) == unified(rows["in/x.pdf"]), rows  # XML has line feeds
+assert rows["x.xml"] == rows["x.txt"] == rows["in/x.pdf"], rows
 assert [rows["two.txt/#" + row]["list"] for row in "12"] == ["a,b", "c"] and not any(rows["no.txt"].values()), rows
 assert rows["one.xml"]["list"] == "c", rows
 EOF

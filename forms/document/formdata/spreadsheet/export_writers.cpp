@@ -41,7 +41,7 @@ public:
         for (const CAS::Text& column : columns) {
             text_ += static_cast<char>(separator_);
             if (const auto value = row.find(column); value != row.end())
-                text_ += value->second.utf8();
+                text_ += withLineFeeds(value->second.utf8());
         }
         text_ += '\r';
     }
@@ -53,6 +53,14 @@ public:
     }
 
 private:
+    // Some forms and data have other line ends, and equal texts are to be equal cells.
+    static std::string withLineFeeds(std::string cell)
+    {
+        for (std::size_t at = 0; (at = cell.find('\r', at)) != cell.npos; ++at)
+            cell.replace(at, cell.compare(at, 2, "\r\n") == 0 ? 2 : 1, "\n");
+        return cell;
+    }
+
     // Names are strangers' too, and spreadsheet programs may separate at more than the separator.
     static std::u16string quotedIfNeeded(std::u16string_view cell)
     {
