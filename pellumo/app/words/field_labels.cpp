@@ -486,7 +486,10 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
     const bool areMostBelow
         = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled);
     // Small labels, each nearer to the field above it, have more such among them.
-    std::vector<double> heights; // of these
+    std::vector<std::pair<double, double>> small; // the heights of these, and how far they are
+    const auto gapAbove = [](const TabStop& stop, const PageLine& line) {
+        return double(stop.place.bottom) - line.place.top;
+    };
     const auto isNearer = [&](const FixedRect& text, const TabStop& stop) {
         const double gap = double(stop.place.bottom) - text.top;
         return std::ranges::none_of(stops, [&](const TabStop& next) {
@@ -497,7 +500,8 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
     for (std::size_t i = 0; i < lines.size(); ++i)
         if (found[i] && found[i]->second == below
             && isNearer(lines[i].place, stops[found[i]->first]))
-            heights.push_back(heightOf(lines[i].place));
+            small.emplace_back(
+                heightOf(lines[i].place), gapAbove(stops[found[i]->first], lines[i]));
     // No heading is smaller than what it is for, and what is larger than the next fields' labels is
     // one.
     const auto findNextLine = [&](const PageLine& line) {
@@ -527,8 +531,9 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
             return false;
         if (areMostBelow || isLast
             || (isNearer(line.place, stops[stop])
-                && (isSmallPrint(line) || std::ranges::count_if(heights, [&](double one) {
-                       return std::abs(one - height) < height / 10;
+                && (isSmallPrint(line) || std::ranges::count_if(small, [&](const auto& one) {
+                       return std::abs(one.first - height) < height / 10
+                           && std::abs(one.second - gapAbove(stops[stop], line)) < height / 3;
                    }) > 1)))
             return true;
         std::size_t count = 0;

@@ -655,6 +655,18 @@ TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
 {
     using Kind = TabStop::Kind;
     PageTexts texts;
+    texts.places = {at(57, 570, 90, 556), at(57, 550, 90, 536), at(375, 543, 427, 529),
+        at(57, 508, 89, 494), at(57, 487, 123, 473), at(57, 402, 104, 388), at(312, 402, 354, 388)};
+    texts.words = {"Name", "Born", "that is", "Doctor", "Treated by", "Place, date", "Signature"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(100, 570, 225, 557)}, {1, Kind::field, at(100, 550, 225, 537)},
+                {2, Kind::field, at(59, 528, 225, 515)}, {3, Kind::field, at(128, 487, 294, 474)},
+                {4, Kind::field, at(59, 417, 196, 404)}, {5, Kind::field, at(314, 417, 508, 404)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
+        "Name [1] Born [2] that is [3] Doctor Treated by [4] Place, date [5] Signature [6] ");
+
     texts.places = {at(334, 412, 369, 398), at(57, 368, 113, 352), at(57, 345, 118, 331),
         at(57, 244, 130, 230), at(298, 244, 360, 230)};
     texts.words = {"because", "Deposit", "It is", "Date, landlord", "Date, tenant"};
