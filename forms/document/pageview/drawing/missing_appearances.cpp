@@ -178,10 +178,13 @@ bool mayMislead(CWidget& widget)
     Cos.getStringBytes(value, &length);
     if (length > longestText)
         return false;
-    // An item that is chosen may have a look of its own, but no text that is typed.
-    if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit))
-        return saysWords(widget, FormString::plain(""));
     const FormString text = FormString::fromCosObj(value);
+    // An item that is chosen may have a look of its own, but no text that is typed. Some programs
+    // draw the code of an item, which nobody knows.
+    if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit))
+        return saysWords(widget, FormString::plain(""))
+            || (saysWords(widget, text)
+                && static_cast<CComboField&>(field).getDisplayText(FormString::pdfText) != text);
     // "1.250" shows an amount that may be 1.25.
     return ClassifyForeignAmount(field, text) != ForeignAmount::none
         || (!DrawsText(GetDrawnContent(widget.getAnnotDict()), text) && !saysWords(widget, text));

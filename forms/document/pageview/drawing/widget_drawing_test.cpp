@@ -179,6 +179,7 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"hint", "/FT /Tx", "Your name", "Your name"},
         {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
         {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"},
+        {"coded", list, "F", "(Female) Tj"},
         {"typed", "/FT /Ch /Ff 393216 /Opt [(Tent)] /V (Hut)", "Barn", "(Hut) Tj"},
         {"cleared", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Tent", "/Tx"},
         {"unasked", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Choose", "Choose"},
