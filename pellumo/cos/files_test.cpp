@@ -1,4 +1,5 @@
 #include "pellumo/cos/files.h"
+#include "pellumo/cos/holes.h"
 
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/limits.h"
@@ -669,6 +670,24 @@ TEST_F(PdfFiles, UnpackWithinLimits)
     }),
         errDecodesTooLarge)
         << "each is short, but all of them end with the same comment";
+    std::string vastFile = "%PDF-1.7\n", places(4, '\0');
+    const auto add = [&](const std::string& object) {
+        places += {'\1', static_cast<char>(vastFile.size() >> 8),
+            static_cast<char>(vastFile.size()), '\0'};
+        vastFile += object + " endobj\n";
+    };
+    add("1 0 obj <</Type/Catalog/Pages 2 0 R>>");
+    add("2 0 obj <</Type/Pages/Kids[]/Count 0>>");
+    add("3 0 obj "
+        + streamWith("/Type/ObjStm /N 1 /First 4 /Filter/Fl",
+            deflateBytes("5 0 [" + std::string(40 << 20, ' ') + "]")));
+    const std::string start = std::to_string(vastFile.size());
+    add("4 0 obj "
+        + streamWith("/Type/XRef /Size 6 /W[1 2 1] /Root 1 0 R",
+            places + std::string(4, '\0') + std::string{'\2', '\0', '\3', '\0'}));
+    const CosDoc vast = openFile(write("c.pdf", vastFile + "startxref\n" + start + "\n%%EOF\n"));
+    EXPECT_FALSE(hasHoles(vast));
+    EXPECT_TRUE(hasVastObjects(vast)) << "nobody hears that it can't be saved";
 
     std::string runs(100, '\x81'); // each pair is 128 bytes
     std::size_t room = 1000;

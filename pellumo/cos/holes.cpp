@@ -258,6 +258,11 @@ bool hasHoles(CosDoc document)
     return false;
 }
 
+bool hasVastObjects(CosDoc document)
+{
+    return document && document->file && document->file->hasVastObjects();
+}
+
 bool hasLostFields(CosDoc document)
 {
     if (findLostFields(document).empty())

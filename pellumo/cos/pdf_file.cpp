@@ -384,10 +384,11 @@ std::set<std::size_t> PdfFile::objectStreamNumbers() const
 
 bool PdfFile::lacksPackedObjects(CosDocRecord& document)
 {
-    catchError([&] { // one that is too large says so to whoever needs it
+    // One that is too large says so to whoever needs it.
+    hasVastObjects_ = catchError([&] {
         for (const std::size_t stream : objectStreamNumbers())
             objectStream(document, stream);
-    });
+    }) != 0;
     return lacksPackedObjects_;
 }
 

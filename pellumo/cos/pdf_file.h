@@ -44,6 +44,8 @@ public:
 
     // Whether something is lost of the objects that are packed together. Unpacks them all.
     bool lacksPackedObjects(CosDocRecord& document);
+    // Whether that has found some that are too large to be unpacked.
+    bool hasVastObjects() const { return hasVastObjects_; }
 
     // Whether something stands in the file under this number, read or not.
     bool hasObject(std::uint32_t number) const;
@@ -105,6 +107,7 @@ private:
     bool isRepaired_ = false;
     bool isIncomplete_ = false;
     bool lacksPackedObjects_ = false;
+    bool hasVastObjects_ = false;
 };
 
 }

@@ -5,6 +5,7 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/cos/holes.h"
 #include "pellumo/fonts/lost_fonts.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/collections.h"
@@ -104,6 +105,9 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
         ui::showRemark("This form lacks fields that its pages show, with their answers, as another "
                        "program leaves it that takes pages out of a form or joins several. Use the "
                        "form itself, if you can.");
+    if (opened && cos::hasVastObjects(model::getCosDoc(opened)))
+        ui::showRemark("This file holds packed data that is too large to unpack. It can neither be "
+                       "saved nor printed, so what you fill in would be lost.");
     if (opened)
         for (const std::string& remark : security::remarksOnSignatures(opened))
             ui::showRemark(remark);
