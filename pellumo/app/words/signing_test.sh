@@ -454,6 +454,18 @@ expect 0 '' "$work/undrawn.pdf" type member more save "$work/filled.pdf"
 expect 0 '^member	text	more$' "$work/filled.pdf" fields
 ! grep -q 'signatures forbid' "$work/err" || fail 'what was left to viewers is a change once it is drawn'
 
+# Some viewers that draw the fields anew leave out signatures: who signs behind somebody else finishes the form, and who only
+# saves it doesn't.
+expect 0 '' "$sample" type name Ann script '["seal", "second"].forEach((name, i) =>
+    addField(name, "signature", 0, [20 + 200 * i, 60, 200 + 200 * i, 20])); 1' save "$work/left.pdf"
+qpdf --qdf --object-streams=disable "$work/left.pdf" - | LC_ALL=C sed 's|^ */DR |/NeedAppearances true &|' | fix-qdf >"$work/left-form.pdf"
+object=$(mutool show "$work/left-form.pdf" form 2>"$work/err" | awk '/^ *field/ {number = $2} /(seal)/ {print number}')
+mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/left.pdf" "$work/left-form.pdf" "$object" >"$work/out" 2>&1
+expect 0 '' "$work/left.pdf" save "$work/kept.pdf"
+cmp "$work/left.pdf" "$work/kept.pdf" >"$work/out" 2>&1 || fail 'who saves a signed form finishes it'
+sign "$work/left.pdf" second ''
+pdftotext "$work/left.pdf" - | grep -q 'Digitally signed' || fail 'a signature behind another one is hidden'
+
 # Or what others fill in behind the signature, without drawing it. But what a signature locks, and what somebody has signed as
 # the page said something else, looks as he has seen it, and no save adds anything to that.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/once.pdf"

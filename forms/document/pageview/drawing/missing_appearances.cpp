@@ -307,18 +307,44 @@ void takeLooksBack(PDDoc document)
     });
 }
 
+// Whether the page has what the field holds, whoever may not draw it any more.
+bool keepsValueOnPage(CWidget& widget)
+{
+    const CPDField& field = *widget.getField();
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    if (lacksItsValue(widget))
+        return false;
+    if (isBlank(value) || widget.getAnnotFlags() & annotHidden
+        || (field.getType() != "Tx"_atom && field.getType() != "ComboBox"_atom))
+        return true;
+    const FormString text = FormString::fromCosObj(value);
+    return DrawsText(GetDrawnContent(widget.getAnnotDict()), text) || saysWords(widget, text);
+}
+
 // Where a form says that viewers are to draw its fields, some draw them all anew, and leave out
-// letters and signatures. Once everything is drawn, that is done with, unless somebody has signed
-// the form with it, or a file has to keep a field without its look.
-void forgetNeedForAppearances(PDDoc document)
+// letters and signatures. Once everything is drawn, that is done with, unless a file has to keep a
+// field without its look. What nobody has changed since it was signed stays as it is.
+enum class Occasion : bool { saving, signing };
+void forgetNeedForAppearances(PDDoc document, Occasion occasion)
 {
     const bool isAnyLent = std::ranges::any_of(lentLooks(), [&](std::uint32_t id) {
         const CWidget* const widget = FindWidgetById(id);
         return widget && widget->getDocument() == document;
     });
     const SignedRevision revision{document};
-    if (isAnyLent || !revision.get() || revision.get() == document
-        || FormNeedsAppearances(PDModel.getCosDoc(revision.get())))
+    if (isAnyLent || !revision.get()
+        || (revision.get() == document && occasion == Occasion::saving
+            && !(PDModel.getDocFlags(document) & docModified)))
+        return;
+    bool isAllDrawn = true;
+    if (FormNeedsAppearances(PDModel.getCosDoc(revision.get())))
+        GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+            field->forEachWidget([&](CWidget& widget) {
+                isAllDrawn = isAllDrawn && (!isLocked(widget) || keepsValueOnPage(widget));
+            });
+            return isAllDrawn;
+        });
+    if (!isAllDrawn)
         return;
     const DocFlagsGuard openingIsNoChange{document};
     Cos.removeDictEntry(GetFormDict(PDModel.getCosDoc(document)), "NeedAppearances"_atom);
@@ -401,7 +427,14 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
             makeAppearance(*widget);
     }
     if (areLeftToViewers && !time.isUp() && !HasXFAForm(document))
-        forgetNeedForAppearances(document);
+        forgetNeedForAppearances(document, Occasion::saving);
+}
+
+void LeaveNoLooksToViewers(PDDoc document)
+{
+    if (HasSignedField(document) && !HasXFAForm(document)
+        && FormNeedsAppearances(PDModel.getCosDoc(document)))
+        forgetNeedForAppearances(document, Occasion::signing);
 }
 
 bool IsAsSigned(CWidget& widget)

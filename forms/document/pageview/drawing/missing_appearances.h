@@ -30,5 +30,9 @@ bool IsAsSigned(CWidget& widget);
 // other places lose the looks that they had before, and get new ones like all that lack them.
 void ForgetLooksBehindSignature(PDDoc document);
 
+// Somebody else signs the form, and viewers that draw its fields anew would leave out his
+// signature.
+void LeaveNoLooksToViewers(PDDoc document);
+
 // From now on, old looks stay: somebody signs the form as he has seen it.
 void KeepLooks(PDDoc document);

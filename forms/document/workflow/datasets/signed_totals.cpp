@@ -354,7 +354,7 @@ void onSigning(const SignatureEvent* event, void*)
     });
     if ((otherLooks.empty() || agreesToSign(document, "$$$/Forms/Signing/OtherLooks", otherLooks))
         && (oldTotals.empty() || agreesToSign(document, "$$$/Forms/Signing/OldTotals", oldTotals)))
-        return;
+        return LeaveNoLooksToViewers(document);
     DigSigPrivHFT.cancelSigning(document);
     ShowAlertText(
         PeluView.findViewDoc(document), MakeUIStringTextByKey("$$$/Forms/Signing/NotSigned"));
