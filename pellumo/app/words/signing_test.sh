@@ -105,13 +105,13 @@ qpdf "$work/named.pdf" --add-attachment README.md --filename=terms -- "$work/att
 cat >"$work/layered.pdf" <<'END'
 %PDF-1.7
 1 0 obj
-<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [ 4 0 R 11 0 R 14 0 R ] >> /OCProperties << /OCGs [ 7 0 R 8 0 R ] /D << /OFF [ 8 0 R ] >> >> >>
+<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [ 4 0 R 11 0 R 24 0 R ] >> /OCProperties << /OCGs [ 7 0 R 8 0 R ] /D << /OFF [ 8 0 R ] >> >> >>
 endobj
 2 0 obj
 << /Type /Pages /Count 1 /Kids [ 3 0 R ] >>
 endobj
 3 0 obj
-<< /Type /Page /Parent 2 0 R /MediaBox [ 0 0 600 800 ] /Contents 5 0 R /Annots [ 4 0 R 11 0 R 12 0 R 14 0 R ]
+<< /Type /Page /Parent 2 0 R /MediaBox [ 0 0 600 800 ] /Contents 5 0 R /Annots [ 4 0 R 11 0 R 12 0 R 24 0 R ]
 /Resources << /XObject << /Fax 6 0 R >> /Properties << /Both 9 0 R /One 10 0 R >> >> >>
 endobj
 4 0 obj
@@ -147,23 +147,23 @@ endobj
 12 0 obj
 << /Type /Annot /Subtype /Stamp /F 4 /Rect [ 72 600 300 650 ] /Name /NotApproved /Contents (Not for 900) >>
 endobj
+24 0 obj
+<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (sure) /V /On /AS /On /Rect [ 72 500 92 520 ] /AP << /N << /On 25 0 R >> >> >>
+endobj
+25 0 obj
+<< /Type /XObject /Subtype /Form /BBox [ 0 0 20 20 ] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >> /G << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> /Length 36 >>
+stream
+BT /F 12 Tf 2 5 Td (4) Tj ET        
+endstream
+endobj
 13 0 obj
 << /Type /XObject /Subtype /Form /BBox [ 0 0 228 20 ] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> /Length 36 >>
 stream
 BT /F 12 Tf 2 5 Td (900) Tj ET      
 endstream
 endobj
-14 0 obj
-<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (sure) /V /On /AS /On /Rect [ 72 500 92 520 ] /AP << /N << /On 15 0 R >> >> >>
-endobj
-15 0 obj
-<< /Type /XObject /Subtype /Form /BBox [ 0 0 20 20 ] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >> /G << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> /Length 36 >>
-stream
-BT /F 12 Tf 2 5 Td (4) Tj ET        
-endstream
-endobj
 trailer
-<< /Root 1 0 R /Size 16 >>
+<< /Root 1 0 R /Size 26 >>
 END
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
