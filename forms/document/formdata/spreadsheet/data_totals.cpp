@@ -12,6 +12,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -145,8 +146,8 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
 }
 
 // Rows whose form isn't here. One code may stand for two items in them if they come from several
-// versions of it, which share their identifier or their fields, and say other things of their
-// lists.
+// versions of it, which share their identifier or most of their fields, and say other things of
+// their lists.
 class RowsWithoutForm {
 public:
     void add(const DataRow& row)
@@ -156,9 +157,14 @@ public:
         std::string fields;
         for (const auto& [column, cell] : row.asWritten)
             fields += column.utf8() + '\n';
-        for (const std::string& shared : {row.form.id, fields})
-            if (const DataRow* const first = first_.try_emplace(shared, &row).first->second;
-                !shared.empty() && first->form.lists != row.form.lists)
+        constexpr std::size_t mostForms = 100;
+        if (first_.size() >= mostForms
+            || !first_.try_emplace({row.form.id, row.form.lists, fields}, &row).second)
+            return;
+        for (const auto& [form, first] : first_)
+            if (first->form.lists != row.form.lists
+                && ((!row.form.id.empty() && first->form.id == row.form.id)
+                    || shareMostFields(*first, row)))
                 mixed_ = {first, &row};
     }
     void tell(InputReports& reports) const
@@ -173,8 +179,16 @@ public:
 
 private:
     bool areMixed() const { return mixed_.first; }
+    static bool shareMostFields(const DataRow& one, const DataRow& other)
+    {
+        const auto shared = static_cast<std::size_t>(std::ranges::count_if(
+            one.asWritten, [&](const auto& cell) { return other.asWritten.contains(cell.first); }));
+        return shared > 0
+            && 4 * shared >= 3 * std::min(one.asWritten.size(), other.asWritten.size());
+    }
 
-    std::map<std::string, const DataRow*> first_; // by what they share
+    // By identifier, lists and fields.
+    std::map<std::tuple<std::string, std::string, std::string>, const DataRow*> first_;
     std::pair<const DataRow*, const DataRow*> mixed_{};
 };
 
