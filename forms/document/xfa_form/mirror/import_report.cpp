@@ -438,10 +438,15 @@ std::vector<XFAReplacedValues::Value> XFAImportReport::findTotalsOfOtherVersion(
     std::unordered_set<const XFANodeImpl*> correctable;
     for (const auto& value : replaced_.getValues())
         correctable.insert(value.field.get());
+    const auto isNumber = [](std::string_view text) { // "91,58" too, as data from outside have it
+        return readNumericText(text)
+            || (std::ranges::count(text, ',') == 1 && readNumericText(amountIn(text, ',')));
+    };
     std::erase_if(totals, [&](const XFAReplacedValues::Value& total) {
+        const xqString now = GetXFARawValueText(*total.field);
         return !others.contains(total.field.get()) || correctable.contains(total.field.get())
-            || !isForPeople(*total.field) || !readNumericText(total.text.view())
-            || !readNumericText(GetXFARawValueText(*total.field).view());
+            || !isForPeople(*total.field) || !isNumber(total.text.view())
+            || !(now.isEmpty() || readNumericText(now.view()));
     });
     return totals;
 }
