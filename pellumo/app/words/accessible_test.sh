@@ -606,6 +606,34 @@ expect 0 '' "$work/headed.pdf" accessible
         text field	rent' ] || fail 'fields are told with the headings of their table'
 [ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
 
+# One that ends the sentence above the table is no part of its headings.
+cat >"$work/over.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 8 0 R 9 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 8 0 R 9 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [10 160 70 173] /FT /Tx /T (other)>> endobj
+5 0 obj <</Subtype /Widget /Rect [90 127 150 140] /FT /Tx /T (time)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 277>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 140 180 Td (that is) Tj EMC /P <</MCID 1>> BDC -130 -30 Td (Room) Tj EMC
+/P <</MCID 2>> BDC 80 0 Td (from) Tj EMC /P <</MCID 3>> BDC -80 -20 Td (Hall) Tj EMC
+/P <</MCID 4>> BDC 0 -80 Td (Date) Tj EMC /P <</MCID 5>> BDC 90 0 Td (Signed) Tj EMC ET
+endstream endobj
+8 0 obj <</Subtype /Widget /Rect [10 60 70 73] /FT /Tx /T (date)>> endobj
+9 0 obj <</Subtype /Widget /Rect [100 60 160 73] /FT /Tx /T (signature)>> endobj
+10 0 obj <</K [<</S /P /Pg 3 0 R /K 0>> <</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TH /K 1>> <</S /TH /K 2>>]>>
+  <</S /TR /K [<</S /TD /K 3>> <</S /TD>>]>>]>> <</S /P /Pg 3 0 R /K 4>> <</S /P /Pg 3 0 R /K 5>>]>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/over.pdf" accessible
+[ "$(sed -n '/that is/,/Room/s/[	 ]*$//p' "$work/out")" = '    text		that is
+    text field	other
+    table
+      row
+        column header
+          text		Room' ] || fail 'a field above a table is told in it'
+
 # A field without a tag may stand a little higher than the text before it, and beside that of another cell, too.
 cat >"$work/higher.pdf" <<'END'
 %PDF-1.7

@@ -522,12 +522,27 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
             && std::ranges::any_of(
                 stops, [&](const TabStop& stop) { return isBeside(next->place, stop.place); });
     };
+    // As that of a table's first column, which has texts and no fields.
+    const auto isHeadOfTable = [&](const PageLine& line) {
+        const auto isInRow = [&](std::size_t i, Side side) {
+            return &lines[i] != &line && found[i] && found[i]->second == side
+                && std::abs(middleOf(lines[i].place) - middleOf(line.place))
+                < heightOf(line.place) / 4;
+        };
+        bool isAbove = false;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            if (isInRow(i, below))
+                return false;
+            isAbove = isAbove || isInRow(i, above);
+        }
+        return isAbove;
+    };
     const auto isSurelyBelow = [&](std::size_t stop, const PageLine& line) {
         const double height = heightOf(line.place);
         const bool isLast = isEndOfPage && std::ranges::none_of(stops, [&](const TabStop& next) {
             return middleOf(next.place) < line.place.bottom;
         });
-        if (isHeading(line))
+        if (isHeading(line) || isHeadOfTable(line))
             return false;
         if (areMostBelow || isLast
             || (isNearer(line.place, stops[stop])

@@ -677,6 +677,20 @@ TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
                 {2, Kind::field, at(57, 260, 218, 246)}, {3, Kind::field, at(298, 260, 459, 246)}},
             {"[1]", "[2]", "[3]", "[4]"}),
         "because [1] Deposit It is [2] Date, landlord [3] Date, tenant [4] ");
+
+    // And before the heads of a table, whose first column has no fields.
+    texts.places = {at(355, 737, 417, 727), at(60, 705, 85, 692), at(201, 705, 222, 692),
+        at(300, 705, 309, 692), at(60, 687, 99, 674), at(57, 500, 100, 487),
+        at(312, 500, 350, 487)};
+    texts.words = {"other, that is", "Room", "from", "to", "Hall", "Place, date", "Signature"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(59, 724, 168, 711)}, {1, Kind::field, at(203, 685, 287, 672)},
+                {2, Kind::field, at(302, 685, 400, 672)}, {3, Kind::field, at(59, 515, 196, 502)},
+                {4, Kind::field, at(314, 515, 508, 502)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "other, that is [1] Room Hall from [2] to [3] Place, date [4] Signature [5] ");
 }
 
 TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)

@@ -283,8 +283,11 @@ private:
             const bool isInCellBefore = own && cell && isInside(label, *cell);
             const bool isHeadOfColumn
                 = (own || cell) && !isInside(label, *row) && isInside(label, *row->parent);
-            if (!isInCellBefore && !isHeadOfColumn) {
-                const bool isBefore = parts[found->second].isBehindLabelled;
+            const bool isBefore = parts[found->second].isBehindLabelled;
+            // What comes below a field and is told behind it may begin a table, or a section.
+            const bool isOfNext
+                = isBefore && !isBeside(parts[found->second].place, parts[part].place);
+            if (!isInCellBefore && !isHeadOfColumn && !isOfNext) {
                 return label.parent->insert(
                     isBefore ? label.place : std::next(label.place), std::move(item));
             }
