@@ -183,6 +183,15 @@ void WidgetAppearanceContext::writeDefaultAppearanceAutoSize(CosObj string,
             multiline ? GetDefaultTextSizeForUILanguage() : largestAutoSize));
 }
 
+// The text services write the font only where another one was there before, and leave the beginning
+// of the text to whoever has set it.
+void WidgetAppearanceContext::goOnInFont(const TextEditAttrs& attrs)
+{
+    writer_.setTextServicesFont(attrs.fontName.handle(), attrs.fontSize);
+    if (!writer_.isInText())
+        writer_.beginText();
+}
+
 void WidgetAppearanceContext::drawText(const FixedRect& insets, const TextEditAttrs& attrs,
     const FormString& text, bool multiline, FixedRect* extent)
 {
@@ -194,7 +203,7 @@ void WidgetAppearanceContext::drawText(const FixedRect& insets, const TextEditAt
     const FixedRect rect = without(box_, insets);
     const auto assumeFont = [&] {
         if (!hasCharacteristics_)
-            writer_.setTextServicesFont(attrs.fontName.handle(), attrs.fontSize);
+            goOnInFont(attrs);
     };
     if (attrs.fontSize == 0) {
         writer_.layoutText(text, &attrs, widthOf(rect), heightOf(rect), multiline, 0, 0);
@@ -232,7 +241,7 @@ void WidgetAppearanceContext::drawRichText(const FormString& xhtml, TextEditAttr
     if (attrs.fontSize == 0)
         attrs.fontSize = GetDefaultTextSizeForUILanguage();
     if (!hasCharacteristics_)
-        writer_.setTextServicesFont(attrs.fontName.handle(), attrs.fontSize);
+        goOnInFont(attrs);
     writer_.drawLayoutText(xhtml.toText().handle(), attrs, without(box_, insets), multiline);
     if (extent)
         *extent = writer_.getLayoutExtent(false);

@@ -118,6 +118,7 @@ public:
 
     void setUpRows(Fixed borderWidth, const TextAttributes& attributes, HostText locale = nullptr);
     void fillRowBand(Fixed offset, Fixed height, const ColorSpec& color);
+    void goOnInFont(const TextEditAttrs& attrs);
     void startRows();
     // In a colour of its own, or in that of the attributes.
     void drawRow(const FormString& text, Fixed height, const ColorSpec* color = nullptr);

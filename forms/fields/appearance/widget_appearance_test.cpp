@@ -302,6 +302,21 @@ TEST_F(WidgetAppearanceTest, RowsFollowEachOtherDownTheList)
     }
 }
 
+// Some viewers, and whoever prints, leave out what stands outside of a text.
+TEST_F(WidgetAppearanceTest, TextsBeginWhoeverHasSetTheirFont)
+{
+    const FixedRect rect = rectOf(0, 0, 100, 20);
+    const TextEditAttrs attributes = textAttrs("/Helv 10 Tf 0 g", TextEditAttrs::left);
+    for (const bool hasCharacteristics : {true, false}) {
+        WidgetAppearanceContext field{&rect, 0, cosDocument};
+        field.setHasCharacteristics(hasCharacteristics);
+        field.drawSingleLineText({}, attributes, text("H"));
+        const std::string content = ReadStreamData(field.finish());
+        EXPECT_LT(content.find("BT"), content.find("Tj")) << content;
+        EXPECT_EQ(content.find("BT"), content.rfind("BT")) << content;
+    }
+}
+
 TEST_F(WidgetAppearanceTest, IconsFitAsTheirButtonSays)
 {
     const CosObj form = newForm("0 0 200 100 re f", "[0 0 200 100]", "[1 0 0 1 0 0]");
