@@ -634,6 +634,27 @@ expect 0 '' "$work/over.pdf" accessible
         column header
           text		Room' ] || fail 'a field above a table is told in it'
 
+# Fields of one line stay in their order where its comma is tagged before the caption below them.
+cat >"$work/comma.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 8 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 8 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [10 60 50 73] /FT /Tx /T (place)>> endobj
+5 0 obj <</Subtype /Widget /Rect [60 60 100 73] /FT /Tx /T (date)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 171>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 52 63 Td (,) Tj EMC /F 7 Tf /P <</MCID 1>> BDC -42 -11 Td (\(place\) \(date\)) Tj EMC
+/P <</MCID 2>> BDC 110 0 Td (\(signature\)) Tj EMC ET
+endstream endobj
+8 0 obj <</Subtype /Widget /Rect [120 60 190 73] /FT /Tx /T (signature)>> endobj
+10 0 obj <</K [<</S /P /Pg 3 0 R /K 0>> <</S /P /Pg 3 0 R /K 1>> <</S /P /Pg 3 0 R /K 2>>]>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/comma.pdf" accessible
+[ "$(sed 1,2d "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = '(place) (date) place , date (signature) signature' ] ||
+    fail 'the fields of a line are told in another order'
+
 # A field without a tag may stand a little higher than the text before it, and beside that of another cell, too.
 cat >"$work/higher.pdf" <<'END'
 %PDF-1.7

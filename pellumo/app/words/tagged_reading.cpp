@@ -288,8 +288,11 @@ private:
             const bool isOfNext
                 = isBefore && !isBeside(parts[found->second].place, parts[part].place);
             if (!isInCellBefore && !isHeadOfColumn && !isOfNext) {
-                return label.parent->insert(
+                Node& added = label.parent->insert(
                     isBefore ? label.place : std::next(label.place), std::move(item));
+                if (!isBefore)
+                    moveRestOfRow(part, label, added);
+                return added;
             }
         }
         if (own) {
@@ -319,7 +322,27 @@ private:
         Node* inside = nodes[part - 1];
         while (!around.contains(inside->parent))
             inside = inside->parent;
-        return inside->parent->insert(std::next(inside->place), std::move(item));
+        Node& added = inside->parent->insert(std::next(inside->place), std::move(item));
+        moveRestOfRow(part, *inside, added);
+        return added;
+    }
+
+    // Where "place, date" stands below "[ ], [ ]", and is told before these fields, the tags have
+    // the words between them before it.
+    void moveRestOfRow(std::size_t part, const Node& before, const Node& field)
+    {
+        if (fieldsLeftOut[part] == fieldsLeftOut[part + 1])
+            return; // words around it may be one text
+        const auto isBehind = [&](const Node& node) {
+            for (std::size_t i = part + 1;
+                 i < parts.size() && isBeside(parts[i].place, parts[part].place); ++i)
+                if (nodes[i] == &node)
+                    return !parts[i].source;
+            return false;
+        };
+        std::list<Node>& all = before.parent->children;
+        while (before.place != all.begin() && isBehind(*std::prev(before.place)))
+            all.splice(std::next(field.place), all, std::prev(before.place));
     }
 
     // A row that holds nothing but fields is the next one for the first of them.
