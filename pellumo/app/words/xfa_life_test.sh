@@ -355,6 +355,8 @@ END
     qpdf "$work/enclosed.pdf" --overlay "$work/theirs.pdf" --from=2 --to=1 -- "$work/stamped.pdf"
     for file in stamped again; do
         expect 0 '' "$work/$file.pdf" type 'f[0].note[0]' "$(seq 1 70)" save "$work/again.pdf"
+        [ "$kind" != --dynamic ] || grep -q 'in the place of this form: .*enclosure' "$work/err" \
+            || fail 'nobody hears of a stamp that a live form has no place for'
         [ "$(pdftotext -l 1 "$work/again.pdf" - | grep -c enclosure)" = 1 ] || fail "$kind: the stamp is lost"
     done
 done

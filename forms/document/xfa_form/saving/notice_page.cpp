@@ -26,6 +26,10 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
+#include <string>
+#include <string_view>
+
 namespace {
 
 constexpr double pageWidth = 612, pageHeight = 792; // US Letter, whatever the form's own pages are
@@ -165,6 +169,21 @@ void AddNoticePage(PDDoc document, PDDoc formDocument)
     tagNotice(document, container.get());
     PagePDEContent.setPageContent(page);
     MarkNoticePage(PDModel.getPageCosObj(page));
+}
+
+std::string WithoutNotice(std::string text)
+{
+    for (std::size_t start = 0, end = 0;
+         (start = noticeDesign.find('>', end)) != noticeDesign.npos;) {
+        end = std::min(noticeDesign.find('<', ++start), noticeDesign.size());
+        std::string_view words = noticeDesign.substr(start, end - start);
+        words = words.substr(0, words.find_last_not_of(" \n") + 1);
+        if (const std::size_t found = words.empty() ? text.npos : text.find(words);
+            found != text.npos)
+            text.erase(found, words.size());
+    }
+    const std::size_t start = std::min(text.find_first_not_of(' '), text.size());
+    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
 }
 
 void TellWhyPagesAreNotWritten(piDocumentContext& form)

@@ -20,6 +20,7 @@
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/shown_text.h"
 
 #include <algorithm>
 #include <string>
@@ -313,6 +314,7 @@ CosObj getNotice(PDDoc document, CosObj& notice)
 struct KeptOfNotice {
     std::vector<CosObj> comments; // and the fields that stand beside them
     std::vector<std::pair<Atom, CosObj>> drawing; // empty where nobody has drawn on the page
+    std::string drawnText; // what that says
     CosObj layers = nullptr; // OCProperties; null without any
     bool hasSignatureFields = false; // of the form, for other programs to sign in
 };
@@ -556,6 +558,14 @@ void KeepCommentsOnNotice(PDDoc document)
         : findDrawingOfOthers(pages.front());
     for (const auto& [key, value] : drawing)
         append(all, value);
+    if (!drawing.empty() && isOwnNotice)
+        tryHost([&] { // without the library that reads pages, nobody knows
+            constexpr Fixed farAway = 10'000 * fixedOne;
+            const FixedRect whole{-farAway, farAway, farAway, -farAway};
+            HostText text = nullptr;
+            readShownTexts(document, 0, &whole, 1, &text);
+            kept.drawnText = text ? WithoutNotice(CAS::Text::own(text).utf8()) : "";
+        });
     if (Cos.getArrayLength(all) == 0)
         return;
     const CosObj copies = Cos.copyObject(all, objects, true);
@@ -588,6 +598,8 @@ std::vector<std::string> ListTextsOnNotice(PDDoc document)
         if (text.find_first_not_of(' ') != text.npos)
             texts.push_back(std::move(text));
     }
+    if (!kept->second.drawnText.empty())
+        texts.push_back(kept->second.drawnText);
     return texts;
 }
 
