@@ -29,10 +29,8 @@ namespace {
 using cos::Token;
 using model::entryOf;
 
-// A raised border and a round one have fewer lines. Letters can be drawn of such, too.
-constexpr int mostLinesOfBorder = 16;
-
 struct DrawnParts {
+    int mostLines = 0; // of what is no picture
     int combLines = 0; // which may stand between the places for letters
     int lines = 0, drawings = 0;
     bool hasLetters = false, hasDarkLetters = false;
@@ -111,7 +109,7 @@ bool isPicture(CosObj drawing, DrawnParts& parts, int depth)
             parts.hasDarkLetters |= pen.isDark();
         }
         if (!isCombLine && std::ranges::find(strokes, token.text) != strokes.end()
-            && ++parts.lines > mostLinesOfBorder)
+            && ++parts.lines > parts.mostLines)
             return true;
         if (token.text == "BI" || token.text == "sh")
             return true;
@@ -151,11 +149,11 @@ std::string lettersOf(CosObj drawing)
 
 }
 
-DrawnWords::DrawnWords(CosObj annotation)
+DrawnWords::DrawnWords(CosObj annotation, int mostLines)
 {
     const CosObj drawing = drawingOf(annotation);
     text = lettersOf(drawing);
-    DrawnParts parts;
+    DrawnParts parts{.mostLines = mostLines};
     if (model::integerOr(model::inheritedEntry(annotation, "Ff"_atom), 0) & flagComb)
         parts.combLines = model::integerOr(model::inheritedEntry(annotation, "MaxLen"_atom), 0);
     hasPicture = isPicture(drawing, parts, 0);

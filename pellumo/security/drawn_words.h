@@ -9,7 +9,9 @@ namespace pellumo::security {
 // What an annotation's picture says, whichever program has drawn it: its letters without blanks,
 // and whether it has more than those, a background and a border.
 struct DrawnWords {
-    explicit DrawnWords(CosObj annotation);
+    // A raised border and a round one have fewer lines. Letters can be drawn of such, too.
+    static constexpr int mostLinesOfBorder = 16;
+    explicit DrawnWords(CosObj annotation, int mostLines = mostLinesOfBorder);
 
     bool isEmpty() const { return text.empty() && !hasPicture; }
     // Numbers may have got their decimals, and their currency.

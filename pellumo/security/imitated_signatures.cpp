@@ -2,17 +2,23 @@
 
 #include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/fonts/shown_text.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
 
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <numeric>
+#include <string>
+#include <string_view>
+#include <unicode/uchar.h>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -34,6 +40,69 @@ bool saysDate(const DrawnWords& words)
     return std::ranges::count_if(words.text, [](char letter) {
         return letter >= '0' && letter <= '9';
     }) >= digitsOfDate;
+}
+
+// Captions ask for a signature, in whichever language the form is. `folded` are small letters
+// without blanks.
+bool asksToSign(const std::u16string& folded)
+{
+    static constexpr std::u16string_view words[]
+        = {u"sign", u"unterschr", u"unterz", u"firm", u"assin", u"podpis", u"tekening", u"tekenen",
+            u"underskr", u"underteckn", u"allekirj", u"imza", u"al\u00E1\u00EDr", u"semn\u0103t",
+            u"\u043F\u043E\u0434\u043F\u0438\u0441", u"\u03C5\u03C0\u03BF\u03B3\u03C1",
+            u"\u062A\u0648\u0642\u064A\u0639", u"\u7F72\u540D", u"\u7B7E", u"\uC11C\uBA85"};
+    return std::ranges::any_of(
+        words, [&](std::u16string_view word) { return folded.find(word) != folded.npos; });
+}
+
+// Viewers write who has signed behind such words. A caption has a line there.
+bool saysWhoHasSigned(const std::u16string& folded)
+{
+    static constexpr std::u16string_view phrases[] = {u"signedby", u"signed:", u"signiertvon",
+        u"unterschriebenvon", u"unterzeichnetvon", u"sign\u00E9par", u"num\u00E9riquede",
+        u"firmadopor", u"digitalmentepor", u"firmatoda", u"digitalmenteda", u"assinadopor",
+        u"formadigitalpor", u"ondertekenddoor", u"podpisanyprzez", u"cyfrowoprzez"};
+    return std::ranges::any_of(phrases, [&](std::u16string_view phrase) {
+        const std::size_t found = folded.find(phrase);
+        return found != folded.npos
+            && std::any_of(folded.begin() + static_cast<std::ptrdiff_t>(found + phrase.size()),
+                folded.end(), [](char16_t letter) { return u_isalpha(letter); });
+    });
+}
+
+// Some programs draw its words without a blank between them.
+bool isName(const std::u16string& text)
+{
+    int words = 0;
+    char16_t before = u' ';
+    for (const char16_t letter : text) {
+        words
+            += u_isalpha(letter) && !u_islower(letter) && (!u_isalpha(before) || u_islower(before));
+        before = letter;
+    }
+    return words > 1;
+}
+
+// The field's own look. Blank forms have a frame there, a caption, or an arrow.
+bool looksSigned(CosObj widget)
+{
+    constexpr int mostLinesOfArrow = 40;
+    const DrawnWords words{widget, mostLinesOfArrow};
+    if (words.isEmpty() || saysDate(words))
+        return !words.isEmpty();
+    std::u16string text;
+    for (const fonts::ShownText& each : fonts::textsShownBy(drawingOf(widget)))
+        text.append(each.text).append(1, u' ');
+    std::u16string folded = script::fromUTF8(words.text.c_str());
+    std::ranges::transform(folded, folded.begin(),
+        [](char16_t letter) { return static_cast<char16_t>(u_tolower(letter)); });
+    return saysWhoHasSigned(folded) || (!asksToSign(folded) && (words.hasPicture || isName(text)));
+}
+
+// Somebody has taken out what proves it, or a program has never finished it.
+bool hasEmptySignature(CosObj field)
+{
+    return isDictionary(signatureOf(field));
 }
 
 bool isDrawnByHand(CosObj annotation)
@@ -117,7 +186,8 @@ std::vector<std::string> findImitatedSignatures(PDDoc document)
                 fields.emplace(widget, field);
     std::unordered_set<CosObj> imitated = findSignedByHand(document, fields);
     for (const auto& [widget, field] : fields)
-        if (!imitated.contains(field) && saysDate(DrawnWords{widget}))
+        if (!imitated.contains(field)
+            && (looksSigned(widget) || (hasEmptySignature(field) && !DrawnWords{widget}.isEmpty())))
             imitated.insert(field);
     std::vector<std::string> names;
     for (const CosObj field : unsignedFields)

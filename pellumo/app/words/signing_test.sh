@@ -414,6 +414,25 @@ INK [30 80 180 120] >>:0
 INK [0 0 600 800] >>:0
 << /Subtype /Stamp /Name /SignHere /F 4 /Rect [30 25 90 55] >>:0
 END
+# The field's own look may say so, too, whatever was left of a signature there. Blank forms have captions and arrows in it.
+while IFS='|' read -r look told entry; do
+    look=${look//STROKES/$(for i in {1..60}; do printf '%d %d l ' "$i" $((i * 7 % 20)); done)}
+    perl -0pe 'BEGIN { $look = shift; $entry = shift; } s|/T .seal.|$& $entry /AP << /N 16 0 R >>|;
+        ($form) = /13 0 obj(.*?)Length 36/s; s|trailer|16 0 obj${form}Length @{[length $look]} >>\nstream\n$look\nendstream\nendobj\ntrailer|' \
+        "$look" "$entry" "$work/layered.pdf" >"$work/drawn.pdf"
+    expect 0 '' "$work/drawn.pdf" fields
+    [ "$(grep -c 'Nobody has signed here.*"seal"' "$work/err")" = "$told" ] || fail "$look: who opens it hears: $(cat "$work/err")"
+done <<'END'
+BT /F 12 Tf 2 5 Td (Digitally signed) Tj 80 0 Td (by ann) Tj ET|1
+BT /F 12 Tf 2 5 Td (Ann) Tj 30 0 Td (Lee) Tj ET|1
+0 0 m STROKES S|1
+BT /F 12 Tf 2 5 Td (Sign Here) Tj ET 0 0 m 9 9 l 9 5 l 20 5 l 20 -5 l 9 -5 l 9 -9 l h f|0
+BT /F 12 Tf 2 5 Td (Signature of Ann Lee) Tj ET|0
+BT /F 12 Tf 2 5 Td (Signed by: ______) Tj ET|0
+BT /F 12 Tf 2 5 Td (Unterschrift) Tj ET|0
+BT /F 12 Tf 2 5 Td (Signature) Tj ET|1|/V << /Type /Sig /Name (Ann Lee) >>
+0 0 228 20 re S|0
+END
 # A simple program may draw a field with a font that it lists nowhere.
 qpdf --qdf --object-streams=disable "$work/named.pdf" - |
     perl -0pe 's|/Font (<<(?:(?!endobj).)*?\(Ann\) Tj)|/Fond $1|s' | fix-qdf >"$work/drawn.pdf"
