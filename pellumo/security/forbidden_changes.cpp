@@ -209,7 +209,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             if (!isNull(entryOf(are[i], "AP"_atom)) && isDrawn(were[i]) && saysSomething(were[i]))
                 return " looks different now";
             if (!valueOf(now).empty()
-                && signedForm.looks.ofDesign(were[i]) != presentForm.looks.ofDesign(are[i]))
+                && signedForm.exactLooks.ofUndrawn(were[i])
+                    != presentForm.exactLooks.ofUndrawn(are[i]))
                 return " looks different now";
             continue;
         }

@@ -5,6 +5,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/lexer.h"
 #include "pellumo/cos/stream_data.h"
+#include "pellumo/fonts/shown_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/drawn_words.h"
@@ -146,6 +147,42 @@ std::string_view withoutSubsetTag(std::string_view fontName)
     return fontName.substr(fontName.find('+') == length ? length + 1 : 0);
 }
 
+CosObj formOf(CosObj object)
+{
+    return model::entryOf(cos::getDocRoot(cos::getObjectDoc(object)), internAtom("AcroForm"));
+}
+
+Atom fontNamedIn(std::string_view defaultAppearance)
+{
+    Atom name = Atom::none;
+    cos::Lexer lexer{defaultAppearance};
+    for (cos::Token token = lexer.next(); token.kind != cos::Token::Kind::end; token = lexer.next())
+        if (token.kind == cos::Token::Kind::name)
+            name = internAtom(cos::decodeName(token.text).c_str());
+    return name;
+}
+
+// Whether every viewer has it, or one like it, and shows each letter as what it is. Programs add
+// such fonts to a form as they need them.
+bool isOrdinaryFont(CosObj font, bool isForTicks)
+{
+    const std::string_view name = atomName(model::nameOf(model::entryOf(font, "BaseFont"_atom)));
+    if (!model::isNull(model::entryOf(font, "FontDescriptor"_atom))
+        || !model::isNull(model::entryOf(font, "Widths"_atom)))
+        return false;
+    if (isForTicks && name == "ZapfDingbats")
+        return true;
+    static constexpr std::string_view families[] = {"Helvetica", "Arial", "Times", "Courier"};
+    if (std::ranges::none_of(
+            families, [&](std::string_view family) { return name.starts_with(family); }))
+        return false;
+    const std::vector<std::u16string> texts = fonts::textsOfCodes(font);
+    for (char16_t letter = u'*'; letter <= u'z'; ++letter)
+        if (letter != u'`' && texts[letter] != std::u16string(1, letter))
+            return false;
+    return true;
+}
+
 }
 
 bool isDrawn(CosObj annotation)
@@ -275,6 +312,39 @@ std::size_t ShownLooks::ofDesign(CosObj annotation)
     std::string look = withoutFont(model::bytesOf(model::inheritedEntry(annotation, "DA"_atom)));
     for (const Atom key : {"F"_atom, "Rect"_atom, "MK"_atom, "BS"_atom, "Border"_atom, "Q"_atom})
         add(look, model::entryOf(annotation, key));
+    return std::hash<std::string>{}(look);
+}
+
+void ShownLooks::addFontOfForm(std::string& look, CosObj widget, std::string_view defaultAppearance)
+{
+    const Atom name = fontNamedIn(defaultAppearance);
+    const auto fontIn = [name](CosObj resources) {
+        return model::entryOf(model::entryOf(resources, "Font"_atom), name);
+    };
+    CosObj font = fontIn(model::entryOf(formOf(widget), "DR"_atom));
+    if (model::isNull(font))
+        font = fontIn(model::inheritedEntry(widget, "DR"_atom));
+    const bool isForTicks = model::nameOf(model::inheritedEntry(widget, "FT"_atom)) == "Btn"_atom;
+    if (model::isDictionary(font) && !isOrdinaryFont(font, isForTicks))
+        add(look, font);
+}
+
+std::size_t ShownLooks::ofUndrawn(CosObj widget)
+{
+    constexpr std::int32_t drawnFlags
+        = flagMultiline | flagPassword | flagCombo | flagComb | flagRichText;
+    CosObj own = model::inheritedEntry(widget, "DA"_atom);
+    if (model::isNull(own))
+        own = model::entryOf(formOf(widget), "DA"_atom);
+    const std::string_view appearance = model::isNull(own) ? "/Helv 0 Tf 0 g" : model::bytesOf(own);
+    std::string look = withoutFont(appearance);
+    look.erase(look.find_last_not_of(' ') + 1);
+    addFontOfForm(look, widget, appearance);
+    write(look, model::integerOr(model::inheritedEntry(widget, "Ff"_atom), 0) & drawnFlags);
+    for (const Atom key : {"MaxLen"_atom, "Q"_atom})
+        add(look, model::inheritedEntry(widget, key));
+    for (const Atom key : {"MK"_atom, "BS"_atom, "Border"_atom, internAtom("PMD")})
+        add(look, model::entryOf(widget, key));
     return std::hash<std::string>{}(look);
 }
 

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <map>
 #include <string>
+#include <string_view>
 
 namespace pellumo::security {
 
@@ -28,6 +29,9 @@ public:
     std::size_t ofAnnotation(CosObj annotation); // 0 for a hidden one
     // Of one that nobody has drawn yet, what it will be drawn from beside its value.
     std::size_t ofDesign(CosObj annotation);
+    // What viewers draw a field from, beside its value, where the file has no look for it: the form
+    // has fonts and colours for all its fields.
+    std::size_t ofUndrawn(CosObj widget);
     std::size_t ofPage(CosObj page); // with its annotations that are no fields
     // What the page itself says, on whatever paper, also in another revision of its document.
     std::size_t ofContents(CosObj page);
@@ -39,6 +43,7 @@ public:
 private:
     void add(std::string& look, CosObj object);
     void addUsedResources(std::string& look, CosObj resources); // what its text names
+    void addFontOfForm(std::string& look, CosObj widget, std::string_view defaultAppearance);
 
     std::map<CosObj, std::size_t> shared_;
     int depth_ = 0;

@@ -211,6 +211,21 @@ ticked::/AS /Yes:/AS /Off:"agree" looks different now/pellumo: Fields of this si
 ticked::/T (agree):/T (other):"agree" is gone
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
+# Where a signed field has lost its look, viewers draw it with the form's own fonts and colours, to which other programs add theirs.
+while IFS='|' read -r old new told; do
+    cp "$work/layered.pdf" "$work/theirs.pdf"
+    sign "$work/theirs.pdf" seal ''
+    overwrite "$work/theirs.pdf" '/AP <</N 13 0 R>>' ''
+    overwrite "$work/theirs.pdf" "$old" "$new"
+    expect 0 '' "$work/theirs.pdf" fields
+    [ "$(grep -c '"paid" looks different now' "$work/err")" = "$told" ] || fail "$new: who opens it hears: $(cat "$work/err")"
+done <<'END'
+0 Tf 0 g|0 Tf 1 g|1
+/Font <</ZaDb 16 0 R/Helv|/Font <</Helv << /Type /Font /BaseFont /Helvetica /Encoding << /Differences [57 /one] >> >> /Other|1
+/Ff 1|/Ff 8193|1
+/Font <</ZaDb 16 0 R/Helv|/Font <</Other 16 0 R /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> /Old|0
+/DA (/Helv 0 Tf 0 g )|/NeedAppearances true|0
+END
 # Who replaces what somebody has signed hears that, and so does who opens it, until the signer has signed again.
 cp "$work/form.pdf" "$work/agreed.pdf"
 sign "$work/agreed.pdf" seal default type name Ann
