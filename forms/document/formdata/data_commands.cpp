@@ -220,7 +220,10 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
         return;
     const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
-    ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row, misfits);
+    const PDDoc document = PeluView.getPDFDocument(view);
+    ImportTabTextRow(document, *rows, *row, misfits);
+    if (!XFA.isXFADocument(document))
+        misfits.compareFields(document);
     misfits.tell(view, ImportedBy::person);
 }
 
@@ -242,6 +245,8 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     report.readShownValues();
     if (XFA.isXFADocument(document))
         ReadXFAChoices(document, path, report, misfits);
+    else
+        misfits.compareFields(document);
     replacement.recordParts();
     misfits.tell(view, by);
     if (by == ImportedBy::person)

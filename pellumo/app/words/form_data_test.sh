@@ -339,6 +339,16 @@ expect 0 '' "$work/last/courses.pdf" choose course Golf choose room West export 
 sed -i '/<course/{n;s/2/7/}' "$work/items.xml"
 ! "$program" "$work/last/courses.pdf" import "$work/items.xml" 2>"$work/err" || fail 'an unknown item is taken'
 grep -q 'another item may have been chosen.*: room (West)' "$work/err" || fail 'nobody hears of codes beside an item of another version'
+# So may a field that data from viewers would have, also where it is empty.
+expect 0 '' "$work/last/courses.pdf" draw Tx phone 1 300,300 save "$work/phone.pdf"
+for format in xml txt; do
+    expect 0 '' "$work/last/courses.pdf" choose course Golf choose room West export "$work/fields.$format"
+    for form in last/courses:0 phone:1; do
+        expect 0 '' "$work/${form%:*}.pdf" import "$work/fields.$format"
+        [ "$(grep -c 'another item may have been chosen.*: course (Golf), room (West)' "$work/err")" = "${form#*:}" ] ||
+            fail "$format for $form: $(cat "$work/err")"
+    done
+done
 
 # So does the total of an XFA form.
 for year in last:2 this:3; do

@@ -103,6 +103,12 @@ merge 1 "$in/other/../x.fdf" "$in/x.pdf" "$in/x.fdf"
 tells 'cannot be saved'
 [ "$before" = "$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)" ] || fail "an input has changed"
 
+# A letter and pages that people have saved are no answers.
+printf 'Hello,\nhere is my registration.\n' >"$work/mail.txt"
+echo '<html><body><p>I will come. Bob</p></body></html>' | tee "$work/page.xml" >"$work/page.unknown"
+merge 1 "$work/none.csv" "$in/x.pdf" "$work"/{mail.txt,page.xml,page.unknown}
+tells {mail.txt,page.xml,page.unknown}': .*unknown kind'
+
 # XFA forms, and the XML and text of a plain form, stand beside plain forms with all their values.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/order-formcalc.xdp" "$work/order.pdf"
 expect 0 '' "$in/x.pdf" export "$work/x.xml" export "$work/x.txt"
@@ -355,6 +361,13 @@ echo '<f><who>2</who><count/><price/><rate/><days/><total/></f>' >"$work/site.xm
 merge 0 "$work/years.csv" "$work"/{last,this}.pdf "$work"/{sent-{last,this}.xdp,site.xml}
 tr '\r' ' ' <"$work/years.csv" | grep -q 'sent-last.xdp,.*"Bob".*sent-this.xdp,.*"Cid".*site.xml,.*"Bob"' ||
     fail "data keep their codes beside the forms of both years: $(tr '\r' ' ' <"$work/years.csv")"
+# Where the prices are the same, a field that XML with a total lacks tells that its codes may be last year's.
+for note in '' '<note/>'; do
+    echo "<f><who>2</who>$note<count>3</count><price>8</price><rate>2</rate><days/><total>48</total></f>" >"$work/codes.xml"
+    merge 0 "$work/years.csv" "$work"/{this.pdf,codes.xml}
+    [ "$(grep -c 'items or fields.*codes may stand for other items: f.who. .*: codes.xml' "$work/err")" = $((!${#note})) ] ||
+        fail "XML of another version with '$note': $(cat "$work/err")"
+done
 # So it does in a plain form, also after an answer that has another one.
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx price 1 300,350 draw Tx total 1 300,300 type price 7 script '
     getField("price").display = display.hidden;
@@ -677,6 +690,13 @@ tells 'other prices.*codes may stand for other items: day\. .*: rate.xfdf\.'
 sed 's/41,00/0/' "$work/fees.xfdf" >"$work/rate.xfdf" # of a viewer without scripts
 merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
 grep -q 'rate.xfdf,.*"40"' "$work/days.csv" || fail "a total of 0 is taken for last year's: $(tr '\r' ' ' <"$work/days.csv")"
+# XML and text from viewers have all fields of their form: one that they lack tells, too.
+for fee in '' '<fee>41</fee>'; do
+    echo "<fields><day>1</day>$fee</fields>" >"$work/codes.xml"
+    merge 0 "$work/days.csv" "$work"/{codes.xml,fee41.pdf}
+    [ "$(grep -c 'items or fields.*codes may stand for other items: day\. .*: codes.xml' "$work/err")" = $((!${#fee})) ] ||
+        fail "XML with '$fee': $(cat "$work/err")"
+done
 sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, the name does
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 grep -q 'fees.xfdf,"Judo"' "$work/days.csv" || fail "data aren't read by the form that they name: $(tr '\r' ' ' <"$work/days.csv")"

@@ -181,6 +181,13 @@ std::vector<FDFExportRecord> SelectFieldsForExport(
     return tree ? FieldSelector{*tree, context}.select() : std::vector<FDFExportRecord>{};
 }
 
+bool IsInAllExports(CPDField& field)
+{
+    const Atom type = field.getType();
+    return !(field.getFlags() & (flagNoExport | flagPassword)) && type != "Button"_atom
+        && type != "Sig"_atom && type != "Barcode"_atom && !SelectsFile(field);
+}
+
 CPDField* FindExportedField(PDDoc document, const FDFExportRecord& record)
 {
     return FindFieldByName(GetAllFields(document, true), record.name);

@@ -39,6 +39,9 @@ struct FDFExportRecord {
 std::vector<FDFExportRecord> SelectFieldsForExport(
     PDDoc document, const FieldSelectionContext& context);
 
+// Whether XML and text of the whole form name it, also where it is empty.
+bool IsInAllExports(CPDField& field);
+
 // Null when the field has gone.
 CPDField* FindExportedField(PDDoc document, const FDFExportRecord& record);
 

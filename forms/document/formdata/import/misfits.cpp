@@ -1,5 +1,6 @@
 #include "forms/document/formdata/import/misfits.h"
 
+#include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
@@ -251,6 +252,19 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
             entered_.push_back({document, field->getFullName(), GetToldValue(*field)});
         return true;
     });
+}
+
+void ImportMisfits::compareFields(PDDoc document)
+{
+    std::unordered_set<std::u16string> given;
+    for (const EnteredValue& each : given_)
+        given.emplace(each.field.units());
+    const bool areAllGiven = GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        return !field->hasWidgets() || !IsInAllExports(*field)
+            || given.contains(std::u16string{field->getFullName().units()});
+    });
+    if (!areAllGiven || lacksFields())
+        setOtherVersion();
 }
 
 void ImportMisfits::addKept(CPDField& field)

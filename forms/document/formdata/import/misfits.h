@@ -46,6 +46,10 @@ public:
     const std::vector<XFAOwnValue>& getShared() const { return shared_; }
     void addOtherItem(const CAS::Text& list, const std::u16string& shown);
     void setOtherVersion() { areOfOtherVersion_ = true; }
+    // XML and text name no form. Viewers write all of its fields there, the empty ones, too: where
+    // the data that have come in lack some of this form, or have others, they are of another
+    // version.
+    void compareFields(PDDoc document);
     bool areOfOtherVersion() const { return areOfOtherVersion_; }
     // To be called before any value is set, with the names of all fields that get one. Data say
     // nothing of what is empty, so that an import over a filled form mixes two people's entries.

@@ -87,16 +87,6 @@ NamesInData collectNames(xqElementImpl& root)
     return names;
 }
 
-// Whether there may be none of it.
-bool isOptional(XFANodeImpl& field)
-{
-    for (XFANodeImpl* node = field.getParent(); node; node = node->getParent())
-        if (const XFAInstance* const instance = XFAInstance::of(node);
-            instance && instance->getManager() && instance->getManager()->getMin() == 0)
-            return true;
-    return false;
-}
-
 // Who exports XML from an open form has what that calculates, and all of its fields, the empty
 // ones, too. Where such data lack a field of this form, or have one more, they are of another
 // version.
@@ -115,7 +105,7 @@ bool haveOtherFields(
             continue;
         const auto name = names.find(value->getName().view());
         haveTotals = haveTotals || (name != names.end() && name->second && IsXFACalculated(*field));
-        lackField = lackField || (name == names.end() && !isOptional(*field));
+        lackField = lackField || (name == names.end() && !IsInOptionalXFARow(*field));
     }
     return haveTotals && (lackField || !report.findUnused().empty());
 }
@@ -134,6 +124,15 @@ bool MayBeLeftOutOfXFAData(XFANodeImpl& field)
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
     return widget == XFATag::button || widget == XFATag::signature || widget == XFATag::passwordEdit
         || widget == XFATag::imageEdit || widget == XFATag::barcode;
+}
+
+bool IsInOptionalXFARow(XFANodeImpl& field)
+{
+    for (XFANodeImpl* node = field.getParent(); node; node = node->getParent())
+        if (const XFAInstance* const instance = XFAInstance::of(node);
+            instance && instance->getManager() && instance->getManager()->getMin() == 0)
+            return true;
+    return false;
 }
 
 bool DependOnXFALists(XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& totals)

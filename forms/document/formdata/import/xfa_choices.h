@@ -11,6 +11,8 @@ class XFANodeImpl;
 
 // A button, say: data that other programs write have all fields but these.
 bool MayBeLeftOutOfXFAData(XFANodeImpl& field);
+// Whether it stands in a row of which there may be none.
+bool IsInOptionalXFARow(XFANodeImpl& field);
 
 // Whether the form calculates any of these totals from what is chosen in a list.
 bool DependOnXFALists(XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& totals);

@@ -1,5 +1,6 @@
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 
+#include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
@@ -273,6 +274,13 @@ std::set<std::u16string> FillInRow(
 FormColumns::FormColumns(PDDoc form)
 {
     CollectZazoFormFieldOrder(form, fields_, leftOut_);
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        fields->forEachField(true, [&](CPDField* field) {
+            if (const CAS::Text name = field->getFullName().toText();
+                fields_.contains(name) && IsInAllExports(*field))
+                exported_.push_back(name);
+            return true;
+        });
 }
 
 std::size_t FormColumns::countFieldsIn(const ExportRow& row) const
@@ -295,7 +303,7 @@ bool FormColumns::haveAllOf(const ExportRow& row) const
 
 bool FormColumns::areAllIn(const ExportRow& row) const
 {
-    return std::ranges::all_of(fields_.texts(), [&](const CAS::Text& field) {
+    return std::ranges::all_of(exported_, [&](const CAS::Text& field) {
         CAS::Text loneValue = field;
         loneValue.append(CAS::Text::fromBytes(".value"));
         return row.contains(field) || row.contains(loneValue);
@@ -437,9 +445,14 @@ void ReadDataRow(
     NumberColumns& numbers = collected.numbers.ofRows[row.key];
     std::map<CAS::Text, CAS::Text, TextOrder> meant;
     std::set<CAS::Text, TextOrder> undecided;
-    const bool isVersionThere = readers.empty()
-        || std::ranges::any_of(readers,
-            [&](const DataForm* form) { return IsFormOf(row.form, row.asWritten, *form); });
+    // XML and text name no form. Viewers write all of its fields there, the empty ones, too.
+    const auto hasFieldsOf = [&](const FormColumns& form) {
+        return !row.hasAllFields || (form.haveAllOf(row.asWritten) && form.areAllIn(row.asWritten));
+    };
+    const bool isVersionThere
+        = readers.empty() || std::ranges::any_of(readers, [&](const DataForm* form) {
+              return hasFieldsOf(form->columns) && IsFormOf(row.form, row.asWritten, *form);
+          });
     for (const DataForm* const form : readers) {
         const ReadCells read = ReadDataCells(form->form, row.asWritten);
         for (const NumberColumns* const known : {&form->numbers.columns, &read.numbers})

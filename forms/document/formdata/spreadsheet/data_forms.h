@@ -19,6 +19,7 @@ public:
 
 private:
     OrderedTextSet fields_, leftOut_;
+    std::vector<CAS::Text> exported_; // also where they are empty
 };
 
 // What data name of a form's files, and whether they have all of its fields.

@@ -285,12 +285,14 @@ void noteChoices(PDDoc form, CollectedFiles& collected)
     });
 }
 
-void addRowOfData(
-    const std::string& rowKey, CollectedFiles& collected, const FormIdentity& form = {})
+void addRowOfData(const std::string& rowKey, CollectedFiles& collected,
+    const std::optional<FormIdentity>& form = {})
 {
     collected.numbers.addRow(rowKey, {});
-    collected.dataRows.push_back(
-        {.key = rowKey, .form = form, .asWritten = collected.rows[rowKey]});
+    collected.dataRows.push_back({.key = rowKey,
+        .form = form.value_or(FormIdentity{}),
+        .asWritten = collected.rows[rowKey],
+        .hasAllFields = !form});
 }
 
 void learnPlainForm(PDDoc form, CollectedFiles& collected)
@@ -455,14 +457,21 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::xfdf:
         return collectFields([&] {
             const xqDocument data = loadFile(path);
+            const xqElementImpl* const root = data->getDocumentElement();
+            if (!root || root->getLocalName() != "xfdf"_xa) // files of unknown kinds come here, too
+                raiseHostError(errGeneral);
             collect(collected.stylesheet.apply(data));
             return GetIdentityOfNamedForm(*data);
         });
     case InputKind::xml: {
         const xqDocument data = loadFile(path);
         const std::vector<XMLRecord> records = ListXMLRecords(data->getDocumentElement());
-        if (records.empty())
-            return readXMLRow(data, rowKey, collected);
+        if (records.empty()) {
+            readXMLRow(data, rowKey, collected);
+            if (collected.rows[rowKey].empty()) // a web page, say
+                raiseHostError(errGeneral);
+            return;
+        }
         collected.rows.erase(rowKey);
         for (const XMLRecord& record : records)
             readXMLRow(parse(GetElementText(*data, *record.data)),

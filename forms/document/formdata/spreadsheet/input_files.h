@@ -62,6 +62,7 @@ struct DataRow {
     std::string key;
     FormIdentity form; // that the data name
     ExportRow asWritten;
+    bool hasAllFields; // of its form, as XML and text have them from viewers
     CAS::Text note; // of the totals
     std::vector<XFAOwnValue> uncertain; // read by a form that may be another one
     std::vector<XFAOwnValue> undecided; // several forms fit, and read them otherwise

@@ -33,8 +33,10 @@ bool areAnswers(const TabTextRows& rows, const Cells& names)
     for (const FormString& name : names)
         if (!known.insert(name.units()).second || (name.isEmpty() && &name != &names.front()))
             return false;
-    const bool isLoneName = names.size() == 1 && rows.size() == 2
-        && names.front().units().find(u' ') == std::u16string::npos;
+    constexpr std::u16string_view endsOfGreeting = u",.!;";
+    const bool isLoneName = names.size() == 1 && rows.size() == 2 && !names.front().isEmpty()
+        && names.front().units().find(u' ') == std::u16string::npos
+        && endsOfGreeting.find(names.front().units().back()) == std::u16string_view::npos;
     return (names.size() > 1 || isLoneName) && rows.size() > 1
         && std::ranges::none_of(rows, hasTooMany);
 }

@@ -46,6 +46,7 @@ struct XFADataForm {
     std::vector<FormIdentity> files; // also of others that are like it
     Names columns, fields;
     Names answers, values; // the fields and columns that data have if they leave out none
+    Names required; // of these columns, those of rows that are always there
     NumberColumns numbers;
     ExportRow constants; // that nobody can fill in
     ExportRow emptyTotals; // what it calculates of nothing, as viewers without scripts send it
@@ -140,10 +141,13 @@ std::vector<XFADataForm> listForms(InputTotals& totals, FieldColumns& fieldColum
                     || IsXFAKindOf(XFANode{field->getParent()}, classFormExclGroup))
                     continue;
                 known.answers.insert(name);
-                known.values.insert(WithoutIndices(
+                const std::u16string column = WithoutIndices(
                     CAS::Text::fromUTF8(WithoutXFARoot(std::string{data->getSOMExpression().view()},
                                             ColumnNames::ofData))
-                        .units()));
+                        .units());
+                known.values.insert(column);
+                if (!IsInOptionalXFARow(*field))
+                    known.required.insert(column);
             }
             known.constants = ReadXFAConstants(form);
             known.lists = ReadFormLists(*model);
@@ -295,8 +299,10 @@ Readers completeTotals(
     // Where all lack some of the answers, theirs is another version, which may calculate otherwise.
     const bool isOtherVersion = candidates.empty();
     if (isOtherVersion)
-        if (const XFADataForm* const version = findVersion(data.answers, forms, names))
+        if (const XFADataForm* const version = findVersion(data.answers, forms, names)) {
             candidates.push_back(version);
+            NoteUnknownCodes(data.key, version->lists, collected);
+        }
 
     std::map<CopyTotals, ExportRow> results;
     ExportRow asRead;
@@ -374,6 +380,16 @@ Readers completeTotals(
     return readers;
 }
 
+// Who exports XML from an open form has what that calculates, and all of its fields, the empty
+// ones, too. Where such data lack one of this form, they are of another version.
+bool lackFieldOf(const XFADataForm& form, const XFADataRow& data, const ExportRow& sent)
+{
+    const bool areNamed = !data.form.id.empty() || !data.form.file.empty();
+    return !data.isOfFields && !areNamed && !std::ranges::includes(data.names, form.required)
+        && std::ranges::any_of(form.emptyTotals,
+            [&](const auto& total) { return !textOf(sent, total.first).isEmpty(); });
+}
+
 CAS::Text listOf(const CAS::Text& item)
 {
     CAS::Text list;
@@ -382,7 +398,8 @@ CAS::Text listOf(const CAS::Text& item)
 }
 
 // Where several forms may be that of the data, what all of them read alike. The others are told.
-void readAnswers(const Readers& readers, const XFADataRow& data, CollectedFiles& collected)
+void readAnswers(const Readers& readers, const XFADataRow& data, const ExportRow& asWritten,
+    CollectedFiles& collected)
 {
     const std::string& key = data.key;
     ExportRow& row = collected.rows[key];
@@ -391,8 +408,9 @@ void readAnswers(const Readers& readers, const XFADataRow& data, CollectedFiles&
     const NumberColumns sentNumbers = numbers;
     std::vector<ExportRow> read;
     std::set<CAS::Text, TextOrder> columns;
-    const bool isVersionThere = std::ranges::any_of(
-        readers.forms, [&](const XFADataForm* form) { return IsFormOf(data.form, sent, *form); });
+    const bool isVersionThere = std::ranges::any_of(readers.forms, [&](const XFADataForm* form) {
+        return IsFormOf(data.form, sent, *form) && !lackFieldOf(*form, data, asWritten);
+    });
     for (const XFADataForm* const form : readers.forms) {
         row = sent;
         const FormLists lists = ReadFormLists(form->totals.form());
@@ -474,12 +492,13 @@ const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& 
             })
         || isNameOfNoVersion(data.form, collected.rows[data.key], forms))
         data.form = {};
+    const ExportRow asWritten = collected.rows[data.key];
     const Readers readers = completeTotals(data, forms, collected);
     if (readers.forms.empty())
         return nullptr;
     for (const XFADataForm* const form : readers.forms) // which may be in no file of the export
         collected.numbers.columns.insert(form->numbers.begin(), form->numbers.end());
-    readAnswers(readers, data, collected);
+    readAnswers(readers, data, asWritten, collected);
     if (!readers.haveSameTotals)
         for (const FormLists* const lists : ofCopies)
             collected.items.add(data.key, *lists);

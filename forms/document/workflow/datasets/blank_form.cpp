@@ -282,6 +282,8 @@ UncertainAnswers BlankForm::findUncertain(
             ImportFDFIntoDoc(
                 nullptr, get(), readValues(data), {.source = &source, .misfits = &misfits});
         }
+        if (!isXFDF(data))
+            misfits.compareFields(get());
         CalculateReturnedTotals(get());
         return {misfits.listUncertainChoices(), misfits.getUncertain()};
     }
