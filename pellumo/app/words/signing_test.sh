@@ -213,11 +213,11 @@ locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
 # Where a signed field has lost its look, viewers draw it with the form's own fonts and colours, to which other programs add theirs.
 while IFS='|' read -r old new told; do
-    cp "$work/layered.pdf" "$work/theirs.pdf"
-    sign "$work/theirs.pdf" seal ''
-    overwrite "$work/theirs.pdf" '/AP <</N 13 0 R>>' ''
-    overwrite "$work/theirs.pdf" "$old" "$new"
-    expect 0 '' "$work/theirs.pdf" fields
+    cp "$work/layered.pdf" "$work/lookless.pdf"
+    sign "$work/lookless.pdf" seal ''
+    overwrite "$work/lookless.pdf" '/AP <</N 13 0 R>>' ''
+    overwrite "$work/lookless.pdf" "$old" "$new"
+    expect 0 '' "$work/lookless.pdf" fields
     [ "$(grep -c '"paid" looks different now' "$work/err")" = "$told" ] || fail "$new: who opens it hears: $(cat "$work/err")"
 done <<'END'
 0 Tf 0 g|0 Tf 1 g|1
