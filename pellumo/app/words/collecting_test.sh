@@ -460,6 +460,11 @@ echo '<fields><course>1</course><phone>0316</phone></fields>' >"$responses/phone
 fails 'phone.xml: .*phone (0316)' "$work/trip2026_responses.pdf" rows
 qpdf --show-attachment=phone.xml "$work/trip2026_responses.pdf" >"$work/phone.pdf" &&
     qpdf --show-attachment=phone.xml "$work/phone.pdf" | cmp - "$responses/phone.xml" || fail 'an answer without a field is lost'
+# Where it has no place for most of them, they wait for leave, as the form would from which they come.
+echo '<fields><drink>Tea</drink><cups>3</cups></fields>' >"$responses/tea.xml"
+fails "'tea.xml' waits" "$work/trip2026_responses.pdf" rows
+fails 'tea.xml: .*drink (Tea)' "$work/trip2026_responses.pdf" answer Yes rows
+expect 0 '' "$work/trip2026_responses.pdf" rows
 
 # Data bring the rows that somebody has added to an XFA form.
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/list.pdf" --needs-rendering

@@ -286,6 +286,13 @@ void ImportMisfits::addTotal(CPDField& field, const FormString& value)
     totals_.push_back({field.getDocument(), field.getFullName(), value, valueOf(field)});
 }
 
+bool ImportMisfits::isAnswered(const EnteredValue& each)
+{
+    CPDField* const field = FindFieldByName(GetAllFields(each.document, true), each.field);
+    return field && !IsBlankValue(GetInheritedEntry(field->getDict(), "V"_atom)) && !isFixed(*field)
+        && !IsCalculated(*field);
+}
+
 std::vector<ImportMisfits::GivenTotal> ImportMisfits::findRecalculated() const
 {
     std::vector<GivenTotal> found;
@@ -341,15 +348,15 @@ std::vector<XFAOwnValue> ImportMisfits::listFractions() const
     return list;
 }
 
+std::size_t ImportMisfits::countAnswered() const
+{
+    return static_cast<std::size_t>(std::ranges::count_if(given_, isAnswered));
+}
+
 std::vector<XFAOwnValue> ImportMisfits::listEmptied() const
 {
-    const auto isAnswered = [](const EnteredValue& each) {
-        CPDField* const field = FindFieldByName(GetAllFields(each.document, true), each.field);
-        return field && !IsBlankValue(GetInheritedEntry(field->getDict(), "V"_atom))
-            && !isFixed(*field) && !IsCalculated(*field);
-    };
     std::vector<XFAOwnValue> list;
-    if (std::ranges::any_of(given_, isAnswered)) // or else they are there to empty the form
+    if (countAnswered()) // or else they are there to empty the form
         for (const EnteredValue& each : entered_)
             if (!isAnswered(each))
                 list.push_back({each.field.toText(), each.value});

@@ -72,6 +72,8 @@ public:
     // What was refused, and what has no field; empty where there is nothing.
     CAS::Text describeLeftOut() const;
     bool lacksFields() const { return !lost_.empty(); } // the data are those of another form
+    const std::vector<XFAOwnValue>& getLost() const { return lost_; }
+    std::size_t countAnswered() const; // fields that the data have filled in
     // For whoever finds another place for them.
     std::vector<XFAOwnValue> takeLost() { return std::exchange(lost_, {}); }
 
@@ -109,6 +111,7 @@ private:
         FormString field;
         CAS::Text value;
     };
+    static bool isAnswered(const EnteredValue& each);
     std::vector<EnteredValue> given_, entered_; // fields of the data, and what was in them
     std::vector<HiddenField> hidden_; // that get a value, until a script shows them
     std::vector<FixedValue> fixed_; // that the form's author has put where nobody can write

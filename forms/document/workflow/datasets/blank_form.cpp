@@ -142,6 +142,16 @@ void importXFAData(PDDoc form, const CAS::Path& data, bool hasOldTotals)
     readShownValues(form);
 }
 
+std::set<std::u16string> findOtherFields(
+    const std::vector<XFAOwnValue>& withoutField, std::size_t countWithField)
+{
+    std::set<std::u16string> fields;
+    if (withoutField.size() > countWithField)
+        for (const XFAOwnValue& value : withoutField)
+            fields.insert(WithoutIndices(value.field.units()));
+    return fields;
+}
+
 FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
 {
     LoadReturnedForm(form);
@@ -159,6 +169,13 @@ FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
         const XFANodeImpl* const value = GetXFABoundData(total.getXFANode().get());
         return value && model->merge().hasFilled(*value);
     });
+    const XFAFormNodes nodes{*model};
+    const auto isFromData = [&](const XFANode& field) {
+        const XFANodeImpl* const value = GetXFABoundData(field.get());
+        return value && !model->merge().hasFilled(*value) && !GetXFARawValueText(*field).isEmpty();
+    };
+    filledIn.otherFields = findOtherFields(
+        unused, static_cast<std::size_t>(std::ranges::count_if(nodes.getFields(), isFromData)));
     return filledIn;
 }
 
@@ -200,10 +217,13 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
                 empty.insert(field->getFullName().toText());
             return true;
         });
+    std::size_t countWithField = misfits.countAnswered() + misfits.getLost().size();
     LoadReturnedForm(form); // an XFA form takes from its fields what its data don't say
     fillInRows(form, misfits);
+    countWithField -= misfits.getLost().size();
     FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
     filledIn.isWhole = filledIn.leftOut.isEmpty();
+    filledIn.otherFields = findOtherFields(misfits.getLost(), countWithField);
     if (misfits.lacksFields())
         filledIn.ownTotals = listTotals(
             form, [&](const FieldAdaptor& total) { return empty.contains(GetDataName(total)); });

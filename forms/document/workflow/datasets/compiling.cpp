@@ -990,14 +990,16 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
     hasOtherFields_ = hasOtherFields(form, names);
     if (!hasOtherFields_ && !areSame(names, fieldNames_))
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
-    if (!hasOtherFields_ || dataSet_.getWorkflowBool("allowMismatchedForms"))
+    const bool isAsked = hasOtherFields_ || !response.otherFields.empty();
+    if (!isAsked || dataSet_.getWorkflowBool("allowMismatchedForms"))
         return true;
     const CAS::Text shortName = firstOf(response.shownName, GetShortName(form.getPDDoc()));
     if (dataSet_.copyWorkflowRecord().hasKey("allowMismatchedForms")) {
         reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return false;
     }
-    const std::set<std::u16string> fields = withoutPlaces(names);
+    const std::set<std::u16string> fields
+        = response.otherFields.empty() ? withoutPlaces(names) : response.otherFields;
     if (const auto known = otherForms_.find(fields); known != otherForms_.end()) {
         if (!known->second)
             reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));

@@ -33,6 +33,7 @@ struct AddedResponse {
     bool isExport = false; // data that nobody has submitted
     bool lacksItsForm = false; // data that the data set's form has read, which may be a later one
     std::set<CAS::Text, TextOrder> ownTotals; // of data from another version (`FilledInData`)
+    std::set<std::u16string> otherFields; // of data from a wholly different form
     std::uint64_t size = 0; // of what has arrived; that of the form's file unless it is given
 };
 

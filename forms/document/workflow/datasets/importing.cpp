@@ -319,16 +319,16 @@ private:
             lacksForm_ = true;
             return false;
         }
+        CAS::Text leftOut;
         if (!data.leftOut.isEmpty()) {
-            CAS::Text message = NameInMessage(name);
-            message.append(CAS::Text::fromBytes(": "));
-            message.append(data.leftOut);
+            leftOut = NameInMessage(name);
+            leftOut.append(CAS::Text::fromBytes(": "));
+            leftOut.append(data.leftOut);
             if (!data.isWhole) {
                 attach(blank.get(), name, path);
-                message.append(CAS::Text::fromChar(' '));
-                message.append(MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/Attached"));
+                leftOut.append(CAS::Text::fromChar(' '));
+                leftOut.append(MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/Attached"));
             }
-            reports().add(message);
         }
         reports().addValues("ImportData/SharedCodes", name, data.shared);
         reports().addValues("ImportData/OtherChoices", name, theirs.uncertain);
@@ -348,6 +348,8 @@ private:
             raiseHostError(error);
         const bool isThere = compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data,
             theirs.missing != nullptr);
+        if (isThere && !leftOut.isEmpty())
+            reports().add(leftOut);
         if (isThere && theirs.missing)
             tryHost([&] { // it is there all the same
                 const UncertainAnswers uncertain
@@ -472,6 +474,7 @@ private:
             .isExport = data && stateOf(form.get())->getWorkflowText("submissionId").isEmpty(),
             .lacksItsForm = lacksItsForm,
             .ownTotals = data ? data->ownTotals : std::set<CAS::Text, TextOrder>{},
+            .otherFields = data && lacksItsForm ? data->otherFields : std::set<std::u16string>{},
             .size = size_};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         count += result == AddResult::added;
