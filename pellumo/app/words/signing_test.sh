@@ -221,9 +221,9 @@ while IFS='|' read -r old new told; do
     [ "$(grep -c '"paid" looks different now' "$work/err")" = "$told" ] || fail "$new: who opens it hears: $(cat "$work/err")"
 done <<'END'
 0 Tf 0 g|0 Tf 1 g|1
-/Font <</ZaDb 16 0 R/Helv|/Font <</Helv << /Type /Font /BaseFont /Helvetica /Encoding << /Differences [57 /one] >> >> /Other|1
+/DR <</Font|/DR <</Font << /Helv << /Type /Font /BaseFont /Helvetica /Encoding << /Differences [57 /one] >> >> >> /Old|1
 /Ff 1|/Ff 8193|1
-/Font <</ZaDb 16 0 R/Helv|/Font <</Other 16 0 R /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> /Old|0
+/DR <</Font|/DR <</Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> /Old|0
 /DA (/Helv 0 Tf 0 g )|/NeedAppearances true|0
 END
 # Who replaces what somebody has signed hears that, and so does who opens it, until the signer has signed again.
