@@ -5,8 +5,10 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/base/typed_text.h"
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/doc_script_state.h"
@@ -89,4 +91,23 @@ void TellOfUnreadNumbers(PDDoc document)
         return true;
     });
     TellXFAValues(document, words, "$$$/Dialogs/ImportData/UnreadNumbers");
+}
+
+std::vector<XFAOwnValue> FindRoundedEntries(PDDoc document)
+{
+    std::vector<XFAOwnValue> entries;
+    CPDFieldTree* const fields = HasXFAForm(document) ? nullptr : GetAllFields(document, true);
+    if (!fields)
+        return entries;
+    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
+    fields->forEachField(true, [&](CPDField* field) {
+        if (field->getType() != "Tx"_atom || field->getFlags() & (flagRichText | flagReadOnly)
+            || HasCalculation(field->getDict()))
+            return true;
+        const FormString value = field->getValueKey(FormString::utf16);
+        if (!value.isEmpty() && RoundsTypedNumber(*field, value.toText()))
+            entries.push_back({field->getFullName().toText(), value.toText()});
+        return true;
+    });
+    return entries;
 }

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/locked_changes.h"
 
+#include "forms/document/formdata/old_totals.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
@@ -725,6 +726,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             wereLocked = ListChangedLockedValues(form.getPDDoc());
             // Before it is saved, and gets the looks that it lacks.
             reports.addValues("ImportData/SharedCodes", file, FindSharedChoices(form.getPDDoc()));
+            reports.addValues("ImportData/Fractions", file, FindRoundedEntries(form.getPDDoc()));
             totals = storeForm(form, document_, response,
                 hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), wholeForms_);
         })) {
