@@ -522,6 +522,21 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
             && std::ranges::any_of(
                 stops, [&](const TabStop& stop) { return isBeside(next->place, stop.place); });
     };
+    // As a heading that is no larger, below a field that is alone on its line.
+    const auto isNearNextLabel = [&](const TabStop& stop, const PageLine& line) {
+        const PageLine* const next = findNextLine(line);
+        const double height = heightOf(line.place);
+        return next && std::abs(double(next->place.left) - line.place.left) < height / 4
+            && double(line.place.bottom) - next->place.top < gapAbove(stop, line)
+            && std::ranges::any_of(stops,
+                [&](const TabStop& other) {
+                    return other.kind == Kind::field && other.place.left > next->place.right
+                        && isBeside(next->place, other.place);
+                })
+            && std::ranges::none_of(stops, [&](const TabStop& other) {
+                   return &other != &stop && missOf(other.place, stop.place) == 0;
+               });
+    };
     // As that of a table's first column, which has texts and no fields.
     const auto isHeadOfTable = [&](const PageLine& line) {
         const auto isInRow = [&](std::size_t i, Side side) {
@@ -542,7 +557,7 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
         const bool isLast = isEndOfPage && std::ranges::none_of(stops, [&](const TabStop& next) {
             return middleOf(next.place) < line.place.bottom;
         });
-        if (isHeading(line) || isHeadOfTable(line))
+        if (isHeading(line) || isHeadOfTable(line) || isNearNextLabel(stops[stop], line))
             return false;
         if (areMostBelow || isLast
             || (isNearer(line.place, stops[stop])

@@ -678,6 +678,17 @@ TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
             {"[1]", "[2]", "[3]", "[4]"}),
         "because [1] Deposit It is [2] Date, landlord [3] Date, tenant [4] ");
 
+    // Also where the heading is as large as the captions below the last fields.
+    texts.places = {at(145, 741, 153, 727), at(57, 700, 155, 686), at(57, 681, 162, 667),
+        at(60, 552, 138, 538), at(292, 552, 366, 538)};
+    texts.words = {"in", "Surname", "It is called", "Mother", "Father"};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(59, 719, 196, 706)}, {1, Kind::field, at(167, 681, 333, 668)},
+                {2, Kind::field, at(62, 572, 279, 559)}, {3, Kind::field, at(294, 572, 511, 559)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "in [1] Surname It is called [2] Mother [3] Father [4] ");
+
     // And before the heads of a table, whose first column has no fields.
     texts.places = {at(355, 737, 417, 727), at(60, 705, 85, 692), at(201, 705, 222, 692),
         at(300, 705, 309, 692), at(60, 687, 99, 674), at(57, 500, 100, 487),
