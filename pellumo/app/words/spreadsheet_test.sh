@@ -378,6 +378,24 @@ done
 merge 0 "$work/sold.csv" "$work"/sold{.pdf,3.xfdf,4.xfdf}
 tr '\r' ' ' <"$work/sold.csv" | grep -q '"3","5","15" .*"4","7","28"' || fail "a plain form's hidden price is lost: $(cat "$work/sold.csv")"
 
+# A copy without its XFA part may have more rows than the blank form that is open, and another answer has them, too.
+cat >"$work/rows.xdp" <<'EOF'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
+<contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><subform name="row" layout="tb"><occur max="-1"/>
+<field name="n" w="80pt" h="20pt"><ui><numericEdit/></ui><value><integer/></value></field></subform>
+<field name="add" w="80pt" h="20pt"><ui><button/></ui><event activity="click"><script>_row.addInstance(1)</script></event></field>
+<field name="total" access="readOnly" w="80pt" h="20pt"><ui><numericEdit/></ui><value><integer/></value><calculate><script>Sum(row[*].n)</script></calculate></field>
+</subform></template></xfa>
+EOF
+python3 "$forms/xfa/to_pdf.py" "$work/rows.xdp" "$work/rows.pdf" --needs-rendering
+qpdf --replace-input "$work/rows.pdf" # which gives all copies one identifier
+expect 0 '' "$work/rows.pdf" save "$work/none.pdf" press 'f[0].add[0]' save "$work/two.pdf"
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='row[0]'><field name='n[0]'><value>4</value></field></field>
+    <field name='row[1]'><field name='n[0]'><value>5</value></field></field></field>"; } >"$work/nine.xfdf"
+TMPDIR=$work pdftk "$work/two.pdf" fill_form "$work/nine.xfdf" output "$work/nine.pdf" drop_xfa
+open=$work/none.pdf merge 0 "$work/rows.csv" "$work"/{nine,two}.pdf
+grep -q '"4","5",,"9"' "$work/rows.csv" || fail "added rows don't count beside the blank form: $(cat "$work/rows.csv")"
+
 # FDF names the fields, and all others the data to which these are bound: each value has one column.
 cat >"$work/bound.xdp" <<'EOF'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

@@ -47,6 +47,14 @@ bool calculates(PDDoc form)
     });
 }
 
+std::size_t countFields(PDDoc form)
+{
+    std::size_t count = 0;
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        fields->forEachField(true, [&](CPDField*) { return ++count != 0; });
+    return count;
+}
+
 std::set<std::u16string> namesOfFields(PDDoc form)
 {
     std::set<std::u16string> names;
@@ -210,6 +218,14 @@ TotalsOfCopies& WholeForm::getTotals()
     return *totals_;
 }
 
+void WholeForm::makeRoomFor(PDDoc copy)
+{
+    if (!longest.hasPath() || hasFieldsOf(getTotals().form(), copy))
+        return;
+    totals_ = std::make_unique<TotalsOfCopies>(InputDocument{longest}.form());
+    longest = {}; // the next copy may have yet more, and no file has them
+}
+
 const FieldWords& WholeForm::getWords()
 {
     if (words_.empty())
@@ -267,6 +283,11 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
     WholeForm& known = same == forms.end() ? forms.emplace_back(std::move(whole)) : *same;
     known.files.push_back(GetFormIdentity(form));
     known.sources.push_back(file);
+    if (const std::size_t count = XFA.isXFADocument(form) && file.hasPath() ? countFields(form) : 0;
+        count > known.fieldsInLongest) {
+        known.fieldsInLongest = count;
+        known.longest = file;
+    }
     if (!file.hasPath())
         known.shown = form;
 }
@@ -371,6 +392,8 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
             byWords[countOthers(words, form->getWords())].push_back(form);
         candidates = std::move(byWords.begin()->second);
     }
+    if (candidates.size() == 1)
+        candidates.front()->makeRoomFor(copy);
     bool isOfOtherForm = !haveSameFields && !isSameCopy;
     if (!isNamed) {
         TotalsOfCopies& reader = candidates.front()->getTotals();

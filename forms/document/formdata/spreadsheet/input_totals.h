@@ -24,8 +24,13 @@ struct WholeForm {
     std::vector<FormIdentity> files;
     std::vector<CAS::Path> sources; // no path for the one on the screen
     PDDoc shown = nullptr;
+    CAS::Path longest; // of an XFA form, the file with the most rows
+    std::size_t fieldsInLongest = 0;
 
     TotalsOfCopies& getTotals();
+    // Where the copy has rows that this form lacks, the file with the most of them counts them,
+    // too.
+    void makeRoomFor(PDDoc copy);
     const FieldWords& getWords();
     // Whether it does all that the other one does: then one of them is enough to ask. Programs that
     // fill in a form may give each answer an identifier of its own.
