@@ -210,6 +210,12 @@ grep -q '"f\[0].free\[0]" was "Jill" and is "Eve"' "$work/err" || fail 'who open
 overwrite "$work/theirs.pdf" '/V (Jill)' '/V (Jim)'
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 grep -q 'type it again: f\[0\].free\[0\] (Jim)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
+# Nor do data count that another program had changed before somebody signed pages that say something else.
+qpdf --qdf --object-streams=disable "$work/mine.pdf" - | sed -e 's,>Jane<,>Jill<,' \
+    -e 's,/FT /Sig,& /V <</Type /Sig /Contents <00> /ByteRange [ 0 0 0000000000 0 ]>>,' >"$work/theirs.pdf"
+sed -i "s,0 0 0000000000 0,0 0 $(printf %010d "$(stat -c %s "$work/theirs.pdf")") 0," "$work/theirs.pdf"
+expect 0 '^f.0..free.0.	text	Jane$' "$work/theirs.pdf" fields
+grep -q 'free\[0\] (Jane, and not Jill)' "$work/err" || fail 'nobody hears that the data behind a signed page say something else'
 sign "$work/mine.pdf" 'f[0].seal[0]' allowNone
 qpdf --qdf --object-streams=disable "$work/mine.pdf" - 2>/dev/null | sed 's,(Jane),(Jill),' >"$work/theirs.pdf"
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields

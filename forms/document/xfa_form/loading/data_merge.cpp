@@ -220,6 +220,9 @@ void XFAFormLoading::tellOfValuesGivenUp()
             ShowEngineAlert(xqString(what + ListXFAValues(which, XFAValueLength::full) + "."),
                 EngineAlert::note);
     };
+    tell("Before this form was signed, another program had changed its data, but not its pages. "
+         "What these say counts: ",
+        std::exchange(signedOverData_, {}));
     tell("Another program has changed fields of this form, but not the form's data, which are "
          "shown. To keep what it wrote, type it again: ",
         {values.begin(), locked});
@@ -304,6 +307,26 @@ void saveWithForm(PDDoc document)
     PDModel.clearDocFlags(document, docModified);
 }
 
+// What was signed on the pages while the data behind them said something else: "Ann, and not Bob".
+std::vector<XFAOwnValue> listOverData(
+    XFAFormModelImpl& model, const std::vector<XFAOwnValue>& values)
+{
+    std::vector<XFAOwnValue> list;
+    if (std::ranges::none_of(values, &XFAOwnValue::isAsSaved))
+        return list;
+    const XFAFormNodes nodes(model);
+    for (const XFAOwnValue& own : values) {
+        const XFANode node = own.fillsGap && own.isAsSaved ? nodes.find(own.field.utf8()) : nullptr;
+        const xqString ofData = node ? GetXFARawValueText(*node) : xqString();
+        if (!ofData.isEmpty())
+            list.push_back({own.field,
+                CAS::Text::fromUTF8(
+                    std::string(TellXFAValue(*node, xqString(own.value.utf8())).view())
+                    + ", and not " + std::string(TellXFAValue(*node, ofData).view()))});
+    }
+    return list;
+}
+
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
 {
@@ -340,7 +363,14 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
     if (isWatched)
         std::ranges::copy_if(values, std::back_inserter(corrections_),
             [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });
+    std::vector<XFAOwnValue> overData
+        = isWatched ? listOverData(model, values) : std::vector<XFAOwnValue>{};
     const std::size_t taken = fillGaps(form_, values);
+    std::erase_if(overData, [&](const XFAOwnValue& own) { // it could not be taken
+        return std::ranges::any_of(
+            values, [&](const XFAOwnValue& left) { return left.field.utf8() == own.field.utf8(); });
+    });
+    std::ranges::move(overData, std::back_inserter(signedOverData_));
     sentAnswers_.areTotalsOld |= taken > 0;
     areChangesInCopies_ |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or

@@ -102,7 +102,7 @@ private:
 
     piDocumentContext& form_;
     std::vector<XFAOwnValue> valuesGivenUp_, corrections_, forbiddenCorrections_, oldResults_,
-        filledSince_, valuesOfItsDay_, entriesWithoutRow_;
+        filledSince_, valuesOfItsDay_, entriesWithoutRow_, signedOverData_;
     SignedValues signedValues_;
     std::vector<XFAEnteredValue> enteredValues_;
     XFAChangesSinceSigned changesSinceSigned_;

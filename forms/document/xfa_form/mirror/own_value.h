@@ -9,4 +9,5 @@ struct XFAOwnValue {
     bool fillsGap = false;
     bool corrects = false; // what is calculated, where people may do so
     bool isSigned = false; // and locked, as the document's field shows it
+    bool isAsSaved = false; // so that it is the data that another program has changed
 };

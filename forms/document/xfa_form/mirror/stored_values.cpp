@@ -277,10 +277,11 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
         return;
     const std::optional<bool> isAsSaved = form.state().isAsSaved();
-    // The data of before said that. Behind a signature nothing is noted, and somebody may have put
-    // back what the data of this program no longer say.
-    if (isBound && !isSigned && HoldsSavedXFAValue(field)
-        && !(isAsSaved == true && HasSignedField(field.getDocument())))
+    // The data of before said that, and those of now replace it, unless somebody has signed it.
+    // Behind a signature nothing is noted, and somebody may have put back what the data of this
+    // program no longer say.
+    const bool isOfFormerData = isBound && !isSigned && HoldsSavedXFAValue(field);
+    if (isOfFormerData && !HasSignedField(field.getDocument()))
         return;
     std::optional<xqString> own = ownTextOf(field);
     // What nobody has filled in is saved as an empty text, and may have got data since.
@@ -295,7 +296,8 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
             && isShownElsewhere(node, field.getDocument(), form)))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
             !isBound || corrects || (!isOff(std::string(own->view())) && mayBeFilled(node)),
-            corrects && calculationMode(node) != XFAOverride::error, isSigned});
+            corrects && calculationMode(node) != XFAOverride::error, isSigned,
+            isOfFormerData && isAsSaved != true});
 }
 
 using ValuesByField = std::map<std::string, XFAOwnValue>;
@@ -321,12 +323,15 @@ std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
     const std::function<std::vector<XFAOwnValue>(PDDoc revision)>& find)
 {
     std::vector<XFAOwnValue> found = find(document);
-    const auto mayGiveWay = [](const XFAOwnValue& own) { return own.isSigned || !own.fillsGap; };
+    const auto mayGiveWay
+        = [](const XFAOwnValue& own) { return own.isSigned || own.isAsSaved || !own.fillsGap; };
     if (std::ranges::none_of(found, mayGiveWay))
         return found;
     const SignedRevision signedForm(document);
-    if (!signedForm.get())
+    if (!signedForm.get()) {
+        std::erase_if(found, &XFAOwnValue::isAsSaved);
         return found;
+    }
     ValuesByField asSigned;
     for (XFAOwnValue& own : find(signedForm.get())) {
         own.fillsGap = true;
@@ -338,6 +343,8 @@ std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
     for (XFAOwnValue& own : found) {
         const auto before = asSigned.find(own.field.utf8());
         const bool wasSigned = before != asSigned.end();
+        if (own.isAsSaved && !wasSigned) // the data have changed since
+            continue;
         if (mayGiveWay(own) && !(wasSigned && before->second.value.utf8() == own.value.utf8())) {
             if (wasSigned)
                 values.push_back(before->second);
