@@ -20,6 +20,7 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <vector>
 
 bool AreScriptsLeftOut(PDDoc document)
@@ -50,21 +51,29 @@ void TellIfScriptsAreLeftOut(PDDoc document)
             EngineAlert::note);
 }
 
+// The text fields of a plain form that hold something, but for those with one of these flags.
+template <class Visit> static void visitEntries(PDDoc document, std::uint32_t leftOut, Visit visit)
+{
+    CPDFieldTree* const fields = HasXFAForm(document) ? nullptr : GetAllFields(document, true);
+    if (!fields)
+        return;
+    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
+    fields->forEachField(true, [&](CPDField* field) {
+        const bool isVisited = field->getType() == "Tx"_atom && !(field->getFlags() & leftOut);
+        const FormString value = isVisited ? field->getValueKey(FormString::utf16) : FormString{};
+        if (!value.isEmpty())
+            visit(*field, value);
+        return true;
+    });
+}
+
 std::vector<XFAOwnValue> FindUncertainAmounts(PDDoc document)
 {
     std::vector<XFAOwnValue> amounts;
-    CPDFieldTree* const fields = HasXFAForm(document) ? nullptr : GetAllFields(document, true);
-    if (!fields)
-        return amounts;
-    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
-    fields->forEachField(true, [&](CPDField* field) {
-        // To ask a rich text for its value may run scripts.
-        const bool mayBeAmount
-            = field->getType() == "Tx"_atom && !(field->getFlags() & flagRichText);
-        const FormString value = mayBeAmount ? field->getValueKey(FormString::utf16) : FormString{};
-        if (!value.isEmpty() && ClassifyForeignAmount(*field, value) == ForeignAmount::uncertain)
-            amounts.push_back({field->getFullName().toText(), ListReadings(*field, value)});
-        return true;
+    // To ask a rich text for its value may run scripts.
+    visitEntries(document, flagRichText, [&](CPDField& field, const FormString& value) {
+        if (ClassifyForeignAmount(field, value) == ForeignAmount::uncertain)
+            amounts.push_back({field.getFullName().toText(), ListReadings(field, value)});
     });
     return amounts;
 }
@@ -96,18 +105,10 @@ void TellOfUnreadNumbers(PDDoc document)
 std::vector<XFAOwnValue> FindRoundedEntries(PDDoc document)
 {
     std::vector<XFAOwnValue> entries;
-    CPDFieldTree* const fields = HasXFAForm(document) ? nullptr : GetAllFields(document, true);
-    if (!fields)
-        return entries;
-    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
-    fields->forEachField(true, [&](CPDField* field) {
-        if (field->getType() != "Tx"_atom || field->getFlags() & (flagRichText | flagReadOnly)
-            || HasCalculation(field->getDict()))
-            return true;
-        const FormString value = field->getValueKey(FormString::utf16);
-        if (!value.isEmpty() && RoundsTypedNumber(*field, value.toText()))
-            entries.push_back({field->getFullName().toText(), value.toText()});
-        return true;
-    });
+    visitEntries(
+        document, flagRichText | flagReadOnly, [&](CPDField& field, const FormString& value) {
+            if (!HasCalculation(field.getDict()) && RoundsTypedNumber(field, value.toText()))
+                entries.push_back({field.getFullName().toText(), value.toText()});
+        });
     return entries;
 }

@@ -356,7 +356,7 @@ std::size_t ImportMisfits::countAnswered() const
 std::vector<XFAOwnValue> ImportMisfits::listEmptied() const
 {
     std::vector<XFAOwnValue> list;
-    if (countAnswered()) // or else they are there to empty the form
+    if (std::ranges::any_of(given_, isAnswered)) // or else they are there to empty the form
         for (const EnteredValue& each : entered_)
             if (!isAnswered(each))
                 list.push_back({each.field.toText(), each.value});
