@@ -103,6 +103,9 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
         std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
             {{"Order", "", "Name    [1     ]", "Street  [2     ]", "", "(3) News", "Thanks"},
                 "Order Name [1     ] Street [2     ] (3) News Thanks "},
+            {{"Buyer:  [1     ]  Came on:   [2     ]", "Town:   [3     ]  New:       (4) yes",
+                 "Phone:  [5     ]"},
+                "Buyer: [1     ] Came on: [2     ] Town: [3     ] New: (4) yes Phone: [5     ] "},
             {{"(1) Send an invoice.", "", "[2     ]", "Date and signature"},
                 "(1) Send an invoice. Date and signature [2     ] "},
             {{"Name       Age", "[1      ]  [2 ]", "[3      ]  [4 ]", "Who pays?", "(5) I do"},

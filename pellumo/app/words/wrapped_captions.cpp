@@ -39,7 +39,7 @@ public:
             const Item last = items.back(), first = below.front();
             const bool isCaption
                 = items.size() > 2 && first.text && !(below.size() > 1 && below[1].isField());
-            if (last.text && last.text->last == ':' && first.isField()) {
+            if (last.text && last.text->last == ':' && first.isField() && !isBeforeStop(runs_[i])) {
                 first.stop->place = cut(*last.text, 0.6);
                 below.erase(below.begin());
             } else if (isCaption && last.isBox() && !hasFieldBehind(last)
@@ -122,6 +122,18 @@ private:
                        return isCaptionOf(run.items.front().place, line.place);
                    });
         });
+    }
+
+    // As "Received on:" behind the field of "Customer:", whose own one is in the next column.
+    bool isBeforeStop(const Run& run) const
+    {
+        const Run* next = nullptr;
+        for (const Run& other : runs_)
+            if (!other.items.empty() && other.place.left > run.place.right
+                && isBeside(run.place, other.place)
+                && (!next || other.place.left < next->place.left))
+                next = &other;
+        return next && next->items.front().stop;
     }
 
     // What begins the next line of its paragraph; the end for none.
