@@ -1,5 +1,6 @@
 #include "pellumo/app/words/page_reading.h"
 
+#include "pellumo/app/words/small_captions.h"
 #include "pellumo/app/words/wrapped_captions.h"
 #include "pellumo/app/words/wrapped_labels.h"
 
@@ -64,6 +65,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
+        raiseSmallCaptions(texts, stops);
         joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops);
         std::vector<PageLine> lines = joinTexts(texts.places, stops);

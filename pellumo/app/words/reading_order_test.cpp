@@ -103,8 +103,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
         std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
             {{"Order", "", "Name    [1     ]", "Street  [2     ]", "", "(3) News", "Thanks"},
                 "Order Name [1     ] Street [2     ] (3) News Thanks "},
-            {{"Buyer:  [1     ]  Came on:   [2     ]", "Town:   [3     ]  New:       (4) yes",
-                 "Phone:  [5     ]"},
+            {{"Buyer:     [1     ]  Came on:   [2     ]", "Town:      [3     ]  New:       (4) yes",
+                 "Phone:     [5     ]"},
                 "Buyer: [1     ] Came on: [2     ] Town: [3     ] New: (4) yes Phone: [5     ] "},
             {{"(1) Send an invoice.", "", "[2     ]", "Date and signature"},
                 "(1) Send an invoice. Date and signature [2     ] "},
@@ -652,6 +652,48 @@ TEST(ReadingOrder, TellsLabelsBelowTheirRowsAlsoWhereTheNextOnesAreNearer)
     texts.drawn.resize(texts.words.size());
     EXPECT_EQ(tell(texts, stops, names),
         "Other agreements [5] Date [1] Date [2] Landlord [3] Tenant [4] ");
+}
+
+TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOnes)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(59, 770, 143, 757), at(286, 770, 365, 757), at(59, 738, 93, 728),
+        at(286, 738, 320, 728), at(59, 709, 80, 699), at(286, 709, 307, 699), at(57, 692, 79, 679)};
+    texts.words = {"Delivery", "Invoice", "Company", "Company", "Town", "Town", "Date"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(61, 752, 255, 740)}, {1, Kind::field, at(288, 752, 482, 740)},
+                {2, Kind::field, at(61, 722, 255, 711)}, {3, Kind::field, at(288, 722, 482, 711)},
+                {4, Kind::field, at(84, 692, 165, 681)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "Delivery Company [1] Town [3] Invoice Company [2] Town [4] Date [5] ");
+
+    // In one line, set apart by blanks, below rows that have a name
+    texts.places = {at(57, 770, 98, 757), at(156, 755, 188, 745), at(330, 755, 368, 745),
+        at(57, 743, 93, 730), at(199, 701, 202, 687), at(57, 685, 77, 675), at(235, 685, 252, 675),
+        at(290, 685, 410, 675)};
+    texts.words = {"Applicant", "Surname", "Name", "Address", ",", "Place", "Date", "Signature"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7, 8};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(158, 770, 324, 759)}, {1, Kind::field, at(331, 770, 497, 759)},
+                {2, Kind::field, at(158, 743, 494, 732)}, {3, Kind::field, at(59, 701, 197, 689)},
+                {4, Kind::field, at(206, 701, 287, 689)}, {5, Kind::field, at(306, 701, 500, 689)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
+        "Applicant Surname [1] Name [2] Address [3] Place [4] , Date [5] Signature [6] ");
+
+    // Those in parentheses need no smaller letters. One may have two lines.
+    texts.places = {at(57, 271, 100, 257), at(165, 252, 194, 238), at(261, 252, 320, 238),
+        at(261, 238, 310, 224)};
+    texts.words = {"Eastvale,", "(Date)", "(Signature", "of a parent)"};
+    texts.drawn = {1, 2, 3, 4};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(105, 271, 186, 259)}, {1, Kind::field, at(207, 271, 430, 259)}},
+            {"[1]", "[2]"}),
+        "Eastvale, (Date) [1] (Signature of a parent) [2] ");
 }
 
 TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)

@@ -1,0 +1,309 @@
+#include "pellumo/app/words/small_captions.h"
+
+#include "pellumo/app/words/reading_order.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <functional>
+#include <iterator>
+#include <map>
+#include <set>
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+class SmallCaptions {
+public:
+    SmallCaptions(PageTexts& texts, std::vector<TabStop>& stops)
+        : texts_{texts}
+        , stops_{stops}
+        , lines_{joinTexts(texts.places, stops)}
+        , rowsOfStops_{findRows(stops)}
+    {
+    }
+
+    void run()
+    {
+        std::vector<double> others; // the heights of other texts
+        std::vector<Row> rows;
+        for (Row& row : findRowsOfTexts()) {
+            row.above = findFields(row, true);
+            row.below = findFields(row, false);
+            if (row.above.empty() && row.below.empty())
+                others.insert(others.end(), row.texts.size(), row.height);
+            else
+                rows.push_back(std::move(row));
+        }
+        if (rows.empty() || others.empty())
+            return;
+        std::ranges::sort(others);
+        textHeight_ = others[(others.size() - 1) / 2];
+        std::erase_if(rows, [&](const Row& row) {
+            return (row.height > 0.9 * textHeight_ || !isSmall(row.height))
+                && !std::ranges::all_of(
+                    row.texts, [&](const Text& text) { return isInParentheses(text); });
+        });
+
+        std::vector<Group> groups;
+        for (Row& first : rows) {
+            if (first.isSorted)
+                continue;
+            std::vector<Row*> group{&first};
+            first.isSorted = true;
+            for (std::size_t i = 0; i < group.size(); ++i)
+                for (Row& next : rows)
+                    if (!next.isSorted && isNext(*group[i], next)) {
+                        next.isSorted = true;
+                        group.push_back(&next);
+                    }
+            const std::ptrdiff_t below = countBelow(group);
+            groups.push_back({std::move(group), below});
+        }
+        for (const Group& group : groups) {
+            std::ptrdiff_t below = group.below;
+            for (const Group& other : groups)
+                if (group.below == 0 && areAsLarge(*group.rows[0], *other.rows[0]))
+                    below += other.below;
+            if (below > 0)
+                for (const Row* row : group.rows)
+                    raise(*row);
+        }
+    }
+
+private:
+    struct Text {
+        FixedRect place;
+        std::vector<const PageLine*> lines; // from the top
+    };
+
+    struct Row {
+        std::vector<Text> texts; // from the left
+        double height = 0; // of a line
+        std::vector<std::size_t> above, below; // the field there for each text, if all have one
+        bool isSorted = false;
+    };
+
+    // That have fields in common.
+    struct Group {
+        std::vector<Row*> rows;
+        std::ptrdiff_t below = 0; // whether they are below their fields; 0 where others tell that
+    };
+
+    std::vector<Row> findRowsOfTexts() const
+    {
+        std::vector<const PageLine*> fromTop;
+        for (const PageLine& line : lines_)
+            fromTop.push_back(&line);
+        std::ranges::stable_sort(
+            fromTop, std::greater{}, [](const PageLine* line) { return middleOf(line->place); });
+        std::vector<Row> rows;
+        for (const PageLine* line : fromTop) {
+            const FixedRect& place = line->place;
+            const double height = heightOf(place);
+            const auto isAsLarge
+                = [&](const Row& row) { return std::abs(row.height - height) < height / 10; };
+            const auto isAbove = [&](const Text& text) {
+                return std::abs(double(text.place.bottom) - place.top) < height / 2
+                    && (std::abs(double(text.place.left) - place.left) < height / 4
+                        || std::abs(centerOf(text.place) - centerOf(place)) < height / 4);
+            };
+            Text* above = nullptr;
+            for (Row& row : rows)
+                if (isAsLarge(row))
+                    if (const auto text = std::ranges::find_if(row.texts, isAbove);
+                        text != row.texts.end())
+                        above = &*text;
+            if (above) {
+                above->lines.push_back(line);
+                above->place = {std::min(above->place.left, place.left), above->place.top,
+                    std::max(above->place.right, place.right), place.bottom};
+                continue;
+            }
+            const auto row = std::ranges::find_if(rows, [&](const Row& one) {
+                return isAsLarge(one)
+                    && std::abs(middleOf(one.texts[0].lines[0]->place) - middleOf(place))
+                    < height / 4;
+            });
+            Row& own = row == rows.end() ? rows.emplace_back() : *row;
+            own.height = height;
+            own.texts.push_back({place, {line}});
+        }
+        for (Row& row : rows)
+            std::ranges::sort(row.texts, {}, [](const Text& text) { return text.place.left; });
+        return rows;
+    }
+
+    bool isInParentheses(const Text& text) const
+    {
+        return texts_.words[text.lines.front()->texts.front()].starts_with('(')
+            && texts_.words[text.lines.back()->texts.back()].ends_with(')');
+    }
+
+    // Than most texts of other sizes.
+    bool isSmall(double height) const
+    {
+        std::ptrdiff_t more = 0;
+        for (const PageLine& line : lines_) {
+            const double other = heightOf(line.place);
+            more += height < 0.9 * other ? 1 : other < 0.9 * height ? -1 : 0;
+        }
+        return more > 0;
+    }
+
+    // For each text of a row.
+    std::vector<std::size_t> findFields(const Row& row, bool isAbove) const
+    {
+        const StopRow* fields = nullptr;
+        for (const Text& text : row.texts)
+            for (const StopRow& stops : rowsOfStops_)
+                for (const std::size_t i : stops) {
+                    const FixedRect& place = stops_[i].place;
+                    if (isOfStopBeside(text.place, row.height, place))
+                        return {};
+                    // Cells have more room below a caption than above it.
+                    const double gap = isAbove ? double(place.bottom) - text.place.top
+                                               : double(text.place.bottom) - place.top;
+                    if (gap < -row.height / 2 || gap > (isAbove ? 1 : 1.5) * row.height
+                        || !isAboveOrBelow(place, text.place))
+                        continue;
+                    if (!isAbove && stops_[i].kind == TabStop::Kind::box && !hasTextBehind(place))
+                        return {}; // the heads of columns of boxes
+                    if (stops_[i].kind == TabStop::Kind::field)
+                        fields = &stops;
+                }
+        if (!fields)
+            return {};
+        // Blanks between captions in one line hardly bring each below the middle of its field.
+        if (fields->size() == row.texts.size())
+            return *fields;
+        std::vector<std::size_t> found;
+        for (const Text& text : row.texts) {
+            const auto own = std::ranges::find_if(*fields, [&](std::size_t i) {
+                const FixedRect& place = stops_[i].place;
+                return std::min(place.right, text.place.right)
+                    - double(std::max(place.left, text.place.left))
+                    > row.height / 2;
+            });
+            if (own == fields->end())
+                return {};
+            found.push_back(*own);
+        }
+        return found;
+    }
+
+    // As its label, its unit or its words.
+    bool isOfStopBeside(const FixedRect& text, double height, const FixedRect& stop) const
+    {
+        return isBeside(text, stop)
+            && (std::abs(double(text.left) - stop.right) < 1.5 * height
+                || (stop.left >= text.right
+                    && std::ranges::none_of(lines_, [&](const PageLine& line) {
+                           return line.place.left >= text.right && line.place.left < stop.left
+                               && isBeside(line.place, stop);
+                       })));
+    }
+
+    bool hasTextBehind(const FixedRect& box) const
+    {
+        return std::ranges::any_of(lines_, [&](const PageLine& line) {
+            const double gap = double(line.place.left) - box.right, height = heightOf(line.place);
+            return isBeside(line.place, box) && gap > -height / 2 && gap < 1.5 * height;
+        });
+    }
+
+    static bool areAsLarge(const Row& one, const Row& other)
+    {
+        return std::abs(one.height - other.height) < one.height / 10;
+    }
+
+    static bool isNext(const Row& one, const Row& other)
+    {
+        const auto meet = [](const auto& fields, const auto& others) {
+            return std::ranges::find_first_of(fields, others) != fields.end();
+        };
+        return areAsLarge(one, other)
+            && (meet(one.above, other.above) || meet(one.above, other.below)
+                || meet(one.below, other.above) || meet(one.below, other.below));
+    }
+
+    // How many more fields have a caption if all are below theirs. Those without a text before them
+    // count first.
+    std::ptrdiff_t countBelow(const std::vector<Row*>& group) const
+    {
+        std::set<std::size_t> above, below;
+        for (const Row* row : group) {
+            above.insert(row->above.begin(), row->above.end());
+            below.insert(row->below.begin(), row->below.end());
+        }
+        const auto countBare = [&](const std::set<std::size_t>& fields) {
+            return std::ranges::count_if(fields, [&](std::size_t i) { return isBare(i); });
+        };
+        const std::ptrdiff_t bare = countBare(above), more = std::ssize(above) - std::ssize(below);
+        return bare != countBare(below) ? bare - countBare(below)
+            : bare > 0                  ? more
+                                        : std::min(more, std::ptrdiff_t{0});
+    }
+
+    bool isBare(std::size_t stop) const
+    {
+        const FixedRect& field = stops_[stop].place;
+        return std::ranges::none_of(lines_, [&](const PageLine& line) {
+            const double gap = double(field.left) - line.place.right;
+            return isBeside(line.place, field) && line.place.left < field.left
+                && gap < 10 * heightOf(line.place)
+                && std::ranges::none_of(stops_, [&](const TabStop& other) {
+                       return isBeside(line.place, other.place)
+                           && other.place.left > line.place.left && other.place.left < field.left;
+                   });
+        });
+    }
+
+    void raise(const Row& row)
+    {
+        std::map<std::size_t, std::vector<const PageLine*>> captions;
+        for (std::size_t i = 0; i < row.above.size(); ++i)
+            std::ranges::copy(row.texts[i].lines, std::back_inserter(captions[row.above[i]]));
+        for (const auto& [stop, lines] : captions) {
+            FixedRect& field = stops_[stop].place;
+            const double middle = heightOf(field) > 2.5 * textHeight_
+                ? field.top - textHeight_
+                : middleOf(stops_[row.above[0]].place);
+            const bool isBehindText = std::ranges::any_of(lines_, [&](const PageLine& line) {
+                return isBeside(line.place, field)
+                    && std::abs(double(field.left) - line.place.right) < textHeight_ / 2;
+            });
+            double left = field.left + (isBehindText ? textHeight_ / 2 : 0);
+            const double room = (double(field.right) - left) / 2 - textHeight_ / 2;
+            double width = 0;
+            for (const PageLine* line : lines)
+                width += double(line->place.right) - line->place.left;
+            for (const PageLine* line : lines)
+                for (const std::size_t text : line->texts) {
+                    FixedRect& place = texts_.places[text];
+                    const double end
+                        = left + room * (double(place.right) - place.left) / std::max(width, 1.0);
+                    place = {static_cast<Fixed>(left), static_cast<Fixed>(middle + textHeight_ / 2),
+                        static_cast<Fixed>(end), static_cast<Fixed>(middle - textHeight_ / 2)};
+                    left = end;
+                }
+            field.left = static_cast<Fixed>(left + textHeight_ / 4);
+        }
+    }
+
+    PageTexts& texts_;
+    std::vector<TabStop>& stops_;
+    std::vector<PageLine> lines_;
+    std::vector<StopRow> rowsOfStops_;
+    double textHeight_ = 0; // of most others
+};
+
+}
+
+void raiseSmallCaptions(PageTexts& texts, std::vector<TabStop>& stops)
+{
+    SmallCaptions{texts, stops}.run();
+}
+
+}
