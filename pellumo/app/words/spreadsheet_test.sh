@@ -55,6 +55,9 @@ cp "$work/form.pdf" "$in/other/x.pdf"
 xfdf "<field name='list'><value>b</value><value>c</value></field><field name='box'><value> </value></field>
     <field name='rich'><value-richtext> <body xmlns='http://www.w3.org/1999/xhtml'>
     <p><b>x</b> <i>y</i></p> <div><p>z</p></div></body></value-richtext></field>" >"$in/ж,\".xfdf"
+xfdf "<field name='list'><value>b</value></field>" >"$work/less.xfdf"
+merge 0 "$work/less.csv" "$work"/{less.xfdf,form.pdf}
+[ "$(tr '\r' '\n' <"$work/less.csv" | grep -c '"Off"')" = 2 ] || fail "a box that data leave out isn't off: $(cat "$work/less.csv")"
 qpdf --encrypt secret secret 256 -- "$in/x.pdf" "$in/locked.pdf"
 qpdf --encrypt "" secret 256 --modify=none --extract=n -- "$in/x.pdf" "$in/forbidden.pdf"
 for name in damaged.pdf damaged.fdf damaged.xfdf damaged.xml unknown.png unknown; do echo '<%' >"$in/$name"; done
@@ -731,6 +734,17 @@ done
 rm "$work/away.pdf"
 merge 0 "$work/days.csv" "$work"/{gone,fee41}.fdf
 tells "fee41.fdf' .*come from two versions of a form"
+# XML and text do so by their fields, unless they leave out empty ones, or a row that somebody has added.
+for versions in '<code>2</code><who/> <code>2</code><who>Bob</who><phone/> 1' '<code>2</code> <code>2</code><who>Bob</who> 0' \
+    '<code>2</code><who/> <code>2</code><who/><row><what>x</what></row><row><what/></row> 0'; do
+    read -r first second isTold <<<"$versions"
+    for kind in fields order; do
+        echo "<$kind>$first</$kind>" >"$work/first.xml"
+        echo "<$kind>$second</$kind>" >"$work/second.xml"
+        merge 0 "$work/days.csv" "$work"/{first,second}.xml
+        [ "$(grep -c 'come from two versions of a form' "$work/err")" = "$isTold" ] || fail "$kind of $versions: $(cat "$work/err")"
+    done
+done
 # An answer tells items with one code apart, and data don't.
 answer sport '["Yoga", "48"], ["Pilates", "48"], ["Judo", "52"]' Pilates
 tells 'an earlier item has the code.*: day\.'

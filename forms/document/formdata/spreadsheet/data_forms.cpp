@@ -55,6 +55,21 @@ ExportRow readConstants(PDDoc form, const FieldTexts& begun)
     return constants;
 }
 
+// Those that aren't exported have no cells in the rows of PDFs either.
+ExportRow readButtons(PDDoc form, const FieldTexts& begun)
+{
+    ExportRow buttons;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        const auto texts = begun.find(std::u16string{field->getFullName().units()});
+        if (dynamic_cast<CChkBxBasedField*>(field) && IsInAllExports(*field)
+            && texts != begun.end())
+            buttons[field->getFullName().toText()].setFromUnicode(
+                QuoteCell(texts->second.front().units()));
+        return true;
+    });
+    return ReadDataCells(form, buttons).cells;
+}
+
 std::set<std::u16string> namesInOneForm(const std::set<std::u16string>& fields)
 {
     std::set<std::u16string> names;
@@ -320,6 +335,7 @@ DataForm::DataForm(WholeForm& whole)
     , fieldsOfOne{namesInOneForm(whole.fields)}
     , begun{readTexts(form)}
     , constants{readConstants(form, begun)}
+    , buttons{readButtons(form, begun)}
     , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
     , numbers{form}
     , lists{ReadFormLists(form)}
@@ -471,6 +487,20 @@ void ReadDataRow(
             row.uncertain = read.foreign;
     }
     ExportRow& cells = collected.rows[row.key];
+    // Some programs leave out of FDF and XFDF what nobody has chosen.
+    const auto beginsWith = [&](const auto& button) {
+        return std::ranges::all_of(readers, [&](const DataForm* form) {
+            const auto own = form->buttons.find(button.first);
+            return own != form->buttons.end() && own->second.compare(button.second) == 0
+                && form->columns.haveAllOf(row.asWritten);
+        });
+    };
+    if (isVersionThere && !readers.empty() && !row.hasAllFields)
+        for (const auto& button : readers.front()->buttons)
+            if (!cells.contains(button.first) && beginsWith(button)) {
+                collected.columns.add(button.first);
+                cells.insert(button);
+            }
     for (const auto& [column, cell] : meant)
         if (!undecided.contains(column))
             cells[column] = cell;

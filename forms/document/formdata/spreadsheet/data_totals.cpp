@@ -4,15 +4,12 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/tree/asked_lists.h"
-#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/util/files/file_names.h"
 
 #include <algorithm>
 #include <map>
 #include <memory>
 #include <string>
-#include <tuple>
 #include <utility>
 
 namespace {
@@ -145,53 +142,6 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
     tellTotals("OtherForm", row, undecided, collected);
 }
 
-// Rows whose form isn't here. One code may stand for two items in them if they come from several
-// versions of it, which share their identifier or most of their fields, and say other things of
-// their lists.
-class RowsWithoutForm {
-public:
-    void add(const DataRow& row)
-    {
-        if (areMixed() || row.form.lists.empty())
-            return;
-        std::string fields;
-        for (const auto& [column, cell] : row.asWritten)
-            fields += column.utf8() + '\n';
-        constexpr std::size_t mostForms = 100;
-        if (first_.size() >= mostForms
-            || !first_.try_emplace({row.form.id, row.form.lists, fields}, &row).second)
-            return;
-        for (const auto& [form, first] : first_)
-            if (first->form.lists != row.form.lists
-                && ((!row.form.id.empty() && first->form.id == row.form.id)
-                    || shareMostFields(*first, row)))
-                mixed_ = {first, &row};
-    }
-    void tell(InputReports& reports) const
-    {
-        if (!areMixed())
-            return;
-        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/MissingForms");
-        note.replaceCString("%1", NameInMessage(GetRowName(mixed_.first->key)));
-        note.replaceCString("%2", NameInMessage(GetRowName(mixed_.second->key)));
-        reports.addNote(note);
-    }
-
-private:
-    bool areMixed() const { return mixed_.first; }
-    static bool shareMostFields(const DataRow& one, const DataRow& other)
-    {
-        const auto shared = static_cast<std::size_t>(std::ranges::count_if(
-            one.asWritten, [&](const auto& cell) { return other.asWritten.contains(cell.first); }));
-        return shared > 0
-            && 4 * shared >= 3 * std::min(one.asWritten.size(), other.asWritten.size());
-    }
-
-    // By identifier, lists and fields.
-    std::map<std::tuple<std::string, std::string, std::string>, const DataRow*> first_;
-    std::pair<const DataRow*, const DataRow*> mixed_{};
-};
-
 }
 
 void CompleteDataRows(CollectedFiles& collected)
@@ -201,7 +151,6 @@ void CompleteDataRows(CollectedFiles& collected)
     std::vector<FormIdentity> ofXFAForms;
     const DataForms forms = MakeDataForms(collected.totals, &ofXFAForms);
     std::vector<DataRow>& rows = collected.dataRows;
-    RowsWithoutForm withoutForm;
     for (auto start = rows.begin(), end = start; start != rows.end(); start = end) {
         const std::string_view file = GetRowPlace(start->key).file;
         end = std::find_if(start, rows.end(),
@@ -221,16 +170,18 @@ void CompleteDataRows(CollectedFiles& collected)
             };
             std::erase_if(readers, isOther);
             std::erase_if(own, isOther);
-            if (readers.empty() && own.empty())
+            if (readers.empty() && own.empty()) {
+                for (const DataRow& row : std::span{start, end})
+                    collected.rowsWithForm.insert(row.key);
                 continue;
+            }
         }
         for (DataRow& row : std::span{start, end}) {
-            if (std::ranges::none_of(readers,
+            if (std::ranges::any_of(readers,
                     [&](const DataForm* form) { return form->columns.haveAllOf(row.asWritten); }))
-                withoutForm.add(row);
+                collected.rowsWithForm.insert(row.key);
             tryHost([&] { ReadDataRow(row, readers, collected); });
             tryHost([&] { completeRow(row, readers, own, forms, collected); });
         }
     }
-    withoutForm.tell(collected.reports);
 }

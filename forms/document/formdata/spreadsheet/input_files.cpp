@@ -8,6 +8,7 @@
 #include "forms/document/formdata/spreadsheet/data_forms.h"
 #include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
+#include "forms/document/formdata/spreadsheet/missing_versions.h"
 #include "forms/document/formdata/spreadsheet/text_answers.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
@@ -903,6 +904,7 @@ void ReadDataByOtherForms(CollectedFiles& collected)
         collected.totals.listForms(collected.namedForms);
     CompleteDataRows(collected);
     CompleteXFADataRows(collected);
+    TellOfMissingVersions(collected);
 }
 
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,

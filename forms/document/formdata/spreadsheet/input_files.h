@@ -134,6 +134,7 @@ struct CollectedFiles {
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part
     std::vector<DataRow> dataRows; // these, and XML of plain forms
     std::vector<XFADataText> xfaData; // all other XML, and XDP
+    std::set<std::string> rowsWithForm; // of these data, whose form is here
     std::vector<CAS::Path> namedForms; // by data, and there
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;

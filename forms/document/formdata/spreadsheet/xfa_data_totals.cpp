@@ -496,6 +496,7 @@ const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& 
     const Readers readers = completeTotals(data, forms, collected);
     if (readers.forms.empty())
         return nullptr;
+    collected.rowsWithForm.insert(data.key);
     for (const XFADataForm* const form : readers.forms) // which may be in no file of the export
         collected.numbers.columns.insert(form->numbers.begin(), form->numbers.end());
     readAnswers(readers, data, asWritten, collected);
