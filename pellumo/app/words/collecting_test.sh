@@ -460,10 +460,16 @@ echo '<fields><course>1</course><phone>0316</phone></fields>' >"$responses/phone
 fails 'phone.xml: .*phone (0316)' "$work/trip2026_responses.pdf" rows
 qpdf --show-attachment=phone.xml "$work/trip2026_responses.pdf" >"$work/phone.pdf" &&
     qpdf --show-attachment=phone.xml "$work/phone.pdf" | cmp - "$responses/phone.xml" || fail 'an answer without a field is lost'
-# Where it has no place for most of them, they wait for leave, as the form would from which they come.
-echo '<fields><drink>Tea</drink><cups>3</cups></fields>' >"$responses/tea.xml"
+# Where it has no place for most of them, they wait for leave, as the form would from which they come. One Yes is for all of
+# that form, whatever people have left empty in it.
+echo '<fields><drink>Tea</drink><cups>3</cups><cake/></fields>' >"$responses/tea.xml"
+echo '<fields><drink/><cups/><cake>2</cake></fields>' >"$responses/cake.xml"
+for field in drink cake; do
+    echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><f href='tea.pdf'/><fields><field name='$field'><value>4</value></field></fields></xfdf>" \
+        >"$responses/$field.xfdf"
+done
 fails "'tea.xml' waits" "$work/trip2026_responses.pdf" rows
-fails 'tea.xml: .*drink (Tea)' "$work/trip2026_responses.pdf" answer Yes rows
+fails 'tea.xml: .*drink (Tea)' "$work/trip2026_responses.pdf" answer Yes answer Yes rows
 expect 0 '' "$work/trip2026_responses.pdf" rows
 
 # Data bring the rows that somebody has added to an XFA form.

@@ -53,6 +53,8 @@ FittingForms::Found FittingForms::find(const CAS::Path& data)
             found = choose(findXFA(collected), row);
         }
     });
+    for (const CAS::Text& column : collected.columns.texts())
+        found.fields.insert(WithoutIndices(column.units()));
     return found;
 }
 

@@ -25,6 +25,7 @@ public:
         // What it shows for the codes of lists that other forms, which fit the data as well, have
         // for other items.
         std::vector<XFAOwnValue> uncertain;
+        std::set<std::u16string> fields; // of the data, without the numbers of rows
     };
     // The form that has the fields, items, prices and totals of the data, if that fits them better
     // than the response file's own.

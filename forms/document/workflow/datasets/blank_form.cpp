@@ -142,16 +142,6 @@ void importXFAData(PDDoc form, const CAS::Path& data, bool hasOldTotals)
     readShownValues(form);
 }
 
-std::set<std::u16string> findOtherFields(
-    const std::vector<XFAOwnValue>& withoutField, std::size_t countWithField)
-{
-    std::set<std::u16string> fields;
-    if (withoutField.size() > countWithField)
-        for (const XFAOwnValue& value : withoutField)
-            fields.insert(WithoutIndices(value.field.units()));
-    return fields;
-}
-
 FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
 {
     LoadReturnedForm(form);
@@ -174,8 +164,8 @@ FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
         const XFANodeImpl* const value = GetXFABoundData(field.get());
         return value && !model->merge().hasFilled(*value) && !GetXFARawValueText(*field).isEmpty();
     };
-    filledIn.otherFields = findOtherFields(
-        unused, static_cast<std::size_t>(std::ranges::count_if(nodes.getFields(), isFromData)));
+    filledIn.isOfOtherForm
+        = std::ssize(unused) > std::ranges::count_if(nodes.getFields(), isFromData);
     return filledIn;
 }
 
@@ -223,7 +213,7 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
     countWithField -= misfits.getLost().size();
     FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
     filledIn.isWhole = filledIn.leftOut.isEmpty();
-    filledIn.otherFields = findOtherFields(misfits.getLost(), countWithField);
+    filledIn.isOfOtherForm = misfits.getLost().size() > countWithField;
     if (misfits.lacksFields())
         filledIn.ownTotals = listTotals(
             form, [&](const FieldAdaptor& total) { return empty.contains(GetDataName(total)); });

@@ -22,9 +22,8 @@ struct FilledInData {
     // Where it has no field for some, the data are from another version of it. These are the totals
     // that they lack, which that one may calculate otherwise.
     std::set<CAS::Text, TextOrder> ownTotals;
-    // The same, where those are more than the values that have a field: the data are from a wholly
-    // different form.
-    std::set<std::u16string> otherFields;
+    // Those are more than the values that have a field: the data are from a wholly different form.
+    bool isOfOtherForm = false;
     bool isWhole = true; // an XFA form keeps in its data what it has no field for
     std::vector<XFAOwnValue> shared; // choices of which data have a code that several items share
 };

@@ -992,7 +992,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
     hasOtherFields_ = hasOtherFields(form, names);
     if (!hasOtherFields_ && !areSame(names, fieldNames_))
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
-    const bool isAsked = hasOtherFields_ || !response.otherFields.empty();
+    const bool isAsked = hasOtherFields_ || !response.otherForm.empty();
     if (!isAsked || dataSet_.getWorkflowBool("allowMismatchedForms"))
         return true;
     const CAS::Text shortName = firstOf(response.shownName, GetShortName(form.getPDDoc()));
@@ -1000,9 +1000,9 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
         reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return false;
     }
-    const std::set<std::u16string> fields
-        = response.otherFields.empty() ? withoutPlaces(names) : response.otherFields;
-    if (const auto known = otherForms_.find(fields); known != otherForms_.end()) {
+    const std::set<std::u16string> other
+        = response.otherForm.empty() ? withoutPlaces(names) : response.otherForm;
+    if (const auto known = otherForms_.find(other); known != otherForms_.end()) {
         if (!known->second)
             reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return known->second;
@@ -1018,7 +1018,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
         return false;
     }
     const bool isAllowed = answer == yes;
-    otherForms_.emplace(fields, isAllowed);
+    otherForms_.emplace(other, isAllowed);
     if (isForAll) {
         CAS::Cab record;
         record.putBool("allowMismatchedForms", isAllowed);

@@ -33,7 +33,9 @@ struct AddedResponse {
     bool isExport = false; // data that nobody has submitted
     bool lacksItsForm = false; // data that the data set's form has read, which may be a later one
     std::set<CAS::Text, TextOrder> ownTotals; // of data from another version (`FilledInData`)
-    std::set<std::u16string> otherFields; // of data from a wholly different form
+    // Of data from a wholly different form: by which others of that are known, also where people
+    // have left other fields empty.
+    std::set<std::u16string> otherForm;
     std::uint64_t size = 0; // of what has arrived; that of the form's file unless it is given
 };
 
@@ -102,7 +104,7 @@ private:
     std::optional<std::string> knownNames_; // of all responses, a line each
     std::optional<KnownAnswers> knownAnswers_;
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
-    std::map<std::set<std::u16string>, bool> otherForms_; // whose answers he wants, by their fields
+    std::map<std::set<std::u16string>, bool> otherForms_; // the same by fields, or by form
     std::optional<bool> addsEqualFiles_, addsRemoved_, addsOtherValues_; // as he has answered
     bool hasRefused_ = false; // an answer that the person may yet want
     WholeForms wholeForms_{document_};

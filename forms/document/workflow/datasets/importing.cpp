@@ -347,7 +347,8 @@ private:
             = filled.saveDoc(blank.get(), nameArrivedFile(name, respondent)))
             raiseHostError(error);
         const bool isThere = compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data,
-            theirs.missing != nullptr);
+            theirs.missing != nullptr,
+            data.isOfOtherForm ? theirs.marks : std::set<std::u16string>{});
         if (isThere && !leftOut.isEmpty())
             reports().add(leftOut);
         if (isThere && theirs.missing)
@@ -367,6 +368,7 @@ private:
         BlankForm& form;
         std::unique_ptr<SourceForm> missing; // null where theirs is known
         std::vector<XFAOwnValue> uncertain; // choices that another form would read otherwise
+        std::set<std::u16string> marks; // of the missing one, by which its other answers are known
     };
 
     FormOfData findFormOf(const CAS::Path& data, const CAS::Text& sentFor)
@@ -409,7 +411,14 @@ private:
             tryHost([&] { keep(source->get()); });
         if (form)
             return {*form, nullptr, std::move(fitting.uncertain)};
-        return {*blank_, std::move(source), std::move(fitting.uncertain)};
+        const std::string name = !collection.isEmpty() ? collection.utf8()
+            : named.id.empty()                         ? named.file
+                                                       : named.id + named.lists;
+        std::set<std::u16string> marks;
+        if (name.empty())
+            marks = std::move(fitting.fields);
+        marks.emplace(name.begin(), name.end());
+        return {*blank_, std::move(source), std::move(fitting.uncertain), std::move(marks)};
     }
 
     struct FormsBeside { // the response file
@@ -462,7 +471,8 @@ private:
 
     // The name of a file that its sender has chosen tells more than ours.
     bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName,
-        const FilledInData* data = nullptr, bool lacksItsForm = false)
+        const FilledInData* data = nullptr, bool lacksItsForm = false,
+        std::set<std::u16string> otherForm = {})
     {
         const FormFile form{file.path()};
         const DayOfAnswer day{form.get(), received_};
@@ -474,7 +484,7 @@ private:
             .isExport = data && stateOf(form.get())->getWorkflowText("submissionId").isEmpty(),
             .lacksItsForm = lacksItsForm,
             .ownTotals = data ? data->ownTotals : std::set<CAS::Text, TextOrder>{},
-            .otherFields = data && lacksItsForm ? data->otherFields : std::set<std::u16string>{},
+            .otherForm = std::move(otherForm),
             .size = size_};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         count += result == AddResult::added;
