@@ -33,7 +33,7 @@ using std::chrono::milliseconds;
 constexpr std::int32_t defaultMilliseconds = 5000;
 constexpr std::int32_t defaultMegabytes = 512;
 // Enough for an import into thousands of fields with scripts.
-constexpr std::int64_t runsTogether = 24;
+constexpr std::int64_t runsTogether = 11;
 constexpr std::int64_t runsOfOpening = 5;
 // What all of them may keep, in shares of what one may take.
 constexpr std::int64_t memoryTogether = 2;

@@ -11,7 +11,7 @@ struct OpaqueJSContextGroup;
 // Scripts are untrusted. An outermost run, with all that it sets off, is stopped when it has had
 // more processor time than the preference "TimeLimit" (milliseconds) of section "JSPrefs" allows,
 // or the process has grown by more than "MemoryLimit" (megabytes). Many runs that each keep to that
-// are stopped when they have had 24 times as much time since the person has last done something, or
+// are stopped when they have had 11 times as much time since the person has last done something, or
 // 5 times as much when all that he has done is to open a file. What all runs of a document keep may
 // be twice the memory of one.
 

@@ -261,6 +261,7 @@ TEST_F(XFATyping, AYearMayBeWrittenInFull)
     openXFA(dateField("day", dateEdit) + dateField("moment", dateEdit, "<dateTime/>"));
     EXPECT_EQ(typed("day", u"1/5/2031"), "2031-01-05");
     EXPECT_EQ(typed("moment", u"1/5/2031 3:04 PM"), "2031-01-05T15:04:00");
+    EXPECT_EQ(typed("day", u"5.1.2031"), "2031-01-05"); // the day comes first between points
 }
 
 TEST_F(XFATyping, ACorrectedDateStaysInItsCenturyWhileItsYearIsTheSame)

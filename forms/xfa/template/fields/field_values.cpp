@@ -640,7 +640,7 @@ xqString readTypedDate(XFAFieldImpl& field, const xqString& typed)
     };
     if (const xqString read = readInLanguage(tag); !read.isEmpty())
         return read;
-    // What is the same everywhere: "9:05", "2:30 PM" and "2024/1/5".
+    // What is the same everywhere: "9:05", "2:30 PM", "2024/1/5", and the day first between points.
     const auto readAnywhere = [&](std::initializer_list<const char*> patterns) {
         for (const xqLocaleFallbackList& names : {locale, xqLocaleFallbackList::getDefault()})
             for (const char* const pattern : patterns) {
@@ -659,8 +659,8 @@ xqString readTypedDate(XFAFieldImpl& field, const xqString& typed)
         return text; // as data have it, and the calendar enters it
     xqString day = tag == XFATag::dateTime ? readInLanguage(XFATag::date) : xqString();
     if (day.isEmpty())
-        day = readAnywhere(
-            {"YYYY/M/D", "YYYY-M-D", "D. MMM YYYY", "D. MMM. YYYY", "D'er' MMMM YYYY"});
+        day = readAnywhere({"YYYY/M/D", "YYYY-M-D", "D.M.YYYY", "D.M.YY", "D. MMM YYYY",
+            "D. MMM. YYYY", "D'er' MMMM YYYY"});
     return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
 }
 
