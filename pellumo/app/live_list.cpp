@@ -50,14 +50,14 @@ LiveList::LiveList(PageView pageView, const DeviceRect& field, bool dropsDown)
     , dropsDown_{dropsDown}
 {
     if (dropsDown)
-        before_ = readLines();
+        before_ = readPieces();
 }
 
-std::vector<LiveList::Line> LiveList::readLines() const
+std::vector<LiveList::Line> LiveList::readPieces() const
 {
     view::invalidateRect(pageView_, nullptr);
     view::drawNow(pageView_);
-    std::vector<Line> lines;
+    std::vector<Line> pieces;
     for (const graphics::DrawCall& call : view::drawnOn(pageView_)) {
         if (call.kind != graphics::DrawKind::ink || call.ink->what != graphics::Ink::text
             || call.visible.empty())
@@ -68,14 +68,21 @@ std::vector<LiveList::Line> LiveList::readLines() const
         if (x < field_.left || x > field_.right || isInField == dropsDown_)
             continue;
         const std::string text = withoutBlanks(textOf(*call.ink));
-        if (text.empty() || std::ranges::count(before_, Line{text, rect}) > 0)
-            continue;
-        if (!lines.empty() && std::abs(lines.back().rect.top - rect.top) <= 2
-            && std::abs(lines.back().rect.bottom - rect.bottom) <= 2)
-            lines.back().text += text;
-        else
-            lines.push_back({text, rect});
+        if (!text.empty() && std::ranges::count(before_, Line{text, rect}) == 0)
+            pieces.push_back({text, rect});
     }
+    return pieces;
+}
+
+std::vector<LiveList::Line> LiveList::readLines() const
+{
+    std::vector<Line> lines;
+    for (const Line& piece : readPieces())
+        if (!lines.empty() && std::abs(lines.back().rect.top - piece.rect.top) <= 2
+            && std::abs(lines.back().rect.bottom - piece.rect.bottom) <= 2)
+            lines.back().text += piece.text;
+        else
+            lines.push_back(piece);
     return lines;
 }
 

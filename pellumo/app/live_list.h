@@ -19,6 +19,7 @@ private:
         DeviceRect rect;
         friend bool operator==(const Line&, const Line&) = default;
     };
+    std::vector<Line> readPieces() const; // of a letter or more
     std::vector<Line> readLines() const;
 
     PageView pageView_;

@@ -424,6 +424,12 @@ END
 expect 0 '' "$work/photo.pdf" answer "$work/photo.jpg" press 'form[0].photo[0]' print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' image *24 *37 ' || fail "on its side: $(pdfimages -list "$work/paper.pdf")"
 
+# Written pages show it as wide as its field, where the form wants that: 37 pixels on an inch.
+make wide "<field name='photo' w='72pt' h='20pt'><ui><imageEdit/></ui><value><image aspect='width'>$(
+    base64 -w0 forms/engine/graphics/images/testdata/baseline.jpg)</image></value></field>" --needs-rendering
+expect 0 '' "$work/wide.pdf" print "$work/paper.pdf"
+pdfimages -list "$work/paper.pdf" | grep -q 'image *37 *29 .* 37 *37 ' || fail "too small: $(pdfimages -list "$work/paper.pdf")"
+
 # A text that goes on in a second widget is whole, also when the written pages are opened again.
 for rich in 0 1; do
     for words in "$(seq -s ' ' 99)" "$(printf 'مساءً %.0s' {1..60})"; do

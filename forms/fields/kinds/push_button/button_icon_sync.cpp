@@ -1,14 +1,20 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/graphics/images/image_data.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/fields/kinds/push_button/icon_image.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/images/image_placement.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -16,6 +22,25 @@ namespace {
 template <class Enum> Fixed alignment(Enum value, Enum centred, Fixed first, Enum atEnd)
 {
     return value == centred ? fixedOne / 2 : value == atEnd ? fixedOne - first : first;
+}
+
+// Icons that no button stretches have the size that the form gives them: that of the picture
+// itself, or one that fills the widget's width or height.
+ImagePair getIconSize(const XFANode& node, const xqGfxImageData& image, CButtonWidget* widget)
+{
+    const ImagePair pixels{double(image.width), double(image.rows)};
+    const XFANode value = PeekXFAChoice(node, XFATag::value);
+    if (GetXFATag(value) != XFATag::image || !widget || image.width <= 0 || image.rows <= 0)
+        return pixels;
+    const auto aspect = value->getEnum<XFAAspect>(XFATag::aspect);
+    if (aspect != XFAAspect::width && aspect != XFAAspect::height)
+        return pixels;
+    const FixedRect box = PDModel.getAnnotRect(widget->getAnnot());
+    const ImagePair room{widthOf(box) / double(fixedOne), heightOf(box) / double(fixedOne)};
+    const ImagePair scale = computeAspectScale(pixels, aspect, room, {});
+    constexpr double longest = 32767; // of a length in a PDF
+    return {std::clamp(std::round(pixels.x * scale.x), 1.0, longest),
+        std::clamp(std::round(pixels.y * scale.y), 1.0, longest)};
 }
 
 bool isStoredAsJPEG(CosObj image)
@@ -109,6 +134,8 @@ void CButtonField::syncIconFromXFA()
     if (isSame && !context->formHasNoValues())
         return;
     context->hasUnwrittenFields |= isSame;
-    if (replaceIcons(NewImageIcon(shown, image->width, image->rows)))
+    const ImagePair size = getIconSize(node, *image, first);
+    if (replaceIcons(NewImageIcon(
+            shown, static_cast<std::int32_t>(size.x), static_cast<std::int32_t>(size.y))))
         regenerateAppearances({}, false);
 }
