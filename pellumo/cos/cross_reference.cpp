@@ -138,8 +138,7 @@ public:
             const bool isTable = lexer.next().isKeyword("xref");
             if (seen.size() == 1)
                 result_.isStream = !isTable;
-            else
-                result_.hasUpdates = true;
+            result_.sections.push_back(position);
             const CosObj section = isTable ? readTable(lexer.position()) : readStream(position);
             if (!section)
                 return false;

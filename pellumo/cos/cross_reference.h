@@ -22,7 +22,8 @@ struct CrossReference {
     std::size_t start = 0; // of the newest section
     bool isStream = false; // the newest section is a stream, not a table
     bool hasStreams = false; // some section is
-    bool hasUpdates = false; // there are several sections
+    std::vector<std::size_t>
+        sections; // where each begins: what an update has changed stands before
 };
 
 // Where the data of a stream ends: after `length` bytes, when that is true, else at its end mark.

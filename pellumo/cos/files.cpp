@@ -70,6 +70,12 @@ CosDoc openDocument(const CosOpenParams* params)
     return document;
 }
 
+bool isNewerInFile(CosObj object, CosObj than)
+{
+    const CosDocRecord& document = *object->document;
+    return document.file && document.file->isNewer(object->number, than->number);
+}
+
 bool isDocDirty(CosDoc document)
 {
     return document->isDirty;

@@ -77,6 +77,10 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
 // Whether the end of its file is missing, so that it may be older than what was saved last.
 bool isFileIncomplete(CosDoc document);
 
+// Whether the file that was opened had got the one object by a later update than the other. False
+// for direct ones, and where a program has written the whole file anew since.
+bool isNewerInFile(CosObj object, CosObj than);
+
 // Whether anything was made or changed since the document was opened or saved, or what
 // setDocDirty said last.
 bool isDocDirty(CosDoc document);

@@ -355,7 +355,11 @@ TEST_F(PdfFiles, FindAnObjectWhosePlaceInAStreamBecameItsGeneration)
     const std::string start = std::to_string(file.size());
     file += "xref\n4 1\n" + std::string{entry} + "trailer <</Size 7/Root 1 0 R/Prev "
         + std::to_string(std::stoul(previous)) + ">>\nstartxref\n" + start + "\n%%EOF\n";
-    EXPECT_EQ(bytes(getDictEntry(field(openFile(write("edited.pdf", file)), 0), key("V"))), "new");
+    const CosDoc document = openFile(write("edited.pdf", file));
+    const CosObj edited = field(document, 0), other = getDocRoot(document);
+    EXPECT_EQ(bytes(getDictEntry(edited, key("V"))), "new");
+    EXPECT_TRUE(isNewerInFile(edited, other));
+    EXPECT_FALSE(isNewerInFile(other, edited));
 }
 
 TEST_F(PdfFiles, KeepWhatIsLeftOfAnUpdateThatWasCutOff)

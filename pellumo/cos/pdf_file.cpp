@@ -413,7 +413,8 @@ std::vector<std::size_t> PdfFile::findDanglingNumbers(CosDocRecord& document)
 bool PdfFile::isReusable(std::size_t number) const
 {
     const auto& entries = crossReference_.entries;
-    return !isRepaired_ && !crossReference_.hasUpdates && number > 0 && number < entries.size()
+    return !isRepaired_ && crossReference_.sections.size() <= 1 && number > 0
+        && number < entries.size()
         && (entries[number].kind == FileEntry::Kind::absent
             || entries[number].kind == FileEntry::Kind::free)
         && (entries[number].generation == 0 || entries[number].generation == 0xFFFF);
@@ -425,6 +426,21 @@ bool PdfFile::hasObject(std::uint32_t number) const
     return number < entries.size()
         && (entries[number].kind == FileEntry::Kind::plain
             || entries[number].kind == FileEntry::Kind::compressed);
+}
+
+bool PdfFile::isNewer(std::uint32_t number, std::uint32_t than) const
+{
+    const auto placeOf = [&](std::uint32_t which) {
+        const FileEntry& entry = crossReference_.entries[which];
+        return entry.kind == FileEntry::Kind::compressed
+                && entry.position < crossReference_.entries.size()
+            ? crossReference_.entries[entry.position].position
+            : entry.position;
+    };
+    return !isRepaired_ && hasObject(number) && hasObject(than)
+        && std::ranges::any_of(crossReference_.sections, [&](std::size_t section) {
+               return placeOf(than) < section && section < placeOf(number);
+           });
 }
 
 void PdfFile::findFreeNumbers(CosDocRecord& document)

@@ -50,6 +50,9 @@ public:
     // Whether something stands in the file under this number, read or not.
     bool hasObject(std::uint32_t number) const;
 
+    // Whether an update has brought the one after what has brought the other.
+    bool isNewer(std::uint32_t number, std::uint32_t than) const;
+
     // How the data of a stream are encrypted, and the object whose strings are not.
     Encryption::Method encryptionOf(CosObj stream) const;
     std::uint32_t encryptNumber() const { return encryptNumber_; }

@@ -3,6 +3,7 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/escaped_name.h"
 #include "pellumo/api/form_flags.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
@@ -92,9 +93,11 @@ bool showsOwnValue(CosObj widget, CosObj own, CosObj value)
     if (isOfType(widget, "Btn"_atom))
         return textOf(widget, entryOf(widget, "AS"_atom)) == textOf(widget, own);
     // Who writes into widgets draws and dates them. A look that is gone since was that of a former
-    // value, and the program couldn't draw the new one.
+    // value, and the program couldn't draw the new one. But where one has left the drawing to all
+    // that follow, none of them draws.
     if (!isKind(drawingOf(widget), CosKind::stream))
-        return !isNull(entryOf(widget, "M"_atom)) && !toText(own).empty();
+        return !isNull(entryOf(widget, "M"_atom)) && !toText(own).empty()
+            && !cos::isNewerInFile(widget, entryOf(widget, "Parent"_atom));
     const std::u16string drawn = textShownBy(widget);
     const std::string letters = withoutBlanks(drawn);
     const auto likenessToText = [&](const std::string& text) {
