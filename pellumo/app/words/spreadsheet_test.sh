@@ -330,7 +330,7 @@ echo '<f><count>3</count><days><value>Mon</value><value>Wed, late</value></days>
 for way in '' --needs-rendering --dynamic; do
     python3 "$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf" $way
     merge 0 "$work/ticket.csv" "$work"/ticket.{pdf,xfdf,xml}
-    [ "$(tr '\r' '\n' <"$work/ticket.csv" | grep -c 'ticket.x.*,"3","7","2","Mon","Wed, late","42"')" = 2 ] ||
+    [ "$(tr '\r' '\n' <"$work/ticket.csv" | grep -c 'ticket.x.*,"3","7","2","Mon,Wed, late","42"')" = 2 ] ||
         fail "a hidden price or a choice is lost: $(cat "$work/ticket.csv")"
 done
 # Where one total was calculated, so was another that is 0, as in the empty form: both are those of another version.
@@ -734,6 +734,11 @@ done
 rm "$work/away.pdf"
 merge 0 "$work/days.csv" "$work"/{gone,fee41}.fdf
 tells "fee41.fdf' .*come from two versions of a form"
+# Of several items, XFA data have an element for each, and a cell has all.
+echo '<trip><days><value>Mon</value><value>Wed</value></days></trip>' >"$work/first.xml"
+echo '<trip><days/></trip>' >"$work/second.xml"
+merge 0 "$work/days.csv" "$work"/{first,second}.xml
+tr '\r' ' ' <"$work/days.csv" | grep -q 'days.0. .*,"Mon,Wed" .*,"" ' || fail "several items have no cell: $(cat "$work/days.csv")"
 # XML and text do so by their fields, unless they leave out empty ones, or a row that somebody has added.
 for versions in '<code>2</code><who/> <code>2</code><who>Bob</who><phone/> 1' '<code>2</code> <code>2</code><who>Bob</who> 0' \
     '<code>2</code><who/> <code>2</code><who/><row><what>x</what></row><row><what/></row> 0'; do

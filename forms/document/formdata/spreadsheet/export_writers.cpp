@@ -98,25 +98,6 @@ void finish(CAS::File& output, const CAS::Path& path, const char* creator)
     output.close();
 }
 
-// A list in which several items can be chosen has a column for each choice, in its place.
-void placeChoices(CollectedFiles& collected)
-{
-    std::map<CAS::Text, std::vector<CAS::Text>, TextOrder> choices;
-    for (const CAS::Text& column : collected.columns.texts()) {
-        const std::string name = column.utf8();
-        const CAS::Text list = CAS::Text::fromUTF8(name.substr(0, name.rfind(".value[")));
-        if (collected.fieldOrder.contains(list) && !collected.fieldOrder.contains(column))
-            choices[list].push_back(column);
-    }
-    OrderedTextSet order;
-    for (const auto& [list, columns] : choices) {
-        order.add(list);
-        for (const CAS::Text& column : columns)
-            order.add(column);
-    }
-    collected.fieldOrder.addInPlace(order);
-}
-
 // Those that a form has told come first, in its order. Others are there, too: an XFA form may be
 // among plain ones, or data of a newer form, which has a field more.
 std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
@@ -138,26 +119,53 @@ std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
     return columns;
 }
 
-// Where no form has a field "list.value", it is what is chosen in the list.
-void joinLoneValues(CollectedFiles& collected)
+// The list of which such a column is one choice: "list" for "list.value[1]". Nothing for a field of
+// that name.
+std::optional<std::u16string> findListOf(const CAS::Text& column, CollectedFiles& collected)
 {
-    std::map<CAS::Text, CAS::Text, TextOrder> lists;
-    for (const CAS::Text& column : collected.loneValues.texts())
-        if (!collected.fieldOrder.contains(column))
-            lists[column].setFromUnicode(*WithoutValue(column.units()));
-    if (lists.empty())
-        return;
+    const std::u16string_view name = column.units();
+    const auto list = name.ends_with(u']')      ? WithoutValue(name.substr(0, name.rfind(u'[')))
+        : collected.loneValues.contains(column) ? WithoutValue(name)
+                                                : std::nullopt;
+    if (!list || collected.fieldOrder.contains(column)
+        || collected.fieldOrder.contains(InFirstRows(column)))
+        return std::nullopt;
+    CAS::Text field;
+    field.setFromUnicode(*list);
+    const bool isList = collected.fieldOrder.contains(InFirstRows(field))
+        || std::ranges::none_of(collected.rowsOfFields,
+            [&](const std::string& key) { return collected.rows[key].contains(column); });
+    return isList ? list : std::nullopt;
+}
+
+// Data of lists in which several items can be chosen have an element for each choice.
+void joinChoices(CollectedFiles& collected)
+{
+    std::vector<std::pair<CAS::Text, CAS::Text>> choices; // with their lists, in order
     const OrderedTextSet columns = std::exchange(collected.columns, {});
-    for (const CAS::Text& column : columns.texts()) {
-        const auto list = lists.find(column);
-        collected.columns.add(list == lists.end() ? column : list->second);
+    for (const CAS::Text& column : columns.texts())
+        if (const auto list = findListOf(column, collected)) {
+            choices.emplace_back(column, CAS::Text{}).second.setFromUnicode(*list);
+            collected.columns.add(choices.back().second);
+            collected.lists.add(choices.back().second);
+        } else {
+            collected.columns.add(column);
+        }
+    for (auto& [key, row] : collected.rows) {
+        std::map<CAS::Text, std::string, TextOrder> chosen;
+        for (const auto& [column, list] : choices) {
+            const auto cell = row.find(column);
+            if (cell == row.end())
+                continue;
+            CAS::Text choice;
+            choice.setFromUnicode(UnquoteCell(cell->second.units()));
+            std::string& all = chosen[list];
+            (all += all.empty() ? "" : ",") += choice.utf8();
+            row.erase(cell);
+        }
+        for (const auto& [list, all] : chosen)
+            row[list].setFromUnicode(QuoteCell(CAS::Text::fromUTF8(all).units()));
     }
-    for (auto& [key, row] : collected.rows)
-        for (const auto& [column, list] : lists)
-            if (auto cell = row.extract(column)) {
-                cell.key() = list;
-                row.insert(std::move(cell));
-            }
 }
 
 // A value that the field exports is none of its states. Texts have the items that are chosen in a
@@ -249,9 +257,8 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     }
     ReadDataByOtherForms(collected);
 
-    joinLoneValues(collected);
+    joinChoices(collected);
     nameChoices(collected);
-    placeChoices(collected);
     const std::vector<CAS::Text> columns = chooseColumns(collected);
     Spreadsheet sheet;
     for (const CAS::Text& column : columns)
