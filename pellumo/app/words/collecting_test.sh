@@ -470,6 +470,8 @@ for field in drink cake; do
 done
 fails "'tea.xml' waits" "$work/trip2026_responses.pdf" rows
 fails 'tea.xml: .*drink (Tea)' "$work/trip2026_responses.pdf" answer Yes answer Yes rows
+echo '<fields><drink>Chai</drink><cups/><cake/></fields>' >"$responses/late.xml" # also of those that come later
+fails 'late.xml: .*drink (Chai)' "$work/trip2026_responses.pdf" rows
 expect 0 '' "$work/trip2026_responses.pdf" rows
 
 # Data bring the rows that somebody has added to an XFA form.

@@ -366,9 +366,18 @@ row='bill[0].row[2]'
 expect 0 '' "$work/bill_distributed.pdf" press 'bill[0].add[0]' type "$row.price[0]" 3 type "$row.count[0]" 4 save "$work/more.pdf"
 TMPDIR=$work pdftk "$work/more.pdf" output "$work/fewer.pdf" drop_xfa
 expect 0 '	28	Off$' "$work/bill_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes click OK rows
-grep -q "totals of 'fewer.pdf' stay.*row.2..count.0. (4)" "$work/err" || fail 'nobody hears why totals were not calculated'
-expect 0 '' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes answer Yes click OK
+! grep -q "totals of 'fewer.pdf' stay" "$work/err" || fail 'added rows do not count once the XFA part is lost'
+mkdir "$work/alone" # where no form lies beside the response file
+cp "$work/this_responses.pdf" "$work/alone"
+expect 0 '' "$work/alone/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes answer Yes click OK
 grep -q "totals of 'fewer.pdf', and its own form.*total.0. (" "$work/err" || fail 'nobody hears that no form calculates an answer without its XFA part'
+# One that is there reads it.
+"$forms/xfa/to_pdf.py" "$forms/xfa/visit.xdp" "$work/visit.pdf" --needs-rendering
+expect 0 '' "$work/visit.pdf" type 'visit[0].guest[0]' Ann save "$work/came.pdf"
+TMPDIR=$work pdftk "$work/came.pdf" output "$work/stray.pdf" drop_xfa
+expect 0 '	Ann	2026-03-09	' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/stray.pdf" click addf answer Yes click OK rows
+expect 0 '' "$work/this_responses.pdf" answer "$work/stray.csv" menu 'Export Responses...'
+grep -q '"2026-03-09"' "$work/stray.csv" || fail "an export has another date than the table: $(cat "$work/stray.csv")"
 
 # A field that the empty form hides has its column once somebody has seen it. Rows that the form removes as it is opened
 # stay; where it calculates how many there are, it is told.

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/blank_form.h"
 
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/xfa_choices.h"
@@ -169,28 +170,27 @@ FilledInData fillInXFA(PDDoc form, const CAS::Path& data, bool hasOldTotals)
     return filledIn;
 }
 
-// Without a window, rows that people have added have no fields in the document.
-void fillInRows(PDDoc form, ImportMisfits& misfits)
+// Without a window, rows that people have added have no fields in the document. Answers with the
+// values that have no place in any either.
+std::vector<XFAOwnValue> fillInRows(PDDoc form, std::vector<XFAOwnValue> values)
 {
     const xqRef context{FindDocumentContext(form, true)};
     XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
-    if (!model || !misfits.lacksFields())
-        return;
-    std::vector<XFAOwnValue> values = misfits.takeLost();
+    if (!model || values.empty())
+        return values;
     std::vector<FormString> names;
     for (const XFAOwnValue& each : values)
         names.push_back(FormString::fromText(each.field.handle()));
     MakeMissingRows(*context, names);
     const XFAFormNodes nodes{*model};
-    for (XFAOwnValue& each : values) {
+    std::erase_if(values, [&](const XFAOwnValue& each) {
         const XFANode node = nodes.find(each.field.utf8());
         const bool isList = node && FieldAdaptor{node}.getKind() == FieldAdaptor::Kind::listBox;
-        const bool isTaken = node && !isList
+        return node && !isList
             && (IsXFACalculated(*node) || SetXFAAnswer(*node, xqString{each.value.utf8()}));
-        if (!isTaken)
-            misfits.addLost(std::move(each));
-    }
+    });
     RecalculateReturnedForm(form, {});
+    return values;
 }
 
 FilledInData fillInFields(PDDoc form, const CAS::Path& data)
@@ -209,7 +209,8 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
         });
     std::size_t countWithField = misfits.countAnswered() + misfits.getLost().size();
     LoadReturnedForm(form); // an XFA form takes from its fields what its data don't say
-    fillInRows(form, misfits);
+    for (XFAOwnValue& value : fillInRows(form, misfits.takeLost()))
+        misfits.addLost(std::move(value));
     countWithField -= misfits.getLost().size();
     FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
     filledIn.isWhole = filledIn.leftOut.isEmpty();
@@ -334,7 +335,7 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, Kept kept)
         });
     }
     LoadReturnedForm(get());
-    return ofAddedRows;
+    return fillInRows(get(), std::move(ofAddedRows));
 }
 
 BlankForm& WholeForms::getOwn()
@@ -356,11 +357,12 @@ WholeForms::Version::Version(PDDoc answer)
 bool WholeForms::Version::isFormOf(PDDoc copy)
 {
     CPDFieldTree* const fields = GetAllFields(form.get(), true);
-    return !HasListsOfOtherForm(copy, form.get())
+    return !HasListsOfOtherForm(copy, form.get()) && AreInOneLanguage(copy, form.get())
         && GetAllFields(copy, true)->forEachField(true, [&](CPDField* field) {
                const FormString value = field->getValueKey(FormString::utf16);
                const auto price = prices.find(field->getFullName().toText());
-               return FindFieldByName(fields, field->getFullName())
+               const CAS::Text inFirstRow = InFirstRows(field->getFullName().toText());
+               return FindFieldByName(fields, FormString::fromText(inFirstRow.handle()))
                    && (price == prices.end() || price->second.compare(value.toText()) == 0
                        || MayBeSameAmount(FormString::fromText(price->second.handle()), value));
            });
@@ -368,20 +370,55 @@ bool WholeForms::Version::isFormOf(PDDoc copy)
 
 BlankForm* WholeForms::findOther(PDDoc copy)
 {
-    constexpr std::size_t mostVersions = 10;
     for (Version& known : others_)
         if (known.isFormOf(copy))
             return &known.form;
-    for (const CAS::Path& path : ListResponsesOfOtherForms(dataSet_)) {
-        if (others_.size() == mostVersions || !seen_.insert(ResponseNameOfPath(path).utf8()).second)
-            continue;
-        bool isFound = false;
-        tryHost([&] {
-            const FormFile answer{path};
-            isFound = HasXFAForm(answer.get()) && others_.emplace_back(answer.get()).isFormOf(copy);
-        });
-        if (isFound)
-            return &others_.back().form;
-    }
+    for (const CAS::Path& path : ListResponsesOfOtherForms(dataSet_))
+        if (BlankForm* const own = findIn(ResponseNameOfPath(path).utf8(), path, copy))
+            return own;
+    for (const CAS::Path& path : ListPDFsBeside(GetPathOfDocument(dataSet_)))
+        if (BlankForm* const own = findIn(path.toPathString(), path, copy))
+            return own;
     return nullptr;
+}
+
+BlankForm* WholeForms::findIn(const std::string& name, const CAS::Path& file, PDDoc copy)
+{
+    constexpr std::size_t mostVersions = 10;
+    if (others_.size() == mostVersions || !seen_.insert(name).second)
+        return nullptr;
+    bool isFound = false;
+    tryHost([&] {
+        const FormFile form{file};
+        isFound = HasXFAForm(form.get())
+            && templates_.insert(ReadFormScripts(form.get()).xfaTemplate).second
+            && others_.emplace_back(form.get()).isFormOf(copy);
+    });
+    return isFound ? &others_.back().form : nullptr;
+}
+
+PDDoc WholeForms::openOther(PDDoc answer, bool isOfOtherForm)
+{
+    const bool hasLostXFA = isOfOtherForm && !HasXFAForm(answer)
+        && !GetAllFields(answer, true)->forEachField(true, [](CPDField* field) {
+               return !field->getFullName().units().ends_with(u']'); // "Order[0].Name[0]"
+           });
+    BlankForm* const own = hasLostXFA ? findOther(answer) : nullptr;
+    if (!own)
+        return nullptr;
+    own->fillInAs(answer);
+    return own->get();
+}
+
+DataValues ReadAnswer(PDDoc answer, PDDoc own)
+{
+    DataValues values = CollectDataValues(answer);
+    if (!own)
+        return values;
+    // Totals stay as they were sent, and so do words that the form can't read.
+    for (const auto& [name, read] : CollectDataValues(own))
+        if (const auto sent = values.find(name); sent != values.end() && !read.field.isCalculated()
+            && (!read.text.isEmpty() || sent->second.text.utf8() == "Off"))
+            sent->second = read;
+    return values;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/host/values/text.h"
@@ -66,6 +67,10 @@ private:
     std::optional<std::map<CAS::Text, CAS::Text, TextOrder>> emptyTotals_;
 };
 
+// The values of an answer, as its own form has them if another program has left that out. Null for
+// the others.
+DataValues ReadAnswer(PDDoc answer, PDDoc own);
+
 // The forms that calculate for answers which have lost what does that.
 class WholeForms {
 public:
@@ -75,20 +80,25 @@ public:
     }
     BlankForm& getOwn(); // of the data set
     // Of another version, for a copy without its XFA part: an answer in the data set may have it
-    // still. Null where none is found.
+    // still, or a file beside that. Null where none is found.
     BlankForm* findOther(PDDoc copy);
+    // The form of such a copy with its answers, until the next call. Null for any other answer.
+    PDDoc openOther(PDDoc answer, bool isOfOtherForm);
 
 private:
     struct Version {
         explicit Version(PDDoc answer);
-        bool isFormOf(PDDoc copy);
+        bool isFormOf(PDDoc copy); // also with rows that somebody has added
 
         BlankForm form;
         std::map<CAS::Text, CAS::Text, TextOrder> prices; // and what else nobody can fill in
     };
 
+    BlankForm* findIn(const std::string& name, const CAS::Path& file, PDDoc copy);
+
     const PDDoc dataSet_;
     std::unique_ptr<BlankForm> own_;
     std::list<Version> others_;
-    std::set<std::string> seen_; // answers that were asked for their form
+    std::set<std::string> seen_; // answers and files that were asked for their form
+    std::set<std::string> templates_; // of the others
 };

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/locked_changes.h"
 
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/old_totals.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
@@ -132,6 +133,19 @@ bool areSame(
 }
 
 // "row.item" for "row[2].item[0]"
+constexpr const char* acceptedForms = "acceptedForms"; // digests
+
+std::string digestNames(const std::set<std::u16string>& names)
+{
+    std::string all;
+    for (const std::u16string& name : names) {
+        CAS::Text text;
+        text.setFromUnicode(name);
+        all += text.utf8() + '\n';
+    }
+    return BytesToHexText(ComputeMD5(all)).utf8();
+}
+
 std::set<std::u16string> withoutPlaces(const std::set<CAS::Text, TextOrder>& names)
 {
     std::set<std::u16string> plain;
@@ -223,11 +237,7 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 // As its row says. Nobody else knows what such a form calculates.
 bool isOfOtherForm(PDDoc dataSet, PDDoc response)
 {
-    CAS::Text hasOtherFields;
-    return !IsSentOutFor(dataSet, response)
-        && Portfolio.getCollectionItemText(Portfolio.getParentFile(response),
-            Core.atomFromString(hasOtherFieldsColumn), hasOtherFields.handle())
-        && hasOtherFields.compare(MakeUIStringText(IDS_YES)) == 0;
+    return !IsSentOutFor(dataSet, response) && HasOtherFields(Portfolio.getParentFile(response));
 }
 
 void putIntoRow(PDDoc response, const FieldAdaptor& field, const CAS::Text& total)
@@ -715,8 +725,6 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!acceptsCollectionOf(form) || !acceptsFieldsOf(form, response))
         return AddResult::refused;
     addMissingColumns();
-    if (hasOtherFields_ || HasXFAForm(form.getPDDoc()))
-        AddColumnsOfRows(document_, form.getPDDoc(), columns_);
     std::vector<XFAOwnValue> wereLocked;
     ReturnedTotals totals;
     if (const std::int32_t error = tryHost([&] {
@@ -767,7 +775,11 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
     for (const XFAOwnValue& total : totals.ofThisVersion)
         response.ownTotals.erase(total.field); // which is named already
-    const DataValues values = CollectDataValues(form.getPDDoc());
+    const DataValues values = ReadAnswer(form.getPDDoc(),
+        wholeForms_.openOther(
+            form.getPDDoc(), hasOtherFields_ && !areOfOneWorkflow(dataSet_, form)));
+    if (HasXFAForm(form.getPDDoc()) || !areSame(namesIn(form), fieldNames_))
+        AddColumnsOfRows(document_, form.getPDDoc(), values, columns_);
     NoteValuesLeftOut(document_, row, values, columns_);
     for (const auto& [field, sent] : values) {
         CPDField* const buttons = sent.field.getPDField();
@@ -961,12 +973,30 @@ bool ResponseCompiler::isSameForm(
     const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const
 {
     const bool isOfWorkflow = areOfOneWorkflow(dataSet_, form);
+    // Another program may have left out the XFA part, and kept the fields of all rows.
+    if (HasXFAForm(document_) && withoutPlaces(names) == withoutPlaces(fieldNames_))
+        return true;
     if (HasXFAForm(document_) && HasXFAForm(form.getPDDoc()))
-        return isOfWorkflow || withoutPlaces(names) == withoutPlaces(fieldNames_);
+        return isOfWorkflow || ReadFormScripts(document_) == ReadFormScripts(form.getPDDoc());
     return isOfWorkflow && std::ranges::includes(names, fieldNames_, TextOrder{})
         && std::ranges::all_of(names, [&](const CAS::Text& name) {
                return fieldNames_.contains(name) || isOnAddedPage(name);
            });
+}
+
+bool ResponseCompiler::hasAccepted(const std::set<std::u16string>& other) const
+{
+    return dataSet_.getWorkflowText(acceptedForms).utf8().find(digestNames(other))
+        != std::string::npos;
+}
+
+void ResponseCompiler::noteAccepted(const std::set<std::u16string>& other)
+{
+    CAS::Cab record;
+    record.putText(acceptedForms,
+        CAS::Text::fromUTF8(
+            dataSet_.getWorkflowText(acceptedForms).utf8() + digestNames(other) + ' '));
+    dataSet_.storeWorkflowRecord(record, true);
 }
 
 // Many use the same form each year, and last year's answers lie in the same folder.
@@ -978,9 +1008,13 @@ bool ResponseCompiler::acceptsCollectionOf(const DocFormState& form)
         return true;
     constexpr int yes = 1;
     const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
-    const auto [accepted, isNew] = otherCollections_.try_emplace(other);
-    if (isNew)
+    const std::set<std::u16string> collection{{other.begin(), other.end()}};
+    const auto [accepted, isNew] = otherCollections_.try_emplace(other, hasAccepted(collection));
+    if (isNew && !accepted->second) {
         accepted->second = AskYesNo(nullptr, aboutForm("OtherCollection", file), true) == yes;
+        if (accepted->second)
+            noteAccepted(collection);
+    }
     if (!accepted->second)
         reports.add(aboutForm("NotOfCollection", file));
     return accepted->second;
@@ -990,8 +1024,6 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
 {
     const std::set<CAS::Text, TextOrder> names = namesIn(form);
     hasOtherFields_ = hasOtherFields(form, names);
-    if (!hasOtherFields_ && !areSame(names, fieldNames_))
-        AddColumnsOfRows(document_, form.getPDDoc(), columns_);
     const bool isAsked = hasOtherFields_ || !response.otherForm.empty();
     if (!isAsked || dataSet_.getWorkflowBool("allowMismatchedForms"))
         return true;
@@ -1007,6 +1039,8 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
             reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return known->second;
     }
+    if (hasAccepted(other))
+        return true;
     constexpr int closed = 0, yes = 1;
     bool isForAll = false;
     CAS::Text question = MakeUIStringText(IDS_ADDTODATASET_ALLOW_MISMATCHED_FORM);
@@ -1019,6 +1053,8 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
     }
     const bool isAllowed = answer == yes;
     otherForms_.emplace(other, isAllowed);
+    if (isAllowed)
+        noteAccepted(other);
     if (isForAll) {
         CAS::Cab record;
         record.putBool("allowMismatchedForms", isAllowed);

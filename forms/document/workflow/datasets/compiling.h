@@ -83,6 +83,9 @@ private:
     bool hasOtherFields(
         const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
+    // Answers of other forms that the person has taken in before, perhaps a week ago.
+    bool hasAccepted(const std::set<std::u16string>& other) const;
+    void noteAccepted(const std::set<std::u16string>& other);
     bool acceptsCollectionOf(const DocFormState& form);
     CAS::Text nameLaterFile(const AddedResponse& response) const;
     bool acceptsFieldsOf(DocFormState& form, const AddedResponse& response);

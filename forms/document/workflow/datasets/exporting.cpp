@@ -2,6 +2,7 @@
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/list_codes.h"
@@ -18,8 +19,10 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/progress.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -88,7 +91,7 @@ public:
             const CAS::Text name = GetFileName(GetPathOfDocument(response));
             // A copy that has lost its formats is read by the form that has some.
             if (!HasXFAForm(response))
-                WriteMeantValues(response, dataSet_);
+                WriteMeantValues(response, ownForm_ ? ownForm_ : dataSet_);
             if (const std::int32_t error = WritePDFDataAsXMLWithComment(output, response, name))
                 reports.addFailure(name, error);
         });
@@ -114,7 +117,7 @@ public:
             if (HasXFAForm(response))
                 noteButtons(response);
             else
-                ReadCellsOfCopy(response, dataSet_, rows[key], numbers.ofRows[key]);
+                readCellsOfCopy(response, rows[key], numbers.ofRows[key]);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
         });
@@ -150,6 +153,8 @@ private:
                 codes.add(response->get());
                 if (HasXFAForm(dataSet_) && !HasXFAForm(response->get()))
                     codes.addCopy(response->get(), dataSet_);
+                ownForm_ = wholeForms_.openOther(response->get(),
+                    HasOtherFields(FindResponse(dataSet_, ResponseNameOfPath(responses_[i]))));
                 const TextsForCodes texts{response->get(), mixed_};
                 work(i, response->get());
             }
@@ -159,6 +164,24 @@ private:
                 return false;
         }
         return true;
+    }
+
+    // Another program may have left out the XFA part of an answer to another form.
+    void readCellsOfCopy(PDDoc copy, ExportRow& row, NumberColumns& ofRow)
+    {
+        ReadCellsOfCopy(copy, dataSet_, row, ofRow);
+        for (const auto& [name, read] : ReadAnswer(copy, ownForm_)) {
+            const XFANode& node = read.field.getXFANode();
+            const auto cell = row.find(name);
+            if (!node || cell == row.end() || read.field.getKind() == FieldAdaptor::Kind::listBox)
+                continue;
+            const CAS::Text stored = NewASTextFromXQString(GetXFARawValueText(*node));
+            const ListItems items = mixed_.areMixedIn(name) ? ReadListItems(node) : ListItems{};
+            const std::u16string* const item = FindItemText(items, stored.units());
+            cell->second.setFromUnicode(QuoteCell(item ? *item : stored.units()));
+            if (read.field.getKind() == FieldAdaptor::Kind::numeric)
+                ofRow.emplace(name, NumberColumn{});
+        }
     }
 
     void noteButtons(PDDoc response)
@@ -230,6 +253,8 @@ private:
     const ListCodes mixed_;
     const CosObj schema_;
     std::set<CAS::Text, TextOrder> buttons_; // of XFA forms, which have data, too
+    WholeForms wholeForms_{dataSet_};
+    PDDoc ownForm_ = nullptr; // of an answer that has lost it
     Progress progress_{100, IDS_SHAREDWF_EXPORTING_DATASET};
 };
 

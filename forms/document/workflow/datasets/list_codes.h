@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 
@@ -22,6 +23,10 @@ public:
     // for their items can be compared.
     void addCopy(PDDoc copy, PDDoc form);
     bool areMixed() const { return !mixed_.empty(); }
+    bool areMixedIn(const CAS::Text& list) const
+    {
+        return mixed_.contains(WithoutIndices(list.units()));
+    }
     std::string listMixed() const; // the names of those lists
     std::string listInOtherWords() const; // of the others that have several texts for a code
     std::set<std::u16string> findOtherNumbers() const { return buttons_.findOthers(); }

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_file.h"
@@ -368,7 +369,8 @@ std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet)
     return subtypes;
 }
 
-void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>& subtypes)
+void AddColumnsOfRows(
+    PDDoc dataSet, PDDoc form, const DataValues& values, std::unordered_map<Atom, Atom>& subtypes)
 {
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
     std::optional<std::set<std::string>> labels; // of the columns so far
@@ -399,8 +401,10 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
         }
         const std::string label = labelOfAddition(field, *labels);
         const Atom key = MakeColumnKey(name);
-        Atom subtype = subtypeOf(field);
-        if (subtype == "N"_atom && !FindFieldOfColumn(dataSet, key))
+        const FieldAdaptor shown = FindFieldOfColumn(dataSet, key);
+        const auto read = values.find(name); // perhaps by the form that the answer has lost
+        Atom subtype = subtypeOf(shown ? shown : read == values.end() ? field : read->second.field);
+        if (subtype == "N"_atom && !shown)
             subtype = "S"_atom; // the answer's own form alone knows how to show it
         AddColumn(
             dataSet, {key, CAS::Text::fromUTF8(label), subtype, order, true, /*isEditable=*/true});
@@ -460,10 +464,14 @@ std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document)
 {
     std::vector<CAS::Path> files = ListResponseFiles(document).value_or(std::vector<CAS::Path>{});
     std::erase_if(files, [&](const CAS::Path& file) {
-        const PDFileSpec row = FindResponse(document, ResponseNameOfPath(file));
-        return GetTextCell(row, hasOtherFieldsColumn).compare(MakeUIStringText(IDS_YES)) != 0;
+        return !HasOtherFields(FindResponse(document, ResponseNameOfPath(file)));
     });
     return files;
+}
+
+bool HasOtherFields(PDFileSpec response)
+{
+    return GetTextCell(response, hasOtherFieldsColumn).compare(MakeUIStringText(IDS_YES)) == 0;
 }
 
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
@@ -615,10 +623,11 @@ void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& val
 void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
 {
     std::unordered_map<Atom, Atom> subtypes = GetColumnSubtypes(dataSet);
-    if (HasXFAForm(form))
-        AddColumnsOfRows(dataSet, form, subtypes);
     const bool isSigned = HasSignedField(form);
-    const DataValues sent = CollectDataValues(form);
+    WholeForms wholeForms{dataSet};
+    const DataValues sent = ReadAnswer(form, wholeForms.openOther(form, HasOtherFields(response)));
+    if (HasXFAForm(form))
+        AddColumnsOfRows(dataSet, form, sent, subtypes);
     NoteValuesLeftOut(dataSet, response, sent, subtypes);
     std::unordered_map<Atom, DataValue> values;
     for (const auto& [field, value] : sent)

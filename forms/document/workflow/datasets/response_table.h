@@ -39,10 +39,12 @@ struct NewColumn {
 void AddColumn(PDDoc dataSet, const NewColumn& column);
 void AddFormColumns(PDDoc dataSet, PDDoc form);
 std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet); // of all columns, by their keys
+bool HasOtherFields(PDFileSpec response); // than the data set's form, as its row says
 // Columns for the fields that a response has in rows of its own, behind those of the fields before
 // them. They are put into the subtypes, too. Fields that the empty form hides are shown from now on
 // if the response shows them.
-void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>& subtypes);
+void AddColumnsOfRows(
+    PDDoc dataSet, PDDoc form, const DataValues& values, std::unordered_map<Atom, Atom>& subtypes);
 void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set has
 
 // Rows

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 
 #include "forms/document/formdata/form_scripts.h"
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/blank_form.h"
@@ -29,6 +30,8 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_view.h"
@@ -253,13 +256,22 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre tot
         const FormString name = FormString::fromText(dataName.handle());
         CPDField* const calculated = FindFieldByName(GetAllFields(whole, true), name);
         CPDField* const field = FindFieldByName(GetAllFields(answer, true), name);
-        if (!calculated || !field)
+        // A row that somebody has added has no fields in the whole form, and is like the first one.
+        CPDField* const alike = calculated
+            ? calculated
+            : FindFieldByName(
+                GetAllFields(whole, true), FormString::fromText(InFirstRows(dataName).handle()));
+        XFAFieldImpl* const ofRow = calculated ? nullptr : AsXFAField(each.getXFANode());
+        if (!alike || !field || (!calculated && !ofRow))
             continue;
         const FormString sent = field->getValueKey(FormString::utf16),
-                         now = calculated->getValueKey(FormString::utf16);
+                         now = calculated
+            ? calculated->getValueKey(FormString::utf16)
+            : FormString::fromText(
+                NewASTextFromXQString(ShowXFAValue(*ofRow, GetXFARawValueText(*ofRow))).handle());
         if (now == sent)
             continue;
-        if (!saysWhatWasSent(*calculated, sent, now))
+        if (!saysWhatWasSent(*alike, sent, now))
             totals.replaced.push_back({dataName, sent.toText()});
         totals.values.emplace(dataName, GetDataText(each).value_or(now.toText()));
         if (totalsAre == TotalsAre::told || IsLockedBySignature(*field))

@@ -30,6 +30,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"emailMsgId", CabType::text},
     {"isEnvelope", CabType::boolean},
     {"allowMismatchedForms", CabType::boolean},
+    {"acceptedForms", CabType::text},
     {"workflowType", CabType::integer},
     {"destUrl", CabType::text},
     {"workflowId", CabType::text},
