@@ -53,9 +53,9 @@ kept="nobody hears which of another person's entries stay"
 grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "$kept"
 expect 0 '' "$sample" choose workshops 'Sewing a sail' add workshops 'Two-line flying' import "$work/plain.fdf"
 grep -q 'keep their values: .*workshops (.*, .*)' "$work/err" || fail "$kept in a list: $(cat "$work/err")"
-# Blanks in the data empty what was filled in, unless they are there for nothing else.
-printf 'name\tnotes\nAnn\t\n' >"$work/blanks.txt"
-expect 0 '^notes	text	$' "$sample" type notes old import "$work/blanks.txt" fields
+# Blanks in the data empty what was filled in, unless they are there for nothing else. A box that is off is an answer.
+printf 'name\tnotes\tagree\nAnn\t\tOff\n' >"$work/blanks.txt"
+expect 0 '^notes	text	$' "$sample" type notes old press agree import "$work/blanks.txt" fields
 grep -q 'What stood there is gone: notes (old)\.$' "$work/err" || fail 'nobody hears what the data have emptied'
 printf 'name\tnotes\n\t\n' >"$work/blanks.txt"
 expect 0 '^notes	text	$' "$sample" type notes old import "$work/blanks.txt" fields

@@ -248,7 +248,8 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
             && !isFixed(*field) && !IsCalculated(*field) && !isDefault;
         if (isEntered && !given.contains(field) && !givenData.contains(dataOf(*field)))
             addKept(*field);
-        else if (isEntered && !HasXFAForm(document)) // which tells of these itself
+        // An XFA form tells of these itself, and a box without its tick is an answer.
+        else if (isEntered && type != "CheckBox"_atom && !HasXFAForm(document))
             entered_.push_back({document, field->getFullName(), GetToldValue(*field)});
         return true;
     });
