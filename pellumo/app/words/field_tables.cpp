@@ -426,7 +426,7 @@ private:
         const FixedRect &place = texts_.places[text], &next = texts_.places[below];
         const double height = heightOf(next), distance = middleOf(place) - middleOf(next);
         const Column line{double(next.left), double(next.right)};
-        return std::abs(heightOf(place) - height) < 0.2 * height
+        return std::abs(heightOf(place) - height) < 0.15 * height
             && (distance < height / 4
                 || (distance < 1.5 * height && missOf(place, line) < height / 3));
     }
