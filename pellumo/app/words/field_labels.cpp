@@ -485,25 +485,7 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
     const auto isLabelled = [](const auto& label) { return label.has_value(); };
     const bool areMostBelow
         = 2 * std::ranges::count(isBelow, true) > std::ranges::count_if(found, isLabelled);
-    // Small labels, each nearer to the field above it, have more such among them.
-    std::vector<std::pair<double, double>> small; // the heights of these, and how far they are
-    const auto gapAbove = [](const TabStop& stop, const PageLine& line) {
-        return double(stop.place.bottom) - line.place.top;
-    };
-    const auto isNearer = [&](const FixedRect& text, const TabStop& stop) {
-        const double gap = double(stop.place.bottom) - text.top;
-        return std::ranges::none_of(stops, [&](const TabStop& next) {
-            return isAboveOrBelow(text, next.place) && next.place.top < middleOf(text)
-                && text.bottom - double(next.place.top) < gap + heightOf(text) / 8;
-        });
-    };
-    for (std::size_t i = 0; i < lines.size(); ++i)
-        if (found[i] && found[i]->second == below
-            && isNearer(lines[i].place, stops[found[i]->first]))
-            small.emplace_back(
-                heightOf(lines[i].place), gapAbove(stops[found[i]->first], lines[i]));
-    // No heading is smaller than what it is for, and what is larger than the next fields' labels is
-    // one.
+    // What is larger than the next fields' labels is a heading.
     const auto findNextLine = [&](const PageLine& line) {
         const PageLine* next = nullptr;
         for (const PageLine& other : lines)
@@ -511,10 +493,6 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
                 && (!next || middleOf(other.place) > middleOf(next->place)))
                 next = &other;
         return next;
-    };
-    const auto isSmallPrint = [&](const PageLine& line) {
-        const PageLine* const next = findNextLine(line);
-        return next && heightOf(line.place) < 0.9 * heightOf(next->place);
     };
     const auto isHeading = [&](const PageLine& line) {
         const PageLine* const next = findNextLine(line);
@@ -527,7 +505,8 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
         const PageLine* const next = findNextLine(line);
         const double height = heightOf(line.place);
         return next && std::abs(double(next->place.left) - line.place.left) < height / 4
-            && double(line.place.bottom) - next->place.top < gapAbove(stop, line)
+            && double(line.place.bottom) - next->place.top
+            < double(stop.place.bottom) - line.place.top
             && std::ranges::any_of(stops,
                 [&](const TabStop& other) {
                     return other.kind == Kind::field && other.place.left > next->place.right
@@ -553,18 +532,12 @@ void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops,
         return isAbove;
     };
     const auto isSurelyBelow = [&](std::size_t stop, const PageLine& line) {
-        const double height = heightOf(line.place);
         const bool isLast = isEndOfPage && std::ranges::none_of(stops, [&](const TabStop& next) {
             return middleOf(next.place) < line.place.bottom;
         });
         if (isHeading(line) || isHeadOfTable(line) || isNearNextLabel(stops[stop], line))
             return false;
-        if (areMostBelow || isLast
-            || (isNearer(line.place, stops[stop])
-                && (isSmallPrint(line) || std::ranges::count_if(small, [&](const auto& one) {
-                       return std::abs(one.first - height) < height / 10
-                           && std::abs(one.second - gapAbove(stops[stop], line)) < height / 3;
-                   }) > 1)))
+        if (areMostBelow || isLast)
             return true;
         std::size_t count = 0;
         for (std::size_t i = 0; i < stops.size(); ++i)

@@ -1,6 +1,6 @@
 #include "pellumo/app/words/page_reading.h"
 
-#include "pellumo/app/words/small_captions.h"
+#include "pellumo/app/words/captions_below.h"
 #include "pellumo/app/words/wrapped_captions.h"
 #include "pellumo/app/words/wrapped_labels.h"
 
@@ -65,7 +65,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
-        raiseSmallCaptions(texts, stops);
+        raiseCaptionsBelow(texts, stops);
         joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops);
         std::vector<PageLine> lines = joinTexts(texts.places, stops);

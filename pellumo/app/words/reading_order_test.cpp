@@ -138,9 +138,9 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "(2)                (3)             (4)", "", "Date [5      ]"},
                 "Name [1      ] Setting up from four Barbecue Clearing from ten (2) (3) (4) "
                 "Date [5      ] "},
-            {{"Committee", "[1      ] Chair", "[2      ] Deputy", "", "Elected on [3   ]", "",
+            {{"Committee", "[1      ] Chair", "[2   ] Deputy", "", "Elected on [3   ]", "",
                  "[4   ] EUR", "[5   ] EUR"},
-                "Committee Chair [1      ] Deputy [2      ] Elected on [3   ] [4   ] EUR [5   ] "
+                "Committee Chair [1      ] Deputy [2   ] Elected on [3   ] [4   ] EUR [5   ] "
                 "EUR "},
             {{"Sample", "", "Patient    Taken on,   Urgent", "           hour and",
                  "           minute", "[1      ]  [2      ]  (3)", "",
@@ -632,6 +632,18 @@ TEST(ReadingOrder, TellsLabelsWithTheirRowAlsoFarFromItAndWithASignatureInSmallP
                 {2, Kind::field, at(61, 623, 185, 610)}, {3, Kind::field, at(222, 623, 346, 610)}},
             {"[1]", "[2]", "[3]", "[4]"}),
         "Name [1] Number (staff) [2] Journey from [3] to [4] ");
+
+    // A larger text above the heads is none.
+    texts.places = {at(57, 479, 210, 464), at(60, 460, 74, 447), at(117, 460, 142, 447),
+        at(258, 460, 284, 447), at(60, 442, 65, 429), at(60, 419, 65, 406)};
+    texts.words = {"Further dogs in the household", "No.", "Name", "Breed", "1", "2"};
+    texts.drawn = {1, 2, 3, 4, 5, 6};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(119, 440, 248, 427)}, {1, Kind::field, at(260, 440, 390, 427)},
+                {2, Kind::field, at(119, 417, 248, 404)}, {3, Kind::field, at(260, 417, 390, 404)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Further dogs in the household No. Name Breed 1 [1] [2] 2 [3] [4] ");
 }
 
 TEST(ReadingOrder, TellsLabelsBelowTheirRowsAlsoWhereTheNextOnesAreNearer)
@@ -694,6 +706,28 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
             {{0, Kind::field, at(105, 271, 186, 259)}, {1, Kind::field, at(207, 271, 430, 259)}},
             {"[1]", "[2]"}),
         "Eastvale, (Date) [1] (Signature of a parent) [2] ");
+
+    texts.places = {at(57, 767, 63, 754), at(59, 751, 135, 741), at(236, 767, 277, 754),
+        at(217, 751, 238, 741), at(57, 737, 92, 723)};
+    texts.words = {"I,", "(name)", ", born on", "(date)", "live in"};
+    texts.drawn = {1, 2, 3, 4, 5};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(67, 767, 234, 755)}, {1, Kind::field, at(282, 767, 363, 755)},
+                {2, Kind::field, at(97, 737, 376, 725)}},
+            {"[1]", "[2]", "[3]"}),
+        "I, (name) [1] , born on (date) [2] live in [3] ");
+
+    // Nor do those of a whole row with nothing below.
+    texts.places = {at(57, 621, 76, 608), at(91, 621, 129, 608), at(354, 621, 407, 608)};
+    texts.words = {"Date", "Signature", "Approved by"};
+    texts.drawn = {1, 2, 3};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(59, 636, 140, 623)}, {1, Kind::field, at(149, 636, 315, 623)},
+                {2, Kind::field, at(356, 636, 522, 623)}},
+            {"[1]", "[2]", "[3]"}),
+        "Date [1] Signature [2] Approved by [3] ");
 }
 
 TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)

@@ -258,8 +258,7 @@ private:
             const TabStop::Kind kind = stops_[row[i]].kind;
             constexpr double mostLines = 5;
             if (kind == TabStop::Kind::button || (kind == TabStop::Kind::box && !isAbove)
-                || gap < -reach || gap > mostLines * height
-                || (!isAbove && gap > farthest * height && !isSmallPrintBelow(text, field))
+                || gap < -reach || gap > mostLines * height || (!isAbove && gap > farthest * height)
                 || (text.left < field.left - reach && !isAboveOrBelow(text, field))
                 || (i > 0 && text.left < stops_[row[i - 1]].place.right - reach)
                 || (i + 1 < row.size() && text.right > stops_[row[i + 1]].place.left + reach))
@@ -290,18 +289,6 @@ private:
                     row, [&](std::size_t i) { return isBeside(line.place, stops_[i].place); });
         };
         return std::ranges::any_of(lines_, isBesideRow) ? std::nullopt : std::optional{miss};
-    }
-
-    // As below the line of a signature, and nowhere near what follows.
-    bool isSmallPrintBelow(const FixedRect& text, const FixedRect& field) const
-    {
-        const double gap = double(field.bottom) - text.top;
-        const auto isNear = [&](const FixedRect& next) {
-            return isAboveOrBelow(next, text) && middleOf(next) < text.bottom
-                && double(text.bottom) - next.top < gap;
-        };
-        return gap < heightOf(field) && std::ranges::none_of(stops_, isNear, &TabStop::place)
-            && std::ranges::none_of(lines_, isNear, &PageLine::place);
     }
 
     struct Item {
@@ -410,9 +397,7 @@ private:
         const auto isNext = [&](const Row& row, const Row& next) {
             const FixedRect &one = row.items[0].place, &other = next.items[0].place;
             const double top = middleOf(one), bottom = middleOf(other), height = heightOf(other);
-            return std::abs(double(one.left) - other.left) < height / 2
-                && std::abs(double(one.right) - other.right) < height / 2
-                && top - bottom < 2 * height
+            return std::abs(double(one.left) - other.left) < height / 2 && top - bottom < 2 * height
                 && texts_.words[findLabelOf(row)->texts[0]]
                 != texts_.words[findLabelOf(next)->texts[0]]; // as units are
         };

@@ -1,4 +1,4 @@
-#include "pellumo/app/words/small_captions.h"
+#include "pellumo/app/words/captions_below.h"
 
 #include "pellumo/app/words/reading_order.h"
 
@@ -14,9 +14,9 @@
 namespace pellumo {
 namespace {
 
-class SmallCaptions {
+class CaptionsBelow {
 public:
-    SmallCaptions(PageTexts& texts, std::vector<TabStop>& stops)
+    CaptionsBelow(PageTexts& texts, std::vector<TabStop>& stops)
         : texts_{texts}
         , stops_{stops}
         , lines_{joinTexts(texts.places, stops)}
@@ -36,14 +36,14 @@ public:
             else
                 rows.push_back(std::move(row));
         }
-        if (rows.empty() || others.empty())
+        if (rows.empty())
             return;
+        if (others.empty())
+            others.push_back(std::ranges::max(rows, {}, &Row::height).height);
         std::ranges::sort(others);
         textHeight_ = others[(others.size() - 1) / 2];
         std::erase_if(rows, [&](const Row& row) {
-            return (row.height > 0.9 * textHeight_ || !isSmall(row.height))
-                && !std::ranges::all_of(
-                    row.texts, [&](const Text& text) { return isInParentheses(text); });
+            return !isSmall(row.height) && !isRowOfCaptions(row) && !areInParentheses(row);
         });
 
         std::vector<Group> groups;
@@ -68,7 +68,8 @@ public:
                     below += other.below;
             if (below > 0)
                 for (const Row* row : group.rows)
-                    raise(*row);
+                    if (!row->above.empty())
+                        raise(*row);
         }
     }
 
@@ -135,21 +136,35 @@ private:
         return rows;
     }
 
-    bool isInParentheses(const Text& text) const
+    // One for each field of a row, and nothing that they may be heads of.
+    bool isRowOfCaptions(const Row& row) const
     {
-        return texts_.words[text.lines.front()->texts.front()].starts_with('(')
-            && texts_.words[text.lines.back()->texts.back()].ends_with(')');
+        return row.above.size() > 1
+            && std::set<std::size_t>(row.above.begin(), row.above.end()).size()
+            == rowOf(row.above[0]).size()
+            && std::ranges::all_of(row.above, [&](std::size_t i) { return isBare(i); })
+            && std::ranges::all_of(row.texts,
+                [&](const Text& text) { return isFarFromNext(text.place, 3 * row.height); });
     }
 
-    // Than most texts of other sizes.
+    bool areInParentheses(const Row& row) const
+    {
+        return std::ranges::all_of(row.texts, [&](const Text& text) {
+            return texts_.words[text.lines.front()->texts.front()].starts_with('(')
+                && texts_.words[text.lines.back()->texts.back()].ends_with(')');
+        });
+    }
+
+    // And no heading of captions that are smaller still.
     bool isSmall(double height) const
     {
-        std::ptrdiff_t more = 0;
+        std::size_t larger = 0, smaller = 0;
         for (const PageLine& line : lines_) {
             const double other = heightOf(line.place);
-            more += height < 0.9 * other ? 1 : other < 0.9 * height ? -1 : 0;
+            larger += height < 0.95 * other ? 1 : 0;
+            smaller += other < 0.95 * height ? 1 : 0;
         }
-        return more > 0;
+        return height < 0.95 * textHeight_ && 2 * larger > smaller;
     }
 
     // For each text of a row.
@@ -165,8 +180,10 @@ private:
                     // Cells have more room below a caption than above it.
                     const double gap = isAbove ? double(place.bottom) - text.place.top
                                                : double(text.place.bottom) - place.top;
-                    if (gap < -row.height / 2 || gap > (isAbove ? 1 : 1.5) * row.height
-                        || !isAboveOrBelow(place, text.place))
+                    if (gap < -row.height / 2 || !isAboveOrBelow(place, text.place)
+                        || (gap > (isAbove ? 1 : 1.5) * row.height
+                            && !(isAbove && gap < 2 * row.height
+                                && isFarFromNext(text.place, 2 * gap))))
                         continue;
                     if (!isAbove && stops_[i].kind == TabStop::Kind::box && !hasTextBehind(place))
                         return {}; // the heads of columns of boxes
@@ -191,6 +208,17 @@ private:
             found.push_back(*own);
         }
         return found;
+    }
+
+    // What is below it
+    bool isFarFromNext(const FixedRect& text, double distance) const
+    {
+        const auto isNear = [&](const FixedRect& next) {
+            return isAboveOrBelow(next, text) && middleOf(next) < text.bottom
+                && double(text.bottom) - next.top < distance;
+        };
+        return std::ranges::none_of(stops_, isNear, &TabStop::place)
+            && std::ranges::none_of(lines_, isNear, &PageLine::place);
     }
 
     // As its label, its unit or its words.
@@ -229,7 +257,7 @@ private:
     }
 
     // How many more fields have a caption if all are below theirs. Those without a text before them
-    // count first.
+    // count first. Where each has one, small print may say something else.
     std::ptrdiff_t countBelow(const std::vector<Row*>& group) const
     {
         std::set<std::size_t> above, below;
@@ -240,10 +268,13 @@ private:
         const auto countBare = [&](const std::set<std::size_t>& fields) {
             return std::ranges::count_if(fields, [&](std::size_t i) { return isBare(i); });
         };
-        const std::ptrdiff_t bare = countBare(above), more = std::ssize(above) - std::ssize(below);
-        return bare != countBare(below) ? bare - countBare(below)
-            : bare > 0                  ? more
-                                        : std::min(more, std::ptrdiff_t{0});
+        const std::ptrdiff_t bare = countBare(above), moreBare = bare - countBare(below);
+        if (moreBare != 0)
+            return moreBare;
+        const std::ptrdiff_t more = std::ssize(above) - std::ssize(below);
+        const bool areCaptions = bare > 0
+            || std::ranges::all_of(group, [&](const Row* row) { return areInParentheses(*row); });
+        return areCaptions ? more : std::min(more, std::ptrdiff_t{0});
     }
 
     bool isBare(std::size_t stop) const
@@ -265,11 +296,11 @@ private:
         std::map<std::size_t, std::vector<const PageLine*>> captions;
         for (std::size_t i = 0; i < row.above.size(); ++i)
             std::ranges::copy(row.texts[i].lines, std::back_inserter(captions[row.above[i]]));
+        const FixedRect& first = stops_[row.above[0]].place;
+        const double middle
+            = heightOf(first) > 2.5 * textHeight_ ? first.top - textHeight_ : middleOf(first);
         for (const auto& [stop, lines] : captions) {
             FixedRect& field = stops_[stop].place;
-            const double middle = heightOf(field) > 2.5 * textHeight_
-                ? field.top - textHeight_
-                : middleOf(stops_[row.above[0]].place);
             const bool isBehindText = std::ranges::any_of(lines_, [&](const PageLine& line) {
                 return isBeside(line.place, field)
                     && std::abs(double(field.left) - line.place.right) < textHeight_ / 2;
@@ -292,6 +323,12 @@ private:
         }
     }
 
+    const StopRow& rowOf(std::size_t stop) const
+    {
+        return *std::ranges::find_if(rowsOfStops_,
+            [&](const StopRow& row) { return std::ranges::find(row, stop) != row.end(); });
+    }
+
     PageTexts& texts_;
     std::vector<TabStop>& stops_;
     std::vector<PageLine> lines_;
@@ -301,9 +338,9 @@ private:
 
 }
 
-void raiseSmallCaptions(PageTexts& texts, std::vector<TabStop>& stops)
+void raiseCaptionsBelow(PageTexts& texts, std::vector<TabStop>& stops)
 {
-    SmallCaptions{texts, stops}.run();
+    CaptionsBelow{texts, stops}.run();
 }
 
 }
