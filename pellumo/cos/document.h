@@ -169,6 +169,9 @@ void giveBackWithParts(CosObj object);
 
 // Whether files get this entry.
 bool isWritten(CosObj dictionary, Atom key);
+// Whether a damaged file has lost what the value names. Some programs draw nothing at all when an
+// entry leads nowhere, and do well without it.
+bool isLost(const CosDocRecord& document, Value value);
 
 // Calls `visit` with each value that stands directly in the node, and in the direct objects inside
 // it, however deep; `asWritten` leaves out what files don't get.

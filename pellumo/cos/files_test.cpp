@@ -509,6 +509,16 @@ TEST_F(PdfFiles, KeepDanglingReferencesNull)
 }
 
 // Each new object takes the place of one that was there before, as the looks of fields do.
+TEST_F(PdfFiles, EntriesThatLeadToLostObjectsAreLeftOut)
+{
+    const std::string whole = fileOf({"<</Glyphs <</a 2 0 R /b 3 0 R>> >>", "(a)", "(b)"});
+    const CosDoc document = openFile(write("cut.pdf", whole.substr(0, whole.find("3 0 obj"))));
+    saveWhole(document, path("saved.pdf"));
+    const std::string saved = *readWholeFile(path("saved.pdf"));
+    EXPECT_NE(saved.find("/a "), saved.npos);
+    EXPECT_EQ(saved.find("/b "), saved.npos);
+}
+
 TEST_F(PdfFiles, DontGrowFromSaveToSave)
 {
     for (const char* form : {"reportlab.pdf", "object-streams.pdf"}) {

@@ -94,7 +94,8 @@ private:
             out_ += "<<";
             for (std::size_t i = 0; i < dictionary->keys.size(); ++i) {
                 if ((streamOf(node) && dictionary->keys[i] == internAtom("Length"))
-                    || !isWritten(node, dictionary->keys[i]))
+                    || !isWritten(node, dictionary->keys[i])
+                    || isLost(*node->document, dictionary->values[i]))
                     continue;
                 writeName(out_, dictionary->keys[i]);
                 out_ += ' ';

@@ -471,6 +471,15 @@ bool isWritten(CosObj dictionary, Atom key)
     return found == leftOut.end() || std::ranges::find(found->second, key) == found->second.end();
 }
 
+bool isLost(const CosDocRecord& document, Value value)
+{
+    if (!value.isReference() || !document.file || !document.file->isRepaired())
+        return false;
+    const std::uint32_t number = value.referredNumber();
+    return number >= document.objects.size()
+        || document.objects[number].state == IndirectObject::State::missing;
+}
+
 std::int32_t getArrayLength(CosObj array)
 {
     return static_cast<std::int32_t>(arrayIn(array).size());

@@ -70,7 +70,9 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
             && (!node || !isWritten(node, Atom::none)
                 || (!file->isRepaired() && !isChangedSince(node, 1) && !hasKeysLeftOut(node))))
             text = file->objectText(document, number);
-        if (text.isMember && !useStreams)
+        const bool hasLost = std::ranges::any_of(
+            text.references, [&](Value value) { return isLost(document, value); });
+        if (hasLost || (text.isMember && !useStreams))
             text = {};
         if (!text.text.empty())
             for (const Value reference : text.references)
