@@ -16,6 +16,7 @@
 #include "pellumo/model/changed_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
+#include "pellumo/net/trust.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/security/signed_texts.h"
 #include "pellumo/support/file_errors.h"
@@ -202,6 +203,7 @@ void FormUser::run(const Command& command)
         sync::finishSynchronisation();
     }
     script::countRunsAnew();
+    net::countReachedAnew();
     os::EvaluationTime::countAnew();
     const os::WorkLimit limit;
     const std::optional<std::string> openField = openField_;

@@ -10,9 +10,11 @@
 #include "pellumo/net/stand_ins/browser.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/call_out.h"
 
+#include <chrono>
 #include <deque>
 #include <tuple>
 #include <unicode/uidna.h>
@@ -31,6 +33,10 @@ std::map<Subject, bool> decisions;
 bool isPostponing = false;
 bool isSentAlready = false;
 std::deque<Postponed> postponed;
+// Since the person has last done something, without being asked.
+int timesReached = 0;
+std::chrono::steady_clock::time_point firstReached;
+bool isEndlessnessTold = false;
 
 std::string baseAddressOf(PDDoc document)
 {
@@ -109,6 +115,21 @@ std::string textOf(HostCab parameters, const char* key)
     return ui::toUTF8(text::getCabText(parameters, key));
 }
 
+// The answer to what is sent may have the form send again, and so on.
+bool mayReachAgain()
+{
+    constexpr int alwaysAllowed = 20;
+    constexpr std::chrono::minutes longest{1};
+    const auto now = std::chrono::steady_clock::now();
+    if (timesReached++ == 0)
+        firstReached = now;
+    if (timesReached <= alwaysAllowed || now - firstReached <= longest)
+        return true;
+    if (!std::exchange(isEndlessnessTold, true))
+        ui::tellPerson("The form reaches for the same servers again and again. It is stopped.");
+    return false;
+}
+
 void forgetDocument(PDDoc document, void*)
 {
     std::erase_if(decisions, [&](const auto& each) { return std::get<0>(each.first) == document; });
@@ -121,12 +142,18 @@ bool askFor(const Wish& wish)
 {
     const Subject subject = subjectOf(wish);
     if (const auto known = decisions.find(subject); known != decisions.end())
-        return known->second;
+        return known->second && (wish.kind != Wish::reach || mayReachAgain());
     const view::CallScope documentStays;
     const bool isAllowed = askPerson(wish, std::get<std::string>(subject));
     if (wish.document)
         decisions[subject] = isAllowed;
     return isAllowed;
+}
+
+void countReachedAnew()
+{
+    timesReached = 0;
+    isEndlessnessTold = false;
 }
 
 bool isGranted(const Wish& wish)

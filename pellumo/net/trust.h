@@ -20,6 +20,7 @@ struct Wish {
 
 bool askFor(const Wish& wish);
 bool isGranted(const Wish& wish); // asks nobody
+void countReachedAnew(); // the person does the next thing
 
 // Entries of PeluViewUserInterface
 bool openURLWithParams(PDDoc document, std::int32_t kind, HostCab parameters);
