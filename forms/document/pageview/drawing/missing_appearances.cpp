@@ -42,7 +42,8 @@ bool isDrawnByXFAForm(PDDoc document)
     return form && form->needsDynamicRender(true);
 }
 
-// A file that was cut off names looks that it has lost.
+// A file that was cut off names looks that it has lost, and some programs name a button's states
+// without drawing any.
 bool isDrawn(CWidget& widget)
 {
     const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom);
@@ -50,10 +51,11 @@ bool isDrawn(CWidget& widget)
         return widget.hasAppearance(Atom::none, Atom::none);
     const CosObj look = Cos.getDictEntry(looks, "N"_atom);
     const CosObj state = Cos.getDictEntry(widget.getAnnotDict(), "AS"_atom);
-    return !IsNull(look)
-        && (!IsDict(look) || Cos.getObjectType(state) != CosKind::name
-            || Cos.getNameAtom(state) == "Off"_atom
-            || GetDrawnOnState(widget.getAnnotDict()) != Atom::none);
+    if (!IsDict(look) || Cos.getObjectType(state) != CosKind::name
+        || Cos.getNameAtom(state) == "Off"_atom)
+        return !IsNull(look);
+    const Atom on = GetDrawnOnState(widget.getAnnotDict());
+    return on != Atom::none && Cos.getObjectType(Cos.getDictEntry(look, on)) == CosKind::stream;
 }
 
 // Whether it shows nothing of a text, a choice or the label of a button, or no tick that is set.

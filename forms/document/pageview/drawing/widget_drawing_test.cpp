@@ -207,12 +207,16 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
 
 TEST_F(WidgetDrawingTest, ATickWhoseLooksAreLostIsDrawnOnPaper)
 {
-    add("agree", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <<>> >>");
+    add("lost", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <<>> >>");
+    add("named alone", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <</Yes <<>> >> >>");
     showForm();
     MakeMissingAppearances(document);
-    const CosObj looks = Cos.getDictEntry(PDModel.getAnnotCosObj(widgets["agree"]), "AP"_atom);
-    EXPECT_THAT(ReadStreamData(Cos.getDictEntry(Cos.getDictEntry(looks, "N"_atom), "Yes"_atom)),
-        ::testing::HasSubstr("(4) Tj"));
+    for (const auto& [name, widget] : widgets) {
+        const CosObj looks = Cos.getDictEntry(PDModel.getAnnotCosObj(widget), "AP"_atom);
+        EXPECT_THAT(ReadStreamData(Cos.getDictEntry(Cos.getDictEntry(looks, "N"_atom), "Yes"_atom)),
+            ::testing::HasSubstr("(4) Tj"))
+            << name;
+    }
 }
 
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
