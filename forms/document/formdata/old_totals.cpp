@@ -3,6 +3,7 @@
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/document/xfa_form/saving/notice_page.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -18,6 +19,7 @@
 #include "forms/util/screen/error_reports.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/shown_text.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -39,9 +41,30 @@ bool AreScriptsLeftOut(PDDoc document)
     return isLeft;
 }
 
+namespace {
+
+// Programs that print to a file or make it smaller keep the words alone.
+bool saysNoticeAlone(PDDoc document)
+{
+    if (PDModel.getPageCount(document) != 1 || IsDict(GetFormDict(PDModel.getCosDoc(document))))
+        return false;
+    constexpr Fixed farAway = 10'000 * fixedOne;
+    const FixedRect whole{-farAway, farAway, farAway, -farAway};
+    HostText shown = nullptr;
+    readShownTexts(document, 0, &whole, 1, &shown);
+    const std::string text = shown ? CAS::Text::own(shown).utf8() : "";
+    constexpr std::size_t leastOfNotice = 200;
+    return text.size() >= leastOfNotice
+        && WithoutNotice(text).size() + leastOfNotice <= text.size();
+}
+
+}
+
 void TellIfScriptsAreLeftOut(PDDoc document)
 {
-    if (!HasXFAForm(document) && std::ranges::any_of(ListFormPages(document), IsNoticePage))
+    if (!HasXFAForm(document)
+        && (std::ranges::any_of(ListFormPages(document), IsNoticePage)
+            || saysNoticeAlone(document)))
         ShowEngineAlert("Another program has left out the form of this file, with all that was "
                         "filled in. Only the file from before that has it."_xq,
             EngineAlert::note);

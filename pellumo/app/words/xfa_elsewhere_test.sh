@@ -511,8 +511,11 @@ holds "$work/joined.pdf" 'a[0]	text	one' 'a[0]_2	text	two'
 form live "<field name='a' w='80pt' h='20pt'/>" '' --dynamic
 expect 0 '' "$work/live.pdf" type 'f[0].a[0]' 1 save "$work/one.pdf"
 qpdf --empty --pages "$work/one.pdf" "$work/one.pdf" -- "$work/joined.pdf"
-expect 0 '' "$work/joined.pdf" fields
-grep -q 'has left out the form of this file' "$work/err" || fail 'nobody hears that a live form has gone'
+pdftocairo -pdf "$work/one.pdf" "$work/printed.pdf"
+for without in joined printed; do
+    expect 0 '' "$work/$without.pdf" fields
+    grep -q 'has left out the form of this file' "$work/err" || fail "nobody hears that a live form has gone: $without"
+done
 
 # Or a copy has its fields alone, and nothing is calculated there.
 form copied "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate><script>a * 2</script></calculate></field>" ''
