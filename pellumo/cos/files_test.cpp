@@ -508,10 +508,10 @@ TEST_F(PdfFiles, KeepDanglingReferencesNull)
     }
 }
 
-// Each new object takes the place of one that was there before, as the looks of fields do.
 TEST_F(PdfFiles, EntriesThatLeadToLostObjectsAreLeftOut)
 {
-    const std::string whole = fileOf({"<</Glyphs <</a 2 0 R /b 3 0 R>> >>", "(a)", "(b)"});
+    const std::string whole
+        = fileOf({"<</Type /Catalog /Glyphs <</a 2 0 R /b 3 0 R>> >>", "(a)", "(b)"});
     const CosDoc document = openFile(write("cut.pdf", whole.substr(0, whole.find("3 0 obj"))));
     saveWhole(document, path("saved.pdf"));
     const std::string saved = *readWholeFile(path("saved.pdf"));
@@ -519,6 +519,7 @@ TEST_F(PdfFiles, EntriesThatLeadToLostObjectsAreLeftOut)
     EXPECT_EQ(saved.find("/b "), saved.npos);
 }
 
+// Each new object takes the place of one that was there before, as the looks of fields do.
 TEST_F(PdfFiles, DontGrowFromSaveToSave)
 {
     for (const char* form : {"reportlab.pdf", "object-streams.pdf"}) {
