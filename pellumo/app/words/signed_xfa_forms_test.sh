@@ -193,14 +193,17 @@ pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something e
 
 # So it is with what a signature is over and doesn't lock. What somebody has changed since gives way, and is told.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
-expect 0 '' "$form" type 'f[0].free[0]' Jane save "$work/mine.pdf"
+expect 0 '' "$form" type 'f[0].free[0]' Jane press 'f[0].paid[0]' save "$work/mine.pdf"
 qpdf --qdf --object-streams=disable "$work/mine.pdf" - | sed -e 's,/V (Jane),/V (Jill),' -e 's,/XFA ,/NeedAppearances true &,' \
+    -e 's,/\(AS\|V\) /1,/\1 /Off,' \
     -e 's,/FT /Sig,& /V <</Type /Sig /Contents <00> /ByteRange [ 0 0 0000000000 0 ]>>,' >"$work/theirs.pdf"
 sed -i "s,0 0 0000000000 0,0 0 $(printf %010d "$(stat -c %s "$work/theirs.pdf")") 0," "$work/theirs.pdf"
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields print "$work/paper.pdf"
 pdftotext "$work/paper.pdf" - | tr -d ' ' | grep -q Jill || fail 'what another program has left to viewers is not on the page'
 echo >>"$work/theirs.pdf" # as a comment of somebody, or a time stamp
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
+holds "$work/theirs.pdf" 'f[0].paid[0]	checkbox	0'
+! grep -e 'type it again' -e 'Filled in' "$work/err" || fail 'a box that was off when somebody signed seems to be changed'
 expect 0 '' "$work/theirs.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/theirs.pdf" click btn1 \
     answer "$work/all.csv" click OK click btn2
 grep -q Jill "$work/all.csv" || fail 'the spreadsheet has others than were signed'

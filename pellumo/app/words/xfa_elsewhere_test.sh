@@ -91,6 +91,18 @@ shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
 edit "$work/shared.pdf" "$work/edited.pdf" 's,<a/>,<a>1977-03-04</a>,; /T <feff0061/s,$,\n  /V (1977-03-04),; /T <feff0062/s,$,\n  /V (),'
 shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
 
+# Browsers look for the data of a field by names alone, and put what somebody has typed in the place of another's, or of a
+# whole group. They misread what others have written, too.
+form alike "<subform name='kin'><field name='name'/></subform><field name='name'/>
+    <subform name='firm'><field name='firm'/><field name='pay'><ui><numericEdit/></ui><value><decimal/></value></field></subform>" ''
+expect 0 '' "$work/alike.pdf" type 'f[0].kin[0].name[0]' Zoë type 'f[0].name[0]' Tom type 'f[0].firm[0].pay[0]' 1250.5 save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,>Zo.*<,>Eve<,; s,/V (Tom),/V (Eve),'
+shows "$work/edited.pdf" '' 1,250.5 Zoë Eve
+edit "$work/saved.pdf" "$work/edited.pdf" 's,>Zo.*<,>Zo\&#195;\&#171;<,'
+shows "$work/edited.pdf" '' 1,250.5 Zoë Tom
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (),/V (AG),; /^><firm$/{ N; s/\n.*//; }; /^\/><pay$/d; s,>1250.*,>AG</firm,; /^><\/firm$/d'
+shows "$work/edited.pdf" AG 1,250.5 Zoë Tom
+
 # Data that have another name than their field they don't find. What somebody has deleted there is named, too.
 form schema "<field name='phone'><bind match='dataRef' ref='\$record.tel'/></field><field name='town'/>" ''
 expect 0 '' "$work/schema.pdf" type 'f[0].phone[0]' 555 type 'f[0].town[0]' Graz save "$work/saved.pdf"

@@ -305,10 +305,12 @@ bool isEverythingSigned(const FormState& before, const FormState& now)
     });
 }
 
+using ValuesByField = std::unordered_map<std::string, xqString>;
+
 // The entries that came once nobody was left to sign, but for those that a signature has left open
-// on purpose.
+// on purpose. What was `filledAlone` counts in the place of the data.
 std::string describeLateEntriesSince(const std::vector<piFieldMDP>& locks, const FormState& before,
-    const FormState& now, const std::vector<Change>& replaced)
+    const FormState& now, const std::vector<Change>& replaced, const ValuesByField& filledAlone)
 {
     if (!isEverythingSigned(before, now))
         return {};
@@ -332,7 +334,9 @@ std::string describeLateEntriesSince(const std::vector<piFieldMDP>& locks, const
         const xqString value
             = isFilledIn(*node, true) ? GetXFARawValueText(*node) : now.ownValue(name, *node);
         const XFANode former = before.nodes.find(name);
+        const auto filled = filledAlone.find(name);
         if (value.isEmpty() || told.contains(name)
+            || (former && filled != filledAlone.end() && SaysXFAText(*former, filled->second))
             || (former && (isFilledIn(*former, true) || !before.ownValue(name, *former).isEmpty())))
             continue;
         const FormString fieldName = NewFormStringFromXQString(xqString(name));
@@ -347,8 +351,6 @@ std::string describeLateEntriesSince(const std::vector<piFieldMDP>& locks, const
     }
     return describeLateEntries(entries);
 }
-
-using ValuesByField = std::unordered_map<std::string, xqString>;
 
 // What another program has filled in without the data, and counts all the same.
 ValuesByField listFilledAlone(PDDoc document, XFAFormModelImpl& form)
@@ -494,10 +496,11 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
     std::string replaced = describe(changes, false);
     if (!replaced.empty() && DigSigPrivHFT.hasSignedAgain(document, lock.getPDFField()))
         replaced.clear();
-    return {describe(changes, true), replaced,
-        !certification && isLast
-            ? describeLateEntriesSince(all, {asSigned, signedFields}, {present, fields}, changes)
-            : ""};
+    std::string late;
+    if (!certification && isLast)
+        late = describeLateEntriesSince(
+            all, {asSigned, signedFields}, {present, fields}, changes, *filledAlone);
+    return {describe(changes, true), replaced, late};
 }
 
 }

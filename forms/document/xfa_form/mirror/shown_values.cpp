@@ -49,16 +49,16 @@ xqString writtenAmountOf(XFAFieldImpl& field)
     return isAmount ? data->getValue().trimBlank() : xqString();
 }
 
-// Browsers say "on" and "off" of a box that has no words of its own for that. Nothing where the
-// value is none of these.
+// Browsers say "on" and "off" of a box that has no words of its own for that, and other programs
+// "Off" of any. Nothing where the value is none of these.
 std::optional<xqString> readBoxState(XFAFieldImpl& field)
 {
     const auto on = field.getOnValue(), off = field.getOffValue(); // neither has another field
     const std::string value(field.getRawValueText().view());
-    if (!on || (value != "on" && value != "off") || value == on->view()
+    if (!on || (value != "on" && value != "off" && value != "Off") || value == on->view()
         || (off && value == off->view()))
         return std::nullopt;
-    if (value == "off")
+    if (value != "on")
         return off.value_or(xqString());
     const XFANodeImpl* const items = field.peekElement(XFATag::items);
     return items && items->hasChildren() ? std::nullopt : on;
@@ -278,10 +278,13 @@ std::vector<XFAOwnValue> ClearUpXFATypedAmounts(
     AmountReader amounts(form, typed);
     const XFAFormNodes nodes(form);
     const auto forEachAmount = [&](const auto& visit) {
-        for (XFAOwnValue& own : values)
+        for (XFAOwnValue& own : values) {
+            if (own.isAsSaved || own.isRestored) // as the form itself has written it
+                continue;
             if (XFAFieldImpl* const field = AsXFAField(nodes.find(own.field.utf8()));
                 field && IsXFANumeric(PeekXFAValueContent(*field)))
                 visit(own, *field, xqString(own.value.utf8()).trimBlank());
+        }
     };
     forEachAmount([&](XFAOwnValue&, XFAFieldImpl& field, const xqString& text) {
         amounts.learn(field, text);

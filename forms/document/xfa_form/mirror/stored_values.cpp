@@ -2,6 +2,8 @@
 
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/former_revision.h"
+#include "forms/document/xfa_form/mirror/misplaced_texts.h"
 #include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
@@ -210,7 +212,8 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
     auto* shown = castObject<XFAFieldImpl>(&node);
     if (field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom) {
         const bool isOn = shown ? shown->isOn() : !raw.isEmpty();
-        return isOff(own) ? !isOn : isSame(raw, own); // also where no box stands for that value
+        const bool isOwnOff = isOff(own) || (shown && shown->getOffValue() == ownText);
+        return isOwnOff ? !isOn : isSame(raw, own); // also where no box stands for that value
     }
     // The data may have plain text for a field of formatted ones.
     const std::optional<xqString> rich = GetRichTextValue(&node);
@@ -263,12 +266,30 @@ bool mayBeFilled(XFANodeImpl& node)
         && (GetXFARawValueText(node).isEmpty() || GetXFAEffectiveAccess(node) == XFAAccess::open);
 }
 
-void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
-    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned)
+// The data have the letters of that text as a browser has misread them.
+bool isMisread(XFANodeImpl& node, const xqString& own)
+{
+    const xqString raw = GetXFARawValueText(node), letters = UndoMisreadLetters(raw);
+    return letters != raw && lettersOf(letters) == lettersOf(own);
+}
+
+// Nobody types there what the data say, or nobody is to read it.
+bool saysNothingOfData(CPDField& field)
 {
     const Atom type = field.getType();
-    if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
-        || (type == "Tx"_atom && field.getFlags() & flagPassword) || !XFADataBinding::of(&node))
+    return type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
+        || (type == "Tx"_atom && field.getFlags() & flagPassword);
+}
+
+std::string nameOf(const CPDField& field)
+{
+    return std::string{XQStringFromFormString(field.getFullName()).view()};
+}
+
+void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
+    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned, XFAMisplacedTexts& misplaced)
+{
+    if (saysNothingOfData(field) || !XFADataBinding::of(&node))
         return;
     const bool corrects = !isSigned && IsXFACalculated(node);
     if (corrects && !isCorrected(node, field, form))
@@ -281,23 +302,34 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     // Behind a signature nothing is noted, and somebody may have put back what the data of this
     // program no longer say.
     const bool isOfFormerData = isBound && !isSigned && HoldsSavedXFAValue(field);
-    if (isOfFormerData && !HasSignedField(field.getDocument()))
+    const bool mayBeLost = isBound && !isSigned && isAsSaved != true;
+    if (isOfFormerData && !mayBeLost && !HasSignedField(field.getDocument()))
         return;
     std::optional<xqString> own = ownTextOf(field);
+    const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(nameOf(field), node);
+    const bool isLost = hasTextOfOther
+        || (mayBeLost
+            && ((misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node))
+                || (own && isMisread(node, *own))));
+    if (isOfFormerData && !isLost && !HasSignedField(field.getDocument()))
+        return;
     // What nobody has filled in is saved as an empty text, and may have got data since.
-    if (own && own->isEmpty() && !corrects && !HasSavedXFAValue(field)
+    if (own && own->isEmpty() && !corrects && !isLost && !HasSavedXFAValue(field)
         && (isBound ? isAsSaved == false : isAsSaved != true))
         own.reset();
     if (!own
-        && (isAsSaved == true ? isBound || !IsXFAFieldUnfilled(node) : hasSavedData(node, field)))
+        && (hasTextOfOther
+            || (isAsSaved == true ? isBound || !IsXFAFieldUnfilled(node)
+                                  : hasSavedData(node, field))))
         own.emplace();
     if (own && !saysTheSame(node, field, *own)
-        && !(own->isEmpty() && !HasSavedXFAValue(field)
+        && !(!isLost && (own->isEmpty() ? !HasSavedXFAValue(field) : isOfFormerData)
             && isShownElsewhere(node, field.getDocument(), form)))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
-            !isBound || corrects || (!isOff(std::string(own->view())) && mayBeFilled(node)),
+            !isBound || corrects || isLost
+                || (!isOff(std::string(own->view())) && mayBeFilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned,
-            isOfFormerData && isAsSaved != true});
+            isOfFormerData && !isLost && isAsSaved != true, isOfFormerData && isLost});
 }
 
 using ValuesByField = std::map<std::string, XFAOwnValue>;
@@ -314,6 +346,16 @@ void dropFilledInSince(ValuesByField& asSigned, PDDoc signedForm, const XFAFormN
         return now && then && !IsXFACalculated(*now)
             && GetXFARawValueText(*now) != GetXFARawValueText(*then);
     });
+}
+
+// A box that is off says so in its own word only where its form is open.
+bool isSameAnswer(XFANodeImpl* node, const std::string& one, const std::string& other)
+{
+    auto* const box = castObject<XFAFieldImpl>(node);
+    const std::optional<xqString> off = box ? box->getOffValue() : std::nullopt;
+    const auto isOffState
+        = [&](const std::string& state) { return isOff(state) || state == off->view(); };
+    return one == other || (off && isOffState(one) && isOffState(other));
 }
 
 // Nobody wants other values than those that somebody has signed, whatever the data said then. What
@@ -345,7 +387,10 @@ std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
         const bool wasSigned = before != asSigned.end();
         if (own.isAsSaved && !wasSigned) // the data have changed since
             continue;
-        if (mayGiveWay(own) && !(wasSigned && before->second.value.utf8() == own.value.utf8())) {
+        const bool isAsSigned = wasSigned
+            && isSameAnswer(
+                nodes.find(own.field.utf8()).get(), before->second.value.utf8(), own.value.utf8());
+        if (mayGiveWay(own) && !isAsSigned) {
             if (wasSigned)
                 values.push_back(before->second);
             own.isSigned = false;
@@ -354,6 +399,33 @@ std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
         values.push_back(own);
     }
     return values;
+}
+
+// Only browsers misplace texts, and in a form that nobody has saved here, nothing tells an entry
+// from data that others have changed since.
+XFAMisplacedTexts findMisplacedTexts(PDDoc document, XFAFormModelImpl& form)
+{
+    XFAMisplacedTexts misplaced;
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    const std::optional<bool> isAsSaved = form.state().isAsSaved();
+    if (!tree || isAsSaved.value_or(!FormerRevision::hasDataOfBrowser(document)))
+        return misplaced;
+    const XFAFormNodes nodes{form};
+    tree->forEachField(true, [&](CPDField* field) {
+        const std::optional<xqString> own
+            = saysNothingOfData(*field) ? std::nullopt : ownTextOf(*field);
+        if (!own || HoldsSavedXFAValue(*field) || (own->isEmpty() && !HasSavedXFAValue(*field)))
+            return true;
+        const bool isBox
+            = field->getType() == "CheckBox"_atom || field->getType() == "RadioButton"_atom;
+        const bool isOffBox
+            = isBox && isOff(CAS::Text::fromCosObject(field->CPDField::getEntry("V"_atom)).utf8());
+        const std::string name = nameOf(*field);
+        misplaced.noteTyped(name, isOffBox ? xqString() : *own, nodes.find(name).get());
+        return true;
+    });
+    misplaced.findLostGroups(form);
+    return misplaced;
 }
 
 // Pages that stand in the file have places for more rows than the data. What stands there may also
@@ -366,14 +438,13 @@ bool isFilledWithoutRow(CPDField& field, XFAFormModelImpl& form)
         || (type == "Tx"_atom && field.getFlags() & flagPassword))
         return false;
     const std::optional<xqString> own = ownTextOf(field);
-    if (!own || isOff(std::string(own->view())) || HoldsSavedXFAValue(field))
+    if (!own || isOff(std::string(own->view())))
         return false;
-    XFANodeImpl* const design
-        = FindXFADesign(form, XQStringFromFormString(field.getFullName()).view());
+    XFANodeImpl* const design = FindXFADesign(form, nameOf(field));
     return design && !IsXFACalculated(*design) && !saysTheSame(*design, field, *own);
 }
 
-void makeFilledRows(PDDoc document, XFAFormModelImpl& form)
+void makeFilledRows(PDDoc document, XFAFormModelImpl& form, const XFAMisplacedTexts& misplaced)
 {
     CPDFieldTree* const tree = GetAllFields(document, true);
     if (!tree)
@@ -383,7 +454,8 @@ void makeFilledRows(PDDoc document, XFAFormModelImpl& form)
     bool isAnyNoted = false;
     tree->forEachField(true, [&](CPDField* field) {
         isAnyNoted |= HasSavedXFAValue(*field);
-        if (!nodes.find(std::string{XQStringFromFormString(field->getFullName()).view()})
+        const std::string name = nameOf(*field);
+        if (!nodes.find(name) && (misplaced.isInLostGroup(name) || !HoldsSavedXFAValue(*field))
             && isFilledWithoutRow(*field, form))
             withoutRow.push_back(field);
         return true;
@@ -493,7 +565,7 @@ void XFAStoredValues::makePages(XFAFormModelImpl& form)
     const std::string start = std::string(root->getSOMExpression(&form).view()) + '.';
     std::set<std::string> made;
     fields->forEachField(true, [&](CPDField* field) {
-        const std::string name(XQStringFromFormString(field->getFullName()).view());
+        const std::string name = nameOf(*field);
         XFANodeImpl* design = name.starts_with(start) ? GetXFATemplateNode(*root) : nullptr;
         for (std::size_t at = start.size(), end = 0; design; at = end + 2) {
             end = name.find("].", at);
@@ -600,17 +672,23 @@ bool IsInXFARow(XFANodeImpl& field)
 std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form,
     XFAUnboundFields unbound, const std::unordered_set<const XFANodeImpl*>& locked)
 {
-    makeFilledRows(document, form);
+    XFAMisplacedTexts misplaced = findMisplacedTexts(document, form);
+    makeFilledRows(document, form, misplaced);
     const XFAFormNodes nodes{form};
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
         if (CPDFieldTree* const tree = GetAllFields(revision, true))
             tree->forEachField(true, [&](CPDField* field) {
-                if (const XFANode node
-                    = nodes.find(std::string{XQStringFromFormString(field->getFullName()).view()}))
-                    addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()));
+                if (const XFANode node = nodes.find(nameOf(*field)))
+                    addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()),
+                        misplaced);
                 return true;
             });
+        for (XFAOwnValue& own : found) { // it may stand in the data of a later field
+            const std::string name = own.field.utf8(), value = own.value.utf8();
+            const bool isEmpty = isSameAnswer(nodes.find(name).get(), value, "");
+            own.fillsGap |= misplaced.isFound(name, isEmpty ? xqString() : xqString(value));
+        }
         return found;
     });
 }
@@ -626,6 +704,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
     XFANodeImpl& pageArea, const std::unordered_set<const XFANodeImpl*>& locked)
 {
     const XFAFormNodes nodes{pageArea};
+    XFAMisplacedTexts none;
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
         CPDFieldTree* const tree = GetAllFields(revision, true);
@@ -638,7 +717,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
                 && (!HasXFAFieldData(*node) || HasSavedXFAValue(*field)
                     || (own && !isOff(std::string(own->view())))))
                 addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
-                    locked.contains(node.get()));
+                    locked.contains(node.get()), none);
         }
         return found;
     });

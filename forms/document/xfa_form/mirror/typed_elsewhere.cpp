@@ -82,6 +82,8 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
     }
     // Somebody may have written the file anew between two that filled it in.
     mayHaveAny_ = FormerRevision::hasDataOfBrowser(former->get());
+    isForeign_
+        = form.state().isAsSaved() == false && FormerRevision::hasDataOfUnknown(former->get());
     try {
         const XFAStoredValues stored(document), before(former->get());
         if (stored.getData() && before.getData())
@@ -96,7 +98,7 @@ XFANotation XFATypedElsewhere::notationOf(XFANodeImpl& field) const
 {
     if (data_.contains(GetXFABoundData(&field)))
         return XFANotation::typed;
-    if (isChangeKnown_ && !mayHaveAny_) // they fill all fields by the data
+    if (isChangeKnown_ && !mayHaveAny_ && !isForeign_) // they fill all fields by the data
         return XFANotation::stored;
     const std::optional<bool> isTyped = IsXFADataTypedElsewhere(document_, form_, field);
     if (!isTyped.value_or(mayHaveAny_))

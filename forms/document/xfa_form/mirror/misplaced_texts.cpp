@@ -1,0 +1,104 @@
+#include "forms/document/xfa_form/mirror/misplaced_texts.h"
+
+#include "forms/package/utf8_text.h"
+#include "forms/util/web/url_escape.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/data/nodes/data_group.h"
+#include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/dom/names/nameless_subforms.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+
+#include <algorithm>
+
+namespace {
+
+// "name" of "form[0].person[1].name[0]".
+std::string lastNameOf(std::string_view expression)
+{
+    const std::size_t before = expression.rfind("].");
+    const std::size_t start = before == expression.npos ? 0 : before + 2;
+    return std::string(expression.substr(start, expression.rfind('[') - start));
+}
+
+}
+
+void XFAMisplacedTexts::noteTyped(const std::string& field, const xqString& text, XFANodeImpl* node)
+{
+    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(node));
+    if (!data || data->getValue() != text)
+        typed_.emplace(lastNameOf(field), text.view());
+    // Where the field is called as its group is, the merge may have found the text.
+    const std::string name = WithoutNamelessSubforms(field);
+    if (const std::string group = name.substr(0, name.rfind("].") + 1);
+        lastNameOf(group) == lastNameOf(name))
+        lostGroups_.insert(group);
+}
+
+void XFAMisplacedTexts::findLostGroups(XFAFormModelImpl& form)
+{
+    XFADataModelImpl* const data = typed_.empty() ? nullptr : form.getDataModel();
+    if (XFANodeImpl* const root = data ? data->getDataRoot() : nullptr)
+        findLostGroups(form, *root);
+}
+
+// The merge has put a new group beside the text.
+void XFAMisplacedTexts::findLostGroups(XFAFormModelImpl& form, XFANodeImpl& parent)
+{
+    std::set<std::string, std::less<>> texts;
+    for (XFANodeImpl* const child : parent.children())
+        if (auto* const value = castObject<XFADataValueImpl>(child)) {
+            Text text(child->getName().view(), value->getValue().view());
+            if (!text.second.empty() && typed_.contains(text))
+                texts.insert(std::move(text.first));
+        }
+    for (XFANodeImpl* const child : parent.children())
+        if (auto* const group = castObject<XFADataGroupImpl>(child)) {
+            if (!texts.contains(group->getName().view()))
+                findLostGroups(form, *group);
+            else
+                for (XFANodeImpl* const subform : group->formNodes)
+                    lostGroups_.insert(WithoutNamelessSubforms(
+                        std::string(subform->getSOMExpression(&form).view())));
+        }
+}
+
+bool XFAMisplacedTexts::isInLostGroup(const std::string& field) const
+{
+    if (lostGroups_.empty())
+        return false;
+    const std::string name = WithoutNamelessSubforms(field);
+    for (std::size_t end = name.find("]."); end != name.npos; end = name.find("].", end + 1))
+        if (lostGroups_.contains(std::string_view(name).substr(0, end + 1)))
+            return true;
+    return false;
+}
+
+bool XFAMisplacedTexts::hasTextOfOther(const std::string& field, XFANodeImpl& node)
+{
+    auto* const data
+        = typed_.empty() ? nullptr : castObject<XFADataValueImpl>(GetXFABoundData(&node));
+    if (!data)
+        return false;
+    Text text(lastNameOf(field), data->getValue().view());
+    return typed_.contains(text) && (found_.insert(std::move(text)), true);
+}
+
+bool XFAMisplacedTexts::isFound(const std::string& field, const xqString& text) const
+{
+    return !found_.empty() && found_.contains(Text(lastNameOf(field), text.view()));
+}
+
+xqString UndoMisreadLetters(const xqString& text)
+{
+    constexpr unsigned char lastLeadOfLatin1 = 0xC3;
+    const auto isBeyond = [](unsigned char byte) { return byte > lastLeadOfLatin1; };
+    std::string letters(text.view());
+    while (std::ranges::none_of(letters, isBeyond)) {
+        std::string before = UTF8ToLatin1(letters);
+        if (before == letters || !pkg::isUTF8(before))
+            break;
+        letters = std::move(before);
+    }
+    return xqString(letters);
+}
