@@ -377,6 +377,8 @@ void FieldMerge::noteLost(const FDFFieldEntry& entry)
     const bool hasPlainValue = !IsBlankValue(Cos.getDictEntry(entry.dictionary, "V"_atom));
     const CosObj value
         = importValue(Cos.getDictEntry(entry.dictionary, hasPlainValue ? "V"_atom : "RV"_atom));
+    if (IsDict(value)) // a signature, which no data can bring
+        return;
     CAS::Text text;
     for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value}) {
         if (!text.isEmpty())
