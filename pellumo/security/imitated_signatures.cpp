@@ -21,6 +21,7 @@
 #include <unicode/uchar.h>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 namespace pellumo::security {
 
@@ -70,16 +71,39 @@ bool saysWhoHasSigned(const std::u16string& folded)
     });
 }
 
+// Of a caption that tells who is to sign, and where: "Project Manager". `word` has small letters.
+bool saysRole(const std::u16string& word)
+{
+    static constexpr std::u16string_view roles[] = {u"project", u"projekt", u"manage", u"direct",
+        u"direkt", u"officer", u"executive", u"chief", u"president", u"represent", u"supervis",
+        u"secretar", u"treasur", u"department", u"company", u"contract", u"employ", u"applica",
+        u"customer", u"client", u"tenant", u"landlord", u"buyer", u"seller", u"owner", u"witness",
+        u"guardian", u"notary", u"approv", u"authori", u"engineer", u"architect", u"inspector",
+        u"stamp", u"initials", u"name", u"date", u"datum", u"leiter", u"leitung", u"gesch\u00E4ft",
+        u"auftrag", u"vertret", u"k\u00E4ufer", u"mieter", u"vorstand", u"arbeit", u"antrag",
+        u"bauherr", u"zeuge", u"responsa", u"g\u00E9rant", u"locataire", u"vendeur", u"acheteur",
+        u"gerente", u"cliente", u"testigo", u"testimon", u"dyrektor", u"kierownik"};
+    return std::ranges::any_of(
+        roles, [&](std::u16string_view role) { return word.find(role) != word.npos; });
+}
+
 // Some programs draw its words without a blank between them.
 bool isName(const std::u16string& text)
 {
     int words = 0;
+    std::u16string word; // that a capital begins
     char16_t before = u' ';
+    const auto endWord = [&] { words += !word.empty() && !saysRole(std::exchange(word, {})); };
     for (const char16_t letter : text) {
-        words
-            += u_isalpha(letter) && !u_islower(letter) && (!u_isalpha(before) || u_islower(before));
+        const bool isFirst
+            = u_isalpha(letter) && !u_islower(letter) && (!u_isalpha(before) || u_islower(before));
+        if (isFirst || !u_isalpha(letter))
+            endWord();
+        if (isFirst || !word.empty())
+            word += static_cast<char16_t>(u_tolower(letter));
         before = letter;
     }
+    endWord();
     return words > 1;
 }
 
