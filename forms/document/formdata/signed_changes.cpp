@@ -3,11 +3,13 @@
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/support/told_value.h"
@@ -29,6 +31,10 @@
 #include "pellumo/api/placeholder_item.h"
 #include "pellumo/api/same_entry.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <functional>
+#include <iterator>
 #include <map>
 #include <string>
 #include <utility>
@@ -85,18 +91,24 @@ bool isResult(const FieldAdaptor& field)
     return field.isCalculated() && !(node && IsXFAResultOverridden(*node));
 }
 
+bool isOpenEntry(const FieldAdaptor& field, PDDoc document)
+{
+    return !isResult(field) && !field.isReadOnly() && field.isVisible(document)
+        && field.getKind() != FieldAdaptor::Kind::signature;
+}
+
+bool isSignedAsFilledIn(PDDoc document) // and not only certified for others to fill in
+{
+    return FindSignedFields(document).size() > std::size_t{CoreTool.isDocCertified(document)};
+}
+
 void noteSignedEntries(PDDoc document, PDDoc asSigned)
 {
     auto& entries = GetDocScriptState(document, true)->signedEntries;
     tryHost([&] {
-        const bool isApproved
-            = FindSignedFields(asSigned).size() > std::size_t{CoreTool.isDocCertified(asSigned)};
-        const auto isOpenEntry = [&](const FieldAdaptor& field) {
-            return !isResult(field) && !field.isReadOnly() && field.isVisible(asSigned)
-                && field.getKind() != FieldAdaptor::Kind::signature;
-        };
+        const bool isApproved = isSignedAsFilledIn(asSigned);
         VisitDocumentFields(asSigned, [&](const FieldAdaptor& field) {
-            if (isSignedEntry(field, isApproved) && isOpenEntry(field))
+            if (isSignedEntry(field, isApproved) && isOpenEntry(field, asSigned))
                 entries.emplace(field.getName().toText().utf8(), ReadEntry(field).value);
             return true;
         });
@@ -174,6 +186,53 @@ std::vector<XFAOwnValue> listReplaced(
     return replaced;
 }
 
+// What stands there again although the last signer had struck it out: an entry that others had
+// signed, or what the form begins with.
+std::vector<XFAOwnValue> listPutBack(
+    const std::map<std::string, CAS::Text>& entries, PDDoc document)
+{
+    struct Entry {
+        CAS::Text field;
+        bool isDefault;
+    };
+    std::map<std::string, Entry> present;
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        const std::string name = field.getName().toText().utf8();
+        if (!entries.contains(name) && isSignedEntry(field, true) && isOpenEntry(field, document))
+            present.emplace(withoutRoot(name), Entry{ReadEntry(field).field, !field.isFilled()});
+        return true;
+    });
+    std::vector<std::int64_t> ends;
+    for (const CosObj signature : FindSignedFields(document))
+        ends.push_back(GetEndOfSignature(signature));
+    std::ranges::sort(ends, std::greater{});
+    constexpr std::size_t mostSignatures = 20; // the file is read anew for each
+    ends.resize(std::min(ends.size(), mostSignatures));
+
+    std::vector<XFAOwnValue> putBack;
+    for (std::size_t i = 0; i < ends.size() && !present.empty(); ++i) {
+        const FormerRevision revision{document, static_cast<std::uint32_t>(ends[i])};
+        if (!revision.get())
+            break;
+        const bool isApproved = isSignedAsFilledIn(revision.get());
+        VisitDocumentFields(revision.get(), [&](const FieldAdaptor& field) {
+            const auto found = present.find(field.getName().toText().utf8());
+            if (found == present.end())
+                return true;
+            const CPDField* const own = field.getPDField();
+            const bool isEntry = isSignedEntry(field, true);
+            const bool wasDefault = (found->second.isDefault || isApproved) && own
+                && !IsBlankValue(GetInheritedEntry(own->getDict(), "DV"_atom));
+            if (i == 0 ? !isEntry && wasDefault : isEntry)
+                putBack.push_back({found->second.field, CAS::Text()});
+            if (isEntry || wasDefault)
+                present.erase(found);
+            return true;
+        });
+    }
+    return putBack;
+}
+
 }
 
 bool IsSameFieldText(std::string_view one, std::string_view other)
@@ -241,6 +300,10 @@ void TellOfReplacedSignedEntries(PDDoc document)
         leaveOutUnsigned(state->signedEntries, document);
         replaced = listReplaced(state->signedEntries, document);
     }
+    StopErrors([&] {
+        std::ranges::move(
+            listPutBack(state->signedEntries, document), std::back_inserter(replaced));
+    });
     TellOfReplacedSignedEntries(document, replaced);
     state->knowsKeptSignatures |= !replaced.empty();
 }

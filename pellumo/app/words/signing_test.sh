@@ -335,6 +335,8 @@ while IFS='|' read -r first kind name told; do
     [ -z "$first" ] || sign "$work/struck.pdf" second '' type member 12345678
     sign "$work/struck.pdf" seal "$kind" press agree type name '' type notes '' type member ''
     expect 0 '' "$work/struck.pdf" press agree type name "$name" type notes 950 type member 87654321 save "$work/struck.pdf"
+    heard=$(sed -n 's/.*something else when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err" | tr , '\n' | sed 's/^ *\(.*\) (empty)$/\1/' | sort | paste -sd' ')
+    [ "$heard" = "$told" ] || fail "$first, $kind, $name: of what was struck out, who saves it hears: $heard"
     expect 0 '' "$work/struck.pdf" fields
     heard=$(sed -n '/since "seal"/,$s/^ *"\(.*\)" was "" and is.*/\1/p' "$work/err" | sort | paste -sd' ')
     [ "$heard" = "$told" ] || fail "$first, $kind, $name: of what was struck out people hear: $heard"
@@ -344,6 +346,9 @@ done <<'END'
 |default|Eva|agree name notes
 signed||Bob|agree member name notes
 END
+# A signature is no data that the blank form of next year could lack.
+expect 0 '' "$work/struck.pdf" export "$work/struck.fdf"
+expect 0 '^notes	text	950$' "$sample" import "$work/struck.fdf" fields
 # Lists have codes, of which people know nothing. One that nobody has touched since then isn't filled in.
 expect 0 '' "$work/named.pdf" script 'for (const [name, top] of [["goods", 300], ["more", 270]])
     addField(name, "combobox", 0, [100, top, 200, top - 20]).setItems([["-", "0"], ["Sofa", "2"], ["Piano", "3"]]);
@@ -443,6 +448,8 @@ BT /F 12 Tf 2 5 Td (Ann) Tj 30 0 Td (Lee) Tj ET|1
 0 0 m STROKES S|1
 BT /F 12 Tf 2 5 Td (Sign Here) Tj ET 0 0 m 9 9 l 9 5 l 20 5 l 20 -5 l 9 -5 l 9 -9 l h f|0
 BT /F 12 Tf 2 5 Td (Signature of Ann Lee) Tj ET|0
+BT /F 12 Tf 2 5 Td (Project Manager) Tj ET|0
+BT /F 12 Tf 2 5 Td (Ann Lee, Project Manager) Tj ET|1
 BT /F 12 Tf 2 5 Td (Signed by: ______) Tj ET|0
 BT /F 12 Tf 2 5 Td (Unterschrift) Tj ET|0
 BT /F 12 Tf 2 5 Td (Signature) Tj ET|1|/V << /Type /Sig /Name (Ann Lee) >>
