@@ -606,6 +606,28 @@ expect 0 '' "$work/headed.pdf" accessible
         text field	rent' ] || fail 'fields are told with the headings of their table'
 [ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
 
+# A box in the middle of its cell is below a head on the left of that.
+cat >"$work/middle.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [50 160 60 170] /FT /Btn /T (toys)>> endobj
+5 0 obj <</Subtype /Widget /Rect [140 160 150 170] /FT /Btn /T (books)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 100>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 10 180 Td (Toys) Tj EMC /P <</MCID 1>> BDC 90 0 Td (Books) Tj EMC ET
+endstream endobj
+10 0 obj <</K <</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TH /K 0>> <</S /TH /K 1>>]>>
+  <</S /TR /K [<</S /TD>> <</S /TD>>]>>]>> >> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/middle.pdf" accessible
+[ "$(sed -n '/Books/,$s/[	 ]*$//p' "$work/out")" = '          text		Books
+      row
+        check box	toys
+        check box	books' ] || fail 'a row of boxes is told behind its table'
+
 # One that ends the sentence above the table is no part of its headings.
 cat >"$work/over.pdf" <<'END'
 %PDF-1.7
@@ -654,6 +676,13 @@ END
 expect 0 '' "$work/comma.pdf" accessible
 [ "$(sed 1,2d "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = '(place) (date) place , date (signature) signature' ] ||
     fail 'the fields of a line are told in another order'
+
+# Nor does a sentence fall apart whose fields have their captions below it.
+sed -e 's/Length 171/Length 198/' -e 's/(,) Tj EMC/(,) Tj 50 0 Td (.) Tj EMC/' -e 's/-42 -11/-92 -11/' \
+    -e 's/(\\(place\\) \\(date\\))/(\\(place\\)) Tj 50 0 Td (\\(date\\))/' -e 's/ 110 0 Td/ 60 0 Td/' "$work/comma.pdf" >"$work/below.pdf"
+expect 0 '' "$work/below.pdf" accessible
+[ "$(sed 1,2d "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = '(place) place , (date) date . (signature) signature' ] ||
+    fail 'a sentence is told before its fields'
 
 # A field without a tag may stand a little higher than the text before it, and beside that of another cell, too.
 cat >"$work/higher.pdf" <<'END'

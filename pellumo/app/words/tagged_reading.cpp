@@ -327,15 +327,16 @@ private:
         return added;
     }
 
-    // Where "place, date" stands below "[ ], [ ]", and is told before these fields, the tags have
-    // the words between them before it.
+    // Where "place, date" stands below "[ ], [ ]", and is told before these fields or among them,
+    // the tags have the words between them before it.
     void moveRestOfRow(std::size_t part, const Node& before, const Node& field)
     {
         if (fieldsLeftOut[part] == fieldsLeftOut[part + 1])
             return; // words around it may be one text
         const auto isBehind = [&](const Node& node) {
-            for (std::size_t i = part + 1;
-                 i < parts.size() && isBeside(parts[i].place, parts[part].place); ++i)
+            for (std::size_t i = part + 1; i < parts.size()
+                 && (parts[i].labelled || isBeside(parts[i].place, parts[part].place));
+                 ++i)
                 if (nodes[i] == &node)
                     return !parts[i].source;
             return false;
@@ -361,14 +362,18 @@ private:
     }
 
     // For the tags, it is empty. It is below or above what stands in its column in another row, or
-    // the first one behind the cell before.
+    // the first one behind the cell before. The first field of a row may be in the middle of its
+    // cell, below a head on the left.
     Node* findOwnCell(const FixedRect& place, Node& row, const Node* before) const
     {
         std::optional<std::ptrdiff_t> column;
         double least = std::numeric_limits<double>::max();
         for (std::size_t i = 0; i < parts.size(); ++i) {
-            const double miss = std::abs(centerOf(parts[i].place) - centerOf(place));
-            if (!nodes[i] || !isAboveOrBelow(parts[i].place, place) || miss >= least)
+            const FixedRect& other = parts[i].place;
+            const double miss = std::abs(centerOf(other) - centerOf(place));
+            const bool isInColumn = isAboveOrBelow(other, place)
+                || (!before && other.right < place.left && other.bottom > place.top);
+            if (!nodes[i] || !isInColumn || miss >= least)
                 continue;
             Node* cell = nodes[i];
             while (cell->parent && cell->parent->parent != row.parent)
