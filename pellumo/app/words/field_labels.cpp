@@ -254,7 +254,11 @@ private:
         const bool isQuestion = next != stops_.end() && next->kind != Kind::button
             && std::ranges::none_of(
                 lines_, [&](const PageLine& line) { return isNext(line.place, &next->place); });
-        return isQuestion ? next : stops_.end();
+        // Where that has a caption above it, so has the one below this text.
+        const bool isOther = isQuestion && isRightAboveField(text)
+            && std::ranges::any_of(
+                lines_, [&](const PageLine& line) { return isRightAbove(line.place, *next); });
+        return isQuestion && !isOther ? next : stops_.end();
     }
 
     Candidates findCandidates(const TabStop& stop) const
@@ -417,11 +421,15 @@ private:
     // As a label in the next column.
     bool isRightAboveField(const FixedRect& text) const
     {
-        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;
-            return stop.kind == Kind::field && gap > -height / 2 && gap < 1.3 * height
-                && std::abs(double(text.left) - stop.place.left) < height / 4;
-        });
+        return std::ranges::any_of(
+            stops_, [&](const TabStop& stop) { return isRightAbove(text, stop); });
+    }
+
+    static bool isRightAbove(const FixedRect& text, const TabStop& stop)
+    {
+        const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;
+        return stop.kind == Kind::field && gap > -height / 2 && gap < 1.3 * height
+            && std::abs(double(text.left) - stop.place.left) < height / 4;
     }
 
     // Each above its own field.

@@ -1,6 +1,7 @@
 #include "pellumo/app/words/page_reading.h"
 
 #include "pellumo/app/words/captions_below.h"
+#include "pellumo/app/words/column_breaks.h"
 #include "pellumo/app/words/wrapped_captions.h"
 #include "pellumo/app/words/wrapped_labels.h"
 
@@ -65,6 +66,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
+        joinColumnBreaks(texts, stops);
         raiseCaptionsBelow(texts, stops);
         joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops);

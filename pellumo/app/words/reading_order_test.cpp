@@ -341,6 +341,13 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
 {
     for (const auto& [page, expected] :
         std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
+            // The field of a caption may begin the next column.
+            {{"Name        |[2     ]", "[1     ]    |Phone", "Town        |[3     ]", "",
+                 "Date  [4     ]"},
+                "Name [1     ] Town [2     ] Phone [3     ] Date [4     ] "},
+            {{"Why?        |Age", "[1     ]    |[2     ]", "            |Job",
+                 "Liked?      |[3     ]", "[4     ]    |", "Thank you."},
+                "Why? [1     ] Liked? [4     ] Age [2     ] Job [3     ] Thank you. "},
             {{"About you       | Your boat", "Fill in all.    | If you have one.",
                  "Name  [1     ] | Type    [2     ]", "Phone [3     ] | Length  [4     ]",
                  "Your doctor     | Sails   [5     ]", "Name  [6     ] |", "Date  [7     ]"},
