@@ -734,11 +734,11 @@ done
 rm "$work/away.pdf"
 merge 0 "$work/days.csv" "$work"/{gone,fee41}.fdf
 tells "fee41.fdf' .*come from two versions of a form"
-# Of several items, XFA data have an element for each, and a cell has all.
+# Of several items, XFA data have an element for each, and a cell has all. Pictures have no text.
 echo '<trip><days><value>Mon</value><value>Wed</value></days></trip>' >"$work/first.xml"
-echo '<trip><days/></trip>' >"$work/second.xml"
+echo '<trip><days/><photo xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/" xfa:contentType="image/png">iVBORw0KGgo=</photo></trip>' >"$work/second.xml"
 merge 0 "$work/days.csv" "$work"/{first,second}.xml
-tr '\r' ' ' <"$work/days.csv" | grep -q 'days.0. .*,"Mon,Wed" .*,"" ' || fail "several items have no cell: $(cat "$work/days.csv")"
+tr '\r' ' ' <"$work/days.csv" | grep -q 'days.0.,.*,"Mon,Wed", .*,"","" ' || fail "several items have no cell: $(cat "$work/days.csv")"
 # XML and text do so by their fields, unless they leave out empty ones, or a row that somebody has added.
 for versions in '<code>2</code><who/> <code>2</code><who>Bob</who><phone/> 1' '<code>2</code> <code>2</code><who>Bob</who> 0' \
     '<code>2</code><who/> <code>2</code><who/><row><what>x</what></row><row><what/></row> 0'; do

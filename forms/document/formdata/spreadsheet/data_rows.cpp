@@ -26,6 +26,8 @@ constexpr std::string_view formRoot = "xfa[0].form[0].";
 // The value of rich text has its paragraphs run together.
 xqString plainTextOf(XFADataValueImpl& value)
 {
+    if (IsPicture(&value))
+        return {};
     const xqString text = value.getValue();
     return value.isRichText() && !text.isEmpty() ? GetXHTMLPlainText(value.getXMLNode(), true)
                                                  : text;
@@ -151,6 +153,12 @@ XFANodeImpl* dataOf(XFAFormFieldImpl& field)
     return group ? group->getDataNode() : nullptr;
 }
 
+}
+
+bool IsPicture(const XFANodeImpl* data)
+{
+    const auto* const value = dynamic_cast<const XFADataValueImpl*>(data);
+    return value && value->getContentType().view().starts_with("image/");
 }
 
 void OrderedTextSet::add(const CAS::Text& text)

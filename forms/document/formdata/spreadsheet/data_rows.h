@@ -10,6 +10,7 @@
 
 class XFADataModelImpl;
 class XFAFormModelImpl;
+class XFANodeImpl;
 
 // The data of many forms as one table: a row for each, and a column for each named value.
 
@@ -52,6 +53,10 @@ std::u16string UnquoteCell(std::u16string_view cell);
 void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
     OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names,
     OrderedTextSet* attributes = nullptr);
+
+// Whether the data are those of a picture, which would fill a cell with tens of thousands of
+// letters.
+bool IsPicture(const XFANodeImpl* data);
 
 // The name of a column, without the part of a node's expression that all share.
 std::string WithoutXFARoot(std::string expression, ColumnNames names);

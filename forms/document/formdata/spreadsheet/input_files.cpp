@@ -160,7 +160,9 @@ CAS::Text quoted(const CAS::Text& text)
 
 CAS::Text cellOf(XFANodeImpl& field)
 {
-    return quoted(NewASTextFromXQString(GetXFARawValueText(field)));
+    return quoted(IsPicture(GetXFABoundData(&field))
+            ? CAS::Text{}
+            : NewASTextFromXQString(GetXFARawValueText(field)));
 }
 
 // Null for one that has not come to life.
