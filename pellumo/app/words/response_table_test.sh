@@ -378,6 +378,17 @@ TMPDIR=$work pdftk "$work/came.pdf" output "$work/stray.pdf" drop_xfa
 expect 0 '	Ann	2026-03-09	' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/stray.pdf" click addf answer Yes click OK rows
 expect 0 '' "$work/this_responses.pdf" answer "$work/stray.csv" menu 'Export Responses...'
 grep -q '"2026-03-09"' "$work/stray.csv" || fail "an export has another date than the table: $(cat "$work/stray.csv")"
+# So are the rows that somebody has added.
+sed 's|\(<field name="item"[^>]*>\).*</field>|\1<ui><dateTimeEdit/></ui><value><date/></value><format><picture>date{DD/MM/YYYY}</picture></format></field>|
+    s|<item>[^<]*|<item>2026-12-31|g' "$forms/xfa/bill.xdp" >"$work/dated.xdp"
+"$forms/xfa/to_pdf.py" "$work/dated.xdp" "$work/dated.pdf" --needs-rendering
+expect 0 '' "$work/dated.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org answer No click Distribute
+expect 0 '' "$work/dated_distributed.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' 05/06/2026 save "$work/more.pdf"
+TMPDIR=$work pdftk "$work/more.pdf" output "$work/fewer.pdf" drop_xfa
+expect 0 '	2026-06-05	' "$work/dated_responses.pdf" menu 'Compile Returned Forms...' \
+    answer "$work/fewer.pdf" click addf click OK rows answer "$work/dated.csv" menu 'Export Responses...'
+grep -q '"2026-06-05"' "$work/dated.csv" || fail "an added row has another date there: $(cat "$work/dated.csv")"
 
 # A field that the empty form hides has its column once somebody has seen it. Rows that the form removes as it is opened
 # stay; where it calculates how many there are, it is told.

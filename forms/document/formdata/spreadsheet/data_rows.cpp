@@ -67,8 +67,14 @@ private:
                 collectChildren(node, name, level + 1);
             return;
         }
-        addCell(
-            name, value ? NewASTextFromXQString(plainTextOf(*value)) : joinChoices(node), columns_);
+        const CAS::Text text
+            = value ? NewASTextFromXQString(plainTextOf(*value)) : joinChoices(node);
+        addCell(name, text, columns_);
+        // A form may show the same data in several fields, such as a name at the head of each page.
+        const auto* const data = dynamic_cast<XFADataNodeImpl*>(&node);
+        if (names_ == ColumnNames::ofForm && data)
+            for (XFANodeImpl* const field : data->formNodes)
+                addCell(withoutRoot(std::string{field->getSOMExpression().view()}), text, columns_);
         for (XFANodeImpl* child : node.children())
             if (!child->getXMLElement())
                 collectAttribute(*child);

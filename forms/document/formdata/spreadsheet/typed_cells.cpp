@@ -59,6 +59,29 @@ template <class Read> void forEachTypedField(PDDoc document, const Read& read)
     });
 }
 
+// The fields of a copy, each with the one by which the form reads it. Rows that somebody has added
+// are like the first one.
+template <class Read> void forEachReadField(PDDoc copy, PDDoc reader, const Read& read)
+{
+    CPDFieldTree* const fields = GetAllFields(copy, true);
+    CPDFieldTree* const readers = GetAllFields(reader, true);
+    if (!fields || !readers)
+        return;
+    fields->forEachField(true, [&](CPDField* written) {
+        tryHost([&] {
+            const CAS::Text column = written->getFullName().toText();
+            CPDField* field = FindFieldByName(readers, written->getFullName());
+            if (!field)
+                field
+                    = FindFieldByName(readers, FormString::fromText(InFirstRows(column).handle()));
+            const TypedFormat format = field ? GetTypedFormat(*field) : TypedFormat::text;
+            if (field && (format != TypedFormat::text || HasCalculation(field->getDict())))
+                read(*written, *field, format, column);
+        });
+        return true;
+    });
+}
+
 // Dropdowns and lists in which something is chosen.
 template <class Read> void forEachChoice(PDDoc document, const Read& read)
 {
@@ -348,22 +371,22 @@ void WriteMeantValues(PDDoc document, PDDoc reader)
 {
     if (HasXFAForm(document)) // whose data say it
         return;
-    CPDFieldTree* const fields = GetAllFields(document, true);
     const std::vector<XFAOwnValue> uncertain = FindUncertainValues(document, reader);
-    forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        CPDField* const written = FindFieldByName(fields, field.getFullName());
-        const auto isThis
-            = [&](const XFAOwnValue& value) { return value.field.compare(column) == 0; };
-        if (format == TypedFormat::text || !written || std::ranges::any_of(uncertain, isThis)
-            || (document != reader && GetTypedFormat(*written) != TypedFormat::text))
-            return;
-        const FormString stored = written->getValueKey(FormString::utf16);
-        const FormString meant = HasXFAForm(reader) ? readOfCopy(field, format, stored)
-                                                    : StoreMeantValue(field, field, format, stored);
-        if (!(meant == stored))
-            Cos.putDictEntry(written->getDict(), "V"_atom,
-                NewStringObject(Cos.getObjectDoc(written->getDict()), meant.bytes()));
-    });
+    forEachReadField(document, reader,
+        [&](CPDField& written, CPDField& field, TypedFormat format, const CAS::Text& column) {
+            const auto isThis
+                = [&](const XFAOwnValue& value) { return value.field.compare(column) == 0; };
+            if (format == TypedFormat::text || std::ranges::any_of(uncertain, isThis)
+                || (document != reader && GetTypedFormat(written) != TypedFormat::text))
+                return;
+            const FormString stored = written.getValueKey(FormString::utf16);
+            const FormString meant = HasXFAForm(reader)
+                ? readOfCopy(field, format, stored)
+                : StoreMeantValue(field, field, format, stored);
+            if (!(meant == stored))
+                Cos.putDictEntry(written.getDict(), "V"_atom,
+                    NewStringObject(Cos.getObjectDoc(written.getDict()), meant.bytes()));
+        });
 }
 
 bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value)
@@ -385,15 +408,14 @@ bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormStr
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
 {
     std::vector<XFAOwnValue> values;
-    CPDFieldTree* const fields = GetAllFields(copy, true);
-    forEachTypedField(reader, [&](CPDField& field, TypedFormat, const CAS::Text& column) {
-        CPDField* const written = FindFieldByName(fields, field.getFullName());
-        if (!written || GetTypedFormat(*written) != TypedFormat::text)
-            return;
-        const FormString value = written->getValueKey(FormString::utf16);
-        if (MayMeanAnotherValueThere(*written, field, value))
-            values.push_back({column, value.toText()});
-    });
+    forEachReadField(copy, reader,
+        [&](CPDField& written, CPDField& field, TypedFormat, const CAS::Text& column) {
+            if (GetTypedFormat(written) != TypedFormat::text)
+                return;
+            const FormString value = written.getValueKey(FormString::utf16);
+            if (MayMeanAnotherValueThere(written, field, value))
+                values.push_back({column, value.toText()});
+        });
     return values;
 }
 
@@ -414,22 +436,20 @@ bool HasUnreadValues(PDDoc copy)
 
 void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow)
 {
-    CPDFieldTree* const fields = GetAllFields(copy, true);
-    forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        const bool isNumber = format == TypedFormat::number;
-        CPDField* const written = format == TypedFormat::dateOrTime || isNumber
-            ? FindFieldByName(fields, field.getFullName())
-            : nullptr;
-        const auto cell = row.find(column);
-        if (!written || cell == row.end() || GetTypedFormat(*written) != TypedFormat::text)
-            return;
-        const FormString stored = written->getValueKey(FormString::utf16);
-        const bool isUncertain = MayMeanAnotherValueThere(*written, field, stored);
-        if (isNumber)
-            ofRow.emplace(column, NumberColumn{.isUndecided = isUncertain});
-        if (!isUncertain)
-            cell->second.setFromUnicode(QuoteCell(readOfCopy(field, format, stored).units()));
-    });
+    forEachReadField(copy, reader,
+        [&](CPDField& written, CPDField& field, TypedFormat format, const CAS::Text& column) {
+            const bool isNumber = format == TypedFormat::number;
+            const auto cell = row.find(column);
+            if ((format != TypedFormat::dateOrTime && !isNumber) || cell == row.end()
+                || GetTypedFormat(written) != TypedFormat::text)
+                return;
+            const FormString stored = written.getValueKey(FormString::utf16);
+            const bool isUncertain = MayMeanAnotherValueThere(written, field, stored);
+            if (isNumber)
+                ofRow.emplace(column, NumberColumn{.isUndecided = isUncertain});
+            if (!isUncertain)
+                cell->second.setFromUnicode(QuoteCell(readOfCopy(field, format, stored).units()));
+        });
 }
 
 FormNumbers::FormNumbers(PDDoc form)
