@@ -68,12 +68,12 @@ bool areOfOneForm(const Version& one, const Version& other)
         && (!one.hasAllFields || !other.hasAllFields || 2 * shared >= more);
 }
 
+// Of one form.
 bool areTwoVersions(const Version& one, const Version& other)
 {
-    const bool areOthers = !one.lists.empty() && !other.lists.empty()
+    return !one.lists.empty() && !other.lists.empty()
         ? one.lists != other.lists
         : lacksFieldOf(one, other) || lacksFieldOf(other, one);
-    return areOthers && areOfOneForm(one, other);
 }
 
 }
@@ -87,18 +87,24 @@ void TellOfMissingVersions(CollectedFiles& collected)
             || std::ranges::any_of(
                 versions, [&](const Version& known) { return known.isLike(version); }))
             return;
-        Version* other = nullptr;
+        std::vector<Version*> ofForm{&version};
+        const Version* other = nullptr;
         for (Version& known : versions)
-            if ((!other || known.isTold) && areTwoVersions(known, version))
-                other = &known;
-        if (other && !other->isTold) {
+            if (areOfOneForm(known, version)) {
+                ofForm.push_back(&known);
+                version.isTold = version.isTold || known.isTold;
+                if (!other && areTwoVersions(known, version))
+                    other = &known;
+            }
+        if (other && !version.isTold) {
             CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/MissingForms");
             note.replaceCString("%1", NameInMessage(GetRowName(other->firstRow)));
             note.replaceCString("%2", NameInMessage(GetRowName(version.firstRow)));
             collected.reports.addNote(note);
-            other->isTold = true;
+            version.isTold = true;
         }
-        version.isTold = other;
+        for (Version* const each : ofForm)
+            each->isTold = version.isTold;
         versions.push_back(std::move(version));
     };
     for (const DataRow& row : collected.dataRows)

@@ -31,6 +31,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <vector>
 
 namespace {
 
@@ -67,7 +68,12 @@ template <class Read> void forEachReadField(PDDoc copy, PDDoc reader, const Read
     CPDFieldTree* const readers = GetAllFields(reader, true);
     if (!fields || !readers)
         return;
-    fields->forEachField(true, [&](CPDField* written) {
+    std::vector<CPDField*> all; // `read` may go through them, too
+    fields->forEachField(true, [&](CPDField* field) {
+        all.push_back(field);
+        return true;
+    });
+    for (CPDField* const written : all)
         tryHost([&] {
             const CAS::Text column = written->getFullName().toText();
             CPDField* field = FindFieldByName(readers, written->getFullName());
@@ -78,8 +84,6 @@ template <class Read> void forEachReadField(PDDoc copy, PDDoc reader, const Read
             if (field && (format != TypedFormat::text || HasCalculation(field->getDict())))
                 read(*written, *field, format, column);
         });
-        return true;
-    });
 }
 
 // Dropdowns and lists in which something is chosen.
