@@ -3,6 +3,7 @@
 #include "forms/engine/base/xml_text.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
@@ -69,9 +70,22 @@ CosObj NewBlankValue(CosObj field)
                     : Cos.newString(document, false, "", 0);
 }
 
+namespace {
+
+// For a field without any value, browsers take that of another one from the form's data. Before
+// anybody has signed, all empty fields are saved with one.
+bool needsEmptyText(CosObj field, Atom key)
+{
+    const PDDoc document = PDModel.docFromCosDoc(Cos.getObjectDoc(field));
+    return key == "V"_atom && Cos.getObjectType(Cos.getDictEntry(field, key)) == CosKind::string
+        && HasXFAForm(document) && HasSignedField(document);
+}
+
+}
+
 void StoreFieldValue(CosObj field, Atom key, CosObj value)
 {
-    if (IsNull(value) && !IsNull(GetGroupValue(field, key)))
+    if (IsNull(value) && (!IsNull(GetGroupValue(field, key)) || needsEmptyText(field, key)))
         value = NewBlankValue(field);
     // The null object removes the entry. Who changes a default may still have the former in hand.
     if (key == "V"_atom)

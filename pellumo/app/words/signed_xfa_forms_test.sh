@@ -180,6 +180,13 @@ qpdf --qdf --object-streams=disable "$form" - | LC_ALL=C sed 's|/Type /Page$|& /
 expect 0 '' "$work/noted.pdf" type 'f[0].free[0]' new save "$work/again.pdf"
 qpdf --qdf --object-streams=disable "$work/again.pdf" - | grep -aq '(theirs)' || fail 'a signature on the notice is lost'
 
+# Browsers fill a field without a value from the data of another that is called so.
+"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
+sign "$form" 'f[0].seal[0]' default type 'f[0].free[0]' Jane
+expect 0 '' "$form" type 'f[0].free[0]' '' save "$work/after.pdf"
+qpdf --qdf --object-streams=disable "$work/after.pdf" - | grep -a -A9 '/T <feff0066007200650065' | grep -aq '/V ()' ||
+    fail 'a field that was emptied behind a signature has no value of its own'
+
 # Another program had filled in the fields, and not the form's data, before somebody signed what he saw.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
 sign "$form" 'f[0].seal[0]' default type 'f[0].who[0]' Jane
