@@ -9,6 +9,7 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
+#include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
@@ -27,6 +28,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -54,6 +56,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/content.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/captions.h"
@@ -656,10 +659,22 @@ XFAFormLoading::SignedValues XFAFormLoading::listSignedValues(XFAFormModelImpl& 
     const PDDoc document = form_.getDocument();
     if (!isWatched || !document || !HasSignedField(document))
         return values;
+    // A total that a browser has lost from the data is still what the pages say.
+    const auto shownTotal = [&](const XFANode& node) -> xqString {
+        XFAFieldImpl* const total = IsXFACalculated(*node) ? AsXFAField(node) : nullptr;
+        CPDField* const field = total ? FindFieldByName(GetAllFields(document, true),
+                                    NewFormStringFromXQString(node->getSOMExpression(&model)))
+                                      : nullptr;
+        return field && HoldsSavedXFAValue(*field)
+            ? ReadXFATypedAmount(*total, XQStringFromFormString(GetWholeValue(*field)))
+            : xqString();
+    };
     const XFAFormNodes nodes{model};
     for (const XFANode& node : nodes.getFields())
-        if (GetXFABoundData(node.get()))
-            values.emplace_back(node, GetXFARawValueText(*node));
+        if (GetXFABoundData(node.get())) {
+            const xqString value = GetXFARawValueText(*node);
+            values.emplace_back(node, value.isEmpty() ? shownTotal(node) : value);
+        }
     return values;
 }
 
@@ -688,7 +703,7 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
                 {NewASTextFromXQString(GetXFAKnownName(node.get())), NewASTextFromXQString(text)});
         };
         const bool isOld = !fitsResult(*node, value);
-        const bool isOther = !IsSameXFAText(value, now);
+        const bool isOther = !IsSameXFAText(value, now) && !isSameValue(value.view(), now.view());
         const bool isOfEntries = IsXFACalculated(*node) && !datedResults_.contains(node.get());
         isAnyOld |= isOld || (isOther && (isOfEntries || !tellsWhatIsFilled));
         if (!value.isEmpty() && (isOld || (isOther && tellsTexts)))
