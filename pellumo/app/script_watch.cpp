@@ -59,14 +59,15 @@ void refuseAfterScript(std::string reason)
 
 void noteStoppedScript(PDDoc document, const std::string& reason)
 {
-    const bool isOwn = ownDocument ? document == ownDocument : !model::getParentFile(document);
-    if ((!document || isOwn) && !isSaving) {
+    const bool isOpening = !ownDocument && !model::getParentFile(document);
+    if ((!document || isOpening) && !isSaving) {
         if (waitingRefusal.empty())
             refuseAfterScript(reason);
         return;
     }
     ui::tellPerson((document ? view::describeFile(document) + ": " : "") + reason
-        + ". What it does is missing.");
+        + ". What it does is missing"
+        + (document == ownDocument ? ", and the form calculates nothing any more." : "."));
     wasWarned() = true;
 }
 

@@ -118,7 +118,7 @@ std::string textOf(HostCab parameters, const char* key)
 // The answer to what is sent may have the form send again, and so on.
 bool mayReachAgain()
 {
-    constexpr int alwaysAllowed = 20;
+    constexpr int alwaysAllowed = 3;
     constexpr std::chrono::minutes longest{1};
     const auto now = std::chrono::steady_clock::now();
     if (timesReached++ == 0)

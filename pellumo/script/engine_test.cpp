@@ -385,13 +385,13 @@ TEST_F(LimitsTest, TheEngineAsksWhenItsTimerFiresThoughTheScriptHasOnlyWaited)
     EXPECT_TRUE(hasAsked);
 }
 
-TEST_F(LimitsTest, AScriptThatEatsMemoryIsStoppedAndItsEventRefused)
+TEST_F(LimitsTest, AScriptThatEatsMemoryIsStoppedAndTheEntryStays)
 {
     setLimits(20000, 64);
     ScriptObject event = ESHFT.newScopeObject(context(), 0);
     EXPECT_FALSE(ESHFT.runScript(document, nullptr,
         "for (all = []; ; ) all.push(new Array(1e4).fill(1))", event, nullptr, true, true));
-    EXPECT_FALSE(ASExtra.getCabBool(cabinetOf(event), "bRetCode", true));
+    EXPECT_TRUE(ASExtra.getCabBool(cabinetOf(event), "bRetCode", true));
     EXPECT_THAT(stopReason(), HasSubstr("memory"));
 }
 

@@ -322,9 +322,8 @@ std::optional<Value> runIn(
             report(error);
     }
     tellObserver(event);
-    if (!context->isStopped)
+    if (!context->isStopped) // else people keep what they have entered
         return result;
-    setAccepted(event, false);
     if (thrown)
         *thrown = stopReason();
     return std::nullopt;

@@ -87,8 +87,11 @@ LD_DEBUG=files "$program" $sample type name Jane press agree press clear choose 
     save "$work/plain.pdf" >"$work/out" 2>"$work/err" </dev/null
 grep -q 'file=.*Forms.so' "$work/err" && ! grep -q javascriptcore "$work/err" || fail "the engine was loaded"
 
-refuse 'too long' script 'getField("name").setAction("Validate", "for (;;) try { for (;;); } catch (e) {}")' \
-    type name Jane
+# A script that never ends takes nobody's work: the form does without it, and says so.
+expect 1 '' "$sample" choose country Japan \
+    script 'getField("name").setAction("Validate", "for (;;) try { for (;;); } catch (e) {}")' type name Jane save "$work/kept.pdf"
+grep -q 'too long.*calculates nothing any more' "$work/err" || fail 'nobody hears of the endless script'
+expect 0 '^country	dropdown	Japan$' --no-scripts "$work/kept.pdf" fields
 refuse 'was stopped' script '(async () => { for (;;) await 0 })()'
 # Where the person keeps a form is for him alone.
 expect 0 "^/sample.pdf file:///sample.pdf $PWD/$sample\$" "$sample" script 'const names = Function("return path + \" \" + URL")();
