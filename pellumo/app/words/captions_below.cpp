@@ -22,6 +22,8 @@ public:
         , lines_{joinTexts(texts.places, stops)}
         , rowsOfStops_{findRows(stops)}
     {
+        for (PageLine& line : lines_)
+            noteWords(line, texts.words);
     }
 
     void run()
@@ -108,7 +110,8 @@ private:
             const auto isAbove = [&](const Text& text) {
                 return std::abs(double(text.place.bottom) - place.top) < height / 2
                     && (std::abs(double(text.place.left) - place.left) < height / 4
-                        || std::abs(centerOf(text.place) - centerOf(place)) < height / 4);
+                        || std::abs(centerOf(text.place) - centerOf(place)) < height / 4)
+                    && (line->beginsInSentence || isFull(text, line->firstWord));
             };
             Text* above = nullptr;
             for (Row& row : rows)
@@ -155,6 +158,18 @@ private:
         });
     }
 
+    // Whether the next word had no room below its field.
+    bool isFull(const Text& text, double nextWord) const
+    {
+        const FixedRect& place = text.lines.back()->place;
+        const double height = heightOf(place);
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double gap = double(stop.place.bottom) - text.place.top;
+            return gap > -height / 2 && gap < 2 * height && isAboveOrBelow(stop.place, place)
+                && place.right + nextWord + 1.8 * height > stop.place.right;
+        });
+    }
+
     // And no heading of captions that are smaller still.
     bool isSmall(double height) const
     {
@@ -182,7 +197,7 @@ private:
                                                : double(text.place.bottom) - place.top;
                     if (gap < -row.height / 2 || !isAboveOrBelow(place, text.place)
                         || (gap > (isAbove ? 1 : 1.5) * row.height
-                            && !(isAbove && gap < 2 * row.height
+                            && !(isAbove && gap < 2 * row.height && isNext(text.place, place)
                                 && isFarFromNext(text.place, 2 * gap))))
                         continue;
                     if (!isAbove && stops_[i].kind == TabStop::Kind::box && !hasTextBehind(place))
@@ -208,6 +223,15 @@ private:
             found.push_back(*own);
         }
         return found;
+    }
+
+    // Without another text between them.
+    bool isNext(const FixedRect& text, const FixedRect& fieldAbove) const
+    {
+        return std::ranges::none_of(lines_, [&](const PageLine& line) {
+            return isAboveOrBelow(line.place, text) && middleOf(line.place) > text.top
+                && middleOf(line.place) < fieldAbove.bottom;
+        });
     }
 
     // What is below it

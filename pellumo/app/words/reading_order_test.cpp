@@ -725,6 +725,17 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
             {"[1]", "[2]", "[3]"}),
         "I, (name) [1] , born on (date) [2] live in [3] ");
 
+    // What begins below the last one is another text, unless that has no room for the next word.
+    texts.places = {
+        at(57, 799, 144, 779), at(57, 748, 102, 734), at(57, 709, 95, 695), at(57, 691, 230, 677)};
+    texts.words = {"Declaration", "Surname", "Address", "I have no income."};
+    texts.drawn = {1, 2, 3, 4};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(59, 767, 281, 755)}, {1, Kind::field, at(59, 728, 281, 716)}},
+            {"[1]", "[2]"}),
+        "Declaration Surname [1] Address [2] I have no income. ");
+
     // Nor do those of a whole row with nothing below.
     texts.places = {at(57, 621, 76, 608), at(91, 621, 129, 608), at(354, 621, 407, 608)};
     texts.words = {"Date", "Signature", "Approved by"};

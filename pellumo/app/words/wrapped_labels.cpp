@@ -76,7 +76,7 @@ private:
             const Line &text = above.text ? above : below, &field = above.text ? below : above;
             const double height = heightOf(text.place);
             return text.text && field.isField
-                && std::abs(double(above.place.bottom) - below.place.top) < height / 2
+                && std::abs(double(above.place.bottom) - below.place.top) < 0.6 * height
                 && std::abs(double(above.place.left) - below.place.left) < height / 2;
         };
         for (std::size_t first = 0, end = 0; first < all.size(); first = end) {
@@ -580,7 +580,8 @@ private:
                 continue;
             const double limit = std::max(double(field.right), nextField.value_or(field.right));
             if (!label.empty()
-                && (place.right + 1.8 * height + label.front()->firstWord < limit
+                && (std::abs(heightOf(label.front()->place) - height) > 0.15 * height
+                    || place.right + 1.8 * height + label.front()->firstWord < limit
                     || goesOnWithStop(place)))
                 break;
             if (label.empty() ? findStopBehind(place) != nullptr : areRows(place, next))
