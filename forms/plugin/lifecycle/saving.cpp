@@ -107,7 +107,10 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
             form->rendering().endFieldEditing();
         if (DocFormState* state = GetOpenDocuments().getDocStateForDocument(document); state
             && PeluView.findViewDoc(document) && (PDModel.getDocFlags(document) & docModified))
-            tryHost([&] { ForgetSubmissionOfOthers(*state); });
+            tryHost([&] {
+                ForgetSubmissionOfOthers(*state);
+                NoteFormerCopy(*state);
+            });
         if (HoldsPassword(document))
             PDModel.setDocFlags(document, docModified);
         MakeMissingAppearances(document, LockedWidgets::leftOut);

@@ -449,10 +449,11 @@ grep -q "'mail2.pdf' says the same as 'mail2" "$work/err" || fail 'nobody hears 
 
 # Data of another form are read by an answer of that, if the person takes it in.
 expect 0 '' resources/letter.pdf draw Tx bread.count 1 300,400 draw Tx cheese.count 1 300,300 save "$work/kitchen.pdf"
-expect 0 '' "$work/kitchen.pdf" type bread.count 3 export "$responses/0.xml" export "$responses/1.xfdf" type bread.count 4 save "$responses/2.pdf"
+expect 0 '' "$work/kitchen.pdf" type bread.count 3 type cheese.count 2 export "$responses/0.xml" export "$responses/1.xfdf" type bread.count 4 save "$responses/2.pdf"
 rm "$work/kitchen.pdf"
 expect 0 '	Yes	4	' "$work/trip2026_responses.pdf" answer Yes rows
 [ "$(grep -c '	Yes	3	' "$work/out")" = 2 ] || fail "data of a form that an answer has are not read: $(cat "$work/out")"
+grep -q "'1.xfdf' says the same as '0" "$work/err" || fail "nobody hears that one answer lies there as two kinds of data: $(cat "$work/err")"
 grep -q '	bread.count	cheese.count	' "$work/out" || fail 'two columns of another form have one name, or half of one'
 
 # What the form has no place for is named, and stays with the response when the folder goes.

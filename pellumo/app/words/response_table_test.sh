@@ -23,6 +23,12 @@ returned adam type Name adam type Number 1.250
 expect 0 '' "$work/fair_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" click OK
 table=$work/fair_responses.pdf
 expect 0 '	€ 9,00	' "$table" rows
+# Who corrects an answer in the file that had come, and adds that again, is asked.
+cp "$table" "$work/again.pdf"
+cp "$work/Zoe.pdf" "$work/corrected.pdf"
+expect 0 '' "$work/corrected.pdf" type Number 11 save "$work/corrected.pdf"
+expect 0 '^4	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/corrected.pdf" click addf answer Yes click OK rows
+grep -q "identity of 'corrected.pdf', but with other values" "$work/err" || fail 'a corrected answer comes in twice without a word'
 
 # order COLUMN NAMES
 order()

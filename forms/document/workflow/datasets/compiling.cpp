@@ -104,6 +104,14 @@ CAS::Text idOfFile(PDDoc document)
         {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
 }
 
+CAS::Text withDigest(CAS::Text id, std::string_view bytes)
+{
+    if (!id.isEmpty())
+        id.append(CAS::Text::fromChar('-'));
+    id.append(BytesToHexText(ComputeMD5(bytes)));
+    return id;
+}
+
 // The names and values of all fields that somebody has filled in, and what else is in the form.
 std::vector<std::string> textsOfValues(PDDoc document)
 {
@@ -592,6 +600,13 @@ CAS::Text GetSubmissionId(const DocFormState& form)
     return id.isEmpty() ? idOfFile(form.getPDDoc()) : id;
 }
 
+CAS::Text GetIdWithBytes(const DocFormState& form)
+{
+    constexpr std::uint32_t largestForm = 1u << 30;
+    const auto file = CAS::File::readAll(GetPathOfDocument(form.getPDDoc()), largestForm);
+    return withDigest(GetSubmissionId(form), std::string{file.data(), file.data() + file.size()});
+}
+
 void MarkAsAdded(DocFormState& form, bool hadChanges)
 {
     const std::uint32_t state = form.getWorkflowState();
@@ -653,6 +668,14 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (const CAS::Text known = findSubmission(form); !known.isEmpty())
         response.name = known;
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
+    if (!isKnown && !isFromFolder) {
+        std::istringstream former{form.getWorkflowText("formerIds").utf8()};
+        for (std::string copy; !isKnown && former >> copy;)
+            if (PDModel.isEmbeddedFileValid(FindResponse(document_, CAS::Text::fromUTF8(copy)))) {
+                response.name = CAS::Text::fromUTF8(copy);
+                isKnown = true;
+            }
+    }
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
     Answer answer = digestAnswer(form, response.name);
     answer.isExport = response.isExport;
@@ -844,21 +867,13 @@ CAS::Text ResponseCompiler::nameLaterFile(const AddedResponse& response) const
 // its values may be those of somebody else, too.
 CAS::Text ResponseCompiler::identify(DocFormState& form)
 {
-    constexpr std::uint32_t largestForm = 1u << 30;
     CAS::Text id = GetSubmissionId(form);
-    if (hasOwnId(form))
+    if (hasOwnId(form) || !tryHost([&] { id = GetIdWithBytes(form); }))
         return id;
-    std::string bytes;
-    if (tryHost([&] {
-            const auto file = CAS::File::readAll(GetPathOfDocument(form.getPDDoc()), largestForm);
-            bytes.assign(file.data(), file.data() + file.size());
-        }))
-        for (const std::string& text : textsOfValues(form.getPDDoc()))
-            bytes.append(text).append(1, '\0');
-    if (!id.isEmpty())
-        id.append(CAS::Text::fromChar('-'));
-    id.append(BytesToHexText(ComputeMD5(bytes)));
-    return id;
+    std::string values;
+    for (const std::string& text : textsOfValues(form.getPDDoc()))
+        values.append(text).append(1, '\0');
+    return withDigest(std::move(id), values);
 }
 
 bool ResponseCompiler::hasOwnId(DocFormState& form)
@@ -926,6 +941,12 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
     };
     Answer answer;
     answer.values = digestWith({});
+    answer.hasTexts = std::ranges::count_if(CollectDataObjects(form.getPDDoc()),
+                          [&](const FieldAdaptor& field) {
+                              return field.getKind() == FieldAdaptor::Kind::text && field.isFilled()
+                                  && IsForPeople(form.getPDDoc(), field);
+                          })
+        > 1;
     answer.email = form.getWorkflowText("respondent");
     answer.name = form.getWorkflowText("respondentName");
     answer.sender = AnswerSender::of(answer.name, answer.email);

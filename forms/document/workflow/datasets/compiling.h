@@ -152,6 +152,9 @@ bool IsOutOfProportion(PDDoc form, std::uint64_t size = 0);
 
 // By which a response is known again; that of its file where the form has none.
 CAS::Text GetSubmissionId(const DocFormState& form);
+// The same for a file whose identifier others have, too: its bytes tell it from these. Raises a
+// host error where they can't be read.
+CAS::Text GetIdWithBytes(const DocFormState& form);
 // A form that was added is offered no more. Its file changes with it, unless the person had changes
 // of his own in it before.
 void MarkAsAdded(DocFormState& form, bool hadChanges);

@@ -23,7 +23,7 @@ namespace {
 constexpr std::string_view senderWord = "by:", nameWord = "named:", fileWord = "file:",
                            firstWord = "at:", lastWord = "again:", endWord = "until:",
                            idWord = "was:", exportWord = "exported:", sentWord = "sent:",
-                           tableWord = "table:", bytesWord = "bytes:";
+                           tableWord = "table:", bytesWord = "bytes:", savedWord = "saved:";
 
 std::int32_t answerTimeNow()
 {
@@ -53,16 +53,18 @@ bool sharesDigest(const std::vector<std::string>& some, const std::vector<std::s
 {
     return std::ranges::any_of(some, [&](const std::string& digest) {
         return !digest.starts_with(exportWord) && !digest.starts_with(sentWord)
-            && !digest.starts_with(bytesWord) && std::ranges::find(others, digest) != others.end();
+            && !digest.starts_with(bytesWord) && !digest.starts_with(savedWord)
+            && std::ranges::find(others, digest) != others.end();
     });
 }
 
-// Among the digests of an answer; empty for a file that may be anybody's.
-std::string wordOfValues(const Answer& answer)
+// How the digests of an answer mark its values; empty for a file that may be anybody's.
+std::string_view markOfValues(const Answer& answer)
 {
     const bool isSent = answer.sender.isKnown();
-    return answer.isExport == isSent ? std::string{}
-                                     : std::string{isSent ? sentWord : exportWord} + answer.values;
+    if (answer.isExport != isSent)
+        return isSent ? sentWord : exportWord;
+    return !isSent && answer.hasTexts ? savedWord : std::string_view{};
 }
 
 // Digests alone, in the files of older versions.
@@ -196,14 +198,18 @@ void KnownAnswers::addEntry(KnownAnswer entry)
 
 PDFileSpec KnownAnswers::findTwin(const Answer& answer) const
 {
-    const std::string own = wordOfValues(answer);
-    const auto twins = own.empty()
-        ? index_.end()
-        : index_.find(std::string{answer.isExport ? sentWord : exportWord} + answer.values);
-    if (twins != index_.end())
-        for (const std::size_t i : twins->second)
-            if (entries_[i].row)
-                return entries_[i].row;
+    const std::string_view own = markOfValues(answer);
+    for (const std::string_view mark : {sentWord, exportWord, savedWord}) {
+        const bool saysOneAlone = own != mark && own != savedWord && mark != savedWord;
+        const bool sayBoth = own == sentWord && mark == sentWord;
+        if (own.empty() || sayBoth || (!saysOneAlone && !answer.hasTexts))
+            continue;
+        const auto twins = index_.find(std::string{mark} + answer.values);
+        if (twins != index_.end())
+            for (const std::size_t i : twins->second)
+                if (entries_[i].row)
+                    return entries_[i].row;
+    }
     const bool isByHand = !answer.file.empty(); // then the person has been asked
     const KnownAnswer* const equal = isByHand ? nullptr : findEqualFile(answer);
     return equal ? equal->row : nullptr;
@@ -238,8 +244,8 @@ void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t
             entry.digests.push_back(digest);
     if (!answer.file.empty())
         entry.digests.push_back(answer.file);
-    if (std::string word = wordOfValues(answer); !word.empty())
-        entry.digests.push_back(std::move(word));
+    if (const std::string_view mark = markOfValues(answer); !mark.empty())
+        entry.digests.push_back(std::string{mark} + answer.values);
     if (!answer.bytes.empty())
         entry.digests.push_back(std::string{bytesWord} + answer.bytes);
     SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));

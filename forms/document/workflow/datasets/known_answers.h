@@ -48,6 +48,7 @@ struct Answer {
     std::string bytes; // of a file that doesn't say whose it is
     std::string values; // alone, whoever says them
     bool isExport = false; // data that somebody has put there: they don't say whose they are
+    bool hasTexts = false; // several that people write, and hardly two the same, as in a poll
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);
@@ -79,7 +80,8 @@ public:
     // Whether an equal answer has come in another file, as from somebody else in a poll.
     bool isOfOtherFile(const Answer& answer) const;
     // One with the same values, where only one of the two says who has sent it, and the other is
-    // an export: who puts that there and also submits his form has two rows. Null without any.
+    // an export: who puts that there and also submits his form has two rows. So it is with saved
+    // files if they have texts. Null without any.
     PDFileSpec findTwin(const Answer& answer) const;
     // One whose file has the same bytes, where one of the two has come by hand and the other has
     // lain in the folder: in a poll, many put equal files there. Null without any, and lent until

@@ -55,6 +55,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"formScripts", CabType::text},
     {"withoutScripts", CabType::boolean},
     {"blankFormId", CabType::text},
+    {"formerIds", CabType::text},
 };
 
 const WorkflowProperty* findWorkflowProperty(std::string_view name)
