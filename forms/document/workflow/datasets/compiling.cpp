@@ -787,11 +787,13 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
     if (const PDFileSpec twin = knownAnswers_->findTwin(answer)) {
-        CAS::Text note = aboutForm("Twin", file);
+        constexpr int mostNamed = 3;
+        const bool isNamed = ++twins_ <= mostNamed;
+        CAS::Text note = aboutForm(isNamed ? "Twin" : "OtherTwin", file);
         note.replaceCString("%2",
             NameInMessage(CAS::Text::fromCosObject(
                 Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(twin), "UF"_atom))));
-        reports.addNote(note);
+        reports.addNote(note, isNamed ? CAS::Text{} : file);
     }
     knownAnswers_->add(response.name, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))

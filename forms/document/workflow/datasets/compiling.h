@@ -110,6 +110,7 @@ private:
     std::map<std::set<std::u16string>, bool> otherForms_; // the same by fields, or by form
     std::optional<bool> addsEqualFiles_, addsRemoved_, addsOtherValues_; // as he has answered
     bool hasRefused_ = false; // an answer that the person may yet want
+    int twins_ = 0; // answers that say the same as others
     WholeForms wholeForms_{document_};
 
     std::vector<RecordedResponse> counted_;
