@@ -25,10 +25,12 @@ table=$work/fair_responses.pdf
 expect 0 '	€ 9,00	' "$table" rows
 # Who corrects an answer in the file that had come, and adds that again, is asked.
 cp "$table" "$work/again.pdf"
-cp "$work/Zoe.pdf" "$work/corrected.pdf"
-expect 0 '' "$work/corrected.pdf" type Number 11 save "$work/corrected.pdf"
-expect 0 '^4	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/corrected.pdf" click addf answer Yes click OK rows
-grep -q "identity of 'corrected.pdf', but with other values" "$work/err" || fail 'a corrected answer comes in twice without a word'
+cp "$work/Zoe.pdf" "$work/Ida.pdf"
+expect 0 '' "$work/Zoe.pdf" type Number 11 save "$work/Zoe.pdf"
+expect 0 '^4	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Zoe.pdf" click addf answer Yes click OK rows
+grep -q "identity of 'Zoe.pdf', but with other values" "$work/err" || fail 'a corrected answer comes in twice without a word'
+expect 0 '' "$work/Ida.pdf" type Name Ida save "$work/Ida.pdf" # somebody else's
+expect 0 '^5	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Ida.pdf" click addf click OK rows
 
 # order COLUMN NAMES
 order()
@@ -415,7 +417,7 @@ for count in 1 3; do
 done
 grep -q '	Ben' "$work/out" || fail 'a row that was sent is not in the table'
 expect 0 '' --no-scripts "$work/because.pdf" type 'f[0].count[0]' 2 save "$work/because.pdf"
-expect 0 '' "$work/why_responses.pdf" menu 'Compile Returned Forms...' answer "$work/because.pdf" click addf click OK rows
+expect 0 '' "$work/why_responses.pdf" menu 'Compile Returned Forms...' answer "$work/because.pdf" click addf answer Yes click OK rows
 grep -q "rows 'because.pdf' has, .*: kid (Ben)\.$" "$work/err" || fail 'nobody hears that the form has removed a row of an answer'
 
 # Answers to last year's collection of the same form are asked about, and come in with leave. Of two files from one person,

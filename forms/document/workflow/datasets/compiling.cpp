@@ -104,6 +104,12 @@ CAS::Text idOfFile(PDDoc document)
         {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
 }
 
+CAS::Text nameOfFile(PDFileSpec response)
+{
+    return CAS::Text::fromCosObject(
+        Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "UF"_atom));
+}
+
 CAS::Text withDigest(CAS::Text id, std::string_view bytes)
 {
     if (!id.isEmpty())
@@ -668,13 +674,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (const CAS::Text known = findSubmission(form); !known.isEmpty())
         response.name = known;
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
-    if (!isKnown && !isFromFolder) {
-        std::istringstream former{form.getWorkflowText("formerIds").utf8()};
-        for (std::string copy; !isKnown && former >> copy;)
-            if (PDModel.isEmbeddedFileValid(FindResponse(document_, CAS::Text::fromUTF8(copy)))) {
-                response.name = CAS::Text::fromUTF8(copy);
-                isKnown = true;
-            }
+    if (const CAS::Text former = findFormerCopy(form);
+        !isKnown && !isFromFolder && !former.isEmpty()) {
+        response.name = former;
+        isKnown = true;
     }
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
     Answer answer = digestAnswer(form, response.name);
@@ -790,9 +793,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         constexpr int mostNamed = 3;
         const bool isNamed = ++twins_ <= mostNamed;
         CAS::Text note = aboutForm(isNamed ? "Twin" : "OtherTwin", file);
-        note.replaceCString("%2",
-            NameInMessage(CAS::Text::fromCosObject(
-                Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(twin), "UF"_atom))));
+        note.replaceCString("%2", NameInMessage(nameOfFile(twin)));
         reports.addNote(note, isNamed ? CAS::Text{} : file);
     }
     knownAnswers_->add(response.name, answer, ToAnswerTime(received));
@@ -930,6 +931,25 @@ CAS::Text ResponseCompiler::findSubmission(const DocFormState& form)
     const std::size_t start = knownNames_->rfind('\n', found) + 1;
     return CAS::Text::fromUTF8(
         std::string_view{*knownNames_}.substr(start, knownNames_->find('\n', found) - start));
+}
+
+// The response that somebody has corrected in its own file. One that he has saved under another
+// name may be somebody else's.
+CAS::Text ResponseCompiler::findFormerCopy(const DocFormState& form) const
+{
+    std::string name = GetFileName(GetPathOfDocument(form.getPDDoc())).utf8();
+    name.resize(std::min(name.size(), name.rfind('.')));
+    std::istringstream copies{form.getWorkflowText("formerIds").utf8()};
+    for (std::string copy; copies >> copy;) {
+        const CAS::Text id = CAS::Text::fromUTF8(copy);
+        const PDFileSpec row = FindResponse(document_, id);
+        if (!PDModel.isEmbeddedFileValid(row))
+            continue;
+        const std::string file = nameOfFile(row).utf8(); // "day_Anonymous.pdf" for "day.pdf"
+        if (file.starts_with(name + '.') || file.starts_with(name + '_'))
+            return id;
+    }
+    return {};
 }
 
 Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)

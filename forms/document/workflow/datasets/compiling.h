@@ -78,6 +78,7 @@ private:
     bool hasOwnId(DocFormState& form);
     bool isOfBlankForm(const DocFormState& form, const CAS::Text& id);
     CAS::Text findSubmission(const DocFormState& form);
+    CAS::Text findFormerCopy(const DocFormState& form) const;
     Answer digestAnswer(DocFormState& form, const CAS::Text& name);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool hasOtherFields(
