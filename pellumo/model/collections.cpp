@@ -9,6 +9,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
+#include "pellumo/text/time_records.h"
 #include "system/locale.h"
 
 #include <unicode/coll.h>
@@ -25,6 +26,8 @@
 
 namespace pellumo::model {
 namespace {
+
+constexpr std::int16_t noZone = -48; // of a time
 
 // Numbered as CoreTool has them: a person edits a cell.
 
@@ -305,7 +308,6 @@ bool getCollectionItemText(PDFileSpec file, Atom column, HostText text)
 
 void setCollectionItemDate(PDFileSpec file, Atom column, const HostTimeRec* date)
 {
-    constexpr std::int16_t noZone = -48;
     char string[64];
     int length = std::snprintf(string, sizeof string, "D:%04d%02d%02d%02d%02d%02d", date->year,
         date->month, date->day, date->hour, date->minute, date->second);
@@ -391,12 +393,14 @@ std::string cellText(const PortfolioRow& row, const PortfolioColumn& column)
 {
     if (HostTimeRec date;
         column.subtype == "D"_atom && getCollectionItemDate(row.file, column.key, &date)) {
+        const bool isDay = !date.hour && !date.minute && !date.second; // of a field for days
+        if (!isDay && date.zone != noZone) // by the clock of whoever reads it, as in an export
+            date = localRecord(secondsOf(date));
         char text[64];
         std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d", date.year, date.month,
             date.day, date.hour, date.minute);
-        // A field for days has no time.
         constexpr std::size_t lengthOfDay = 10;
-        return date.hour || date.minute || date.second ? text : std::string(text, lengthOfDay);
+        return isDay ? std::string(text, lengthOfDay) : text;
     }
     if (double number = 0; getCollectionItemNumber(row.file, column.key, &number))
         return shortest(number);

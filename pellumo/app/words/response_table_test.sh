@@ -32,6 +32,10 @@ grep -q "identity of 'Zoe.pdf', but with other values" "$work/err" || fail 'a co
 expect 0 '' "$work/Ida.pdf" type Name Ida save "$work/Ida.pdf" # somebody else's
 expect 0 '^5	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Ida.pdf" click addf click OK rows
 
+# Others who keep the table have another time.
+received=$(TZ=Asia/Tokyo "$program" "$table" rows answer "$work/tokyo.csv" menu 'Export Responses...' 2>"$work/err" | sed -n 2p | cut -f 3)
+grep -q "\"${received:?}" "$work/tokyo.csv" || fail "the table says $received, and not its export: $(cat "$work/tokyo.csv")"
+
 # order COLUMN NAMES
 order()
 {
