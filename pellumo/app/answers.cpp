@@ -5,6 +5,7 @@
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/net/addresses.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/security/identities.h"
 #include "pellumo/ui/alert_text.h"
 #include "pellumo/ui/terminal.h"
@@ -86,6 +87,12 @@ bool refusesPassword(const std::string& question)
     return true;
 }
 
+// A script may ask without end for what nobody allows. What is answered by silence goes on so.
+bool asksTooMuch(const std::string& question)
+{
+    return answers().empty() && script::isAnyRunning() && !script::mayTell(question.size());
+}
+
 // By its text, or by its number: "#2", or "#1 #3" where several can be chosen.
 std::vector<std::size_t> choose(const ui::Choice& choice)
 {
@@ -151,6 +158,8 @@ void listenForQuestions()
         constexpr std::int32_t warningIcon = 2;
         wasWarned() |= alert.icon == warningIcon && alert.buttons.size() < 2
             && alert.checkBox.empty() && alert.purpose == ui::Alert::other;
+        if (alert.buttons.size() > 1 && asksTooMuch(ui::textOfAlert(alert)))
+            return ui::AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
         if (answers().empty() || alert.buttons.size() < 2) {
             ui::AlertAnswer given = usual(alert);
             // What can be decided for good is not decided by silence: it is closed like a window.
@@ -176,6 +185,8 @@ void listenForQuestions()
             static_cast<std::int32_t>(button - alert.buttons.begin()) + 1, alert.checked};
     };
     person.answerQuestion = [usual = person.answerQuestion](const ui::Question& question) {
+        if (asksTooMuch(textOfQuestion(question)))
+            return std::optional<std::string>{};
         if (answers().empty())
             return usual(question);
         if (question.isOfForm && refusesPassword(textOfQuestion(question)))
@@ -191,7 +202,7 @@ void listenForQuestions()
     };
     person.chooseFiles = [](const ui::FileDialog& dialog) {
         const std::string question = dialog.title.empty() ? "Choose a file" : dialog.title;
-        if (refusesPassword(question))
+        if (refusesPassword(question) || asksTooMuch(question))
             return std::vector<std::string>{};
         if (!answers().empty())
             return std::vector{takeAnswer(question)};

@@ -48,6 +48,11 @@ bool CommandRun::runNext(FormUser& user)
     if (failure_ || waiting_.empty())
         return false;
     const Command& command = waiting_.front();
+    // Nobody knew of this dialog who wrote the next word, such as a "save".
+    if (user.isWaitingForAnswers() && ui::modalWindow() && !command.word->besideDialogs) {
+        wasWarned() = true;
+        return false;
+    }
     waiting_ = waiting_.subspan(1);
     try {
         if (const WindowRecord* dialog = ui::modalWindow(); dialog && !command.word->besideDialogs)

@@ -264,6 +264,7 @@ void FormUser::rememberValue(const std::string& name)
 void FormUser::waitForAnswers()
 {
     const FailureWatch watch;
+    isWaitingForAnswers_ = true;
     // What a command does later may send something, too.
     for (int round = 0; round < 2; ++round) {
         net::finishTransfers();
@@ -271,6 +272,7 @@ void FormUser::waitForAnswers()
         view::runIdle(aSecond);
     }
     waitForProgress();
+    isWaitingForAnswers_ = false;
     requireScriptsWentWell();
     // Who has sent something may want to save what its server didn't take, or to send it again.
     constexpr std::string_view senders[] = {"press", "key", "import", "menu", "click"};

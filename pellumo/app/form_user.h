@@ -48,6 +48,8 @@ public:
     ViewDoc document() const { return document_; }
     std::ostream& output() const { return output_; }
     std::string_view previousWord() const { return previousWord_; }
+    // The words so far are done; only a server still asks for something.
+    bool isWaitingForAnswers() const { return isWaitingForAnswers_; }
     // Fields are filled in in the preview, not in the layout of form-edit mode.
     void leaveLayout();
     // Puts the pointer on the widget and clicks it.
@@ -77,6 +79,7 @@ private:
     const std::string file_;
     std::string_view previousWord_;
     bool hasSynchronised_ = false; // after the file was opened
+    bool isWaitingForAnswers_ = false;
     std::optional<std::string> openField_;
     struct FieldValue {
         std::string name;

@@ -230,6 +230,7 @@ class Submitting(unittest.TestCase):
                            ("/file/long.fdf", long), ("/unsized/long.fdf", long)]:
             self.assertIn(f"city\ttext\t{city}\n", self.send(path))
             self.assertEqual(self.errors.count("wants to"), 1)
+            self.assertIn("has replaced what was entered: city", self.errors)
 
     def test_an_answer_that_is_too_much_for_a_script_leaves_what_was_typed(self):
         self.put("endless.fdf", fdf("/Fields [<</T (name) /V (endless)>>]"))
@@ -357,7 +358,7 @@ class Submitting(unittest.TestCase):
         login = self.server.url.replace("//", "//ann:sésame@")
         self.assertIn("Lima", self.send("/login/answer.fdf", replies=(login, "Allow")))
         self.send("/login/answer.fdf", replies=("Allow", *("ann", "no") * 3), status=1, says="not authorized")
-        self.send("/login/answer.fdf", status=1)
+        self.assertIn("Rome", self.send("/login/answer.fdf", 0, "type", "city", "Rome", status=1))
 
     def test_login_by_digest(self):
         self.assertIn("Lima", self.send("/digest/answer.fdf", replies=("Allow", "ann", "no", "ann", "sésame")))

@@ -69,9 +69,12 @@ bool takeFDF(ConversionRecord& record, DataFormat format, CAS::Text& form)
         return false;
     // The leave to answer is none to bring scripts, for which the import asks.
     if (mayAnswer(record) && record.requestingDoc.get()) {
+        const EntriesBeforeAnswer entries{record.requestingDoc.get()};
         const ValueStep step{PeluView.findViewDoc(record.requestingDoc.get()), ValueStep::command};
         ImportReceivedFDF(nullptr, record.requestingDoc.get(), data,
             {.checkOrigin = true, .origin = record.addresses.last});
+        if (record.requestingDoc.get())
+            entries.tellOfReplaced();
     }
     return true;
 }

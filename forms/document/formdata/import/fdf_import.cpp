@@ -111,7 +111,7 @@ public:
         }
         if (before_)
             before_->noteChanges(misfits);
-        if (options_.isOwnFile)
+        if (options_.isOwnFile || options_.checkOrigin)
             ownMisfits.tellOfChanges(view_);
         if (!IsNull(merge.askFormList()))
             answerAskForm(fdf, merge.askFormList());
