@@ -111,6 +111,7 @@ private:
                 return std::abs(double(text.place.bottom) - place.top) < height / 2
                     && (std::abs(double(text.place.left) - place.left) < height / 4
                         || std::abs(centerOf(text.place) - centerOf(place)) < height / 4)
+                    && text.lines.back()->last != ')'
                     && (line->beginsInSentence || isFull(text, line->firstWord));
             };
             Text* above = nullptr;

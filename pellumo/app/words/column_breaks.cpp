@@ -1,5 +1,7 @@
 #include "pellumo/app/words/column_breaks.h"
 
+#include "pellumo/app/words/reading_order.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -12,6 +14,8 @@ public:
         : stops_{stops}
         , lines_{joinTexts(texts.places, stops)}
     {
+        for (PageLine& line : lines_)
+            noteWords(line, texts.words);
     }
 
     void run()
@@ -81,7 +85,9 @@ private:
         const double height = heightOf(text);
         bool isBelowField = false;
         for (const TabStop& stop : stops_) {
-            if (isRightAbove(text, stop.place, height)
+            // Boxes may belong to what follows the columns.
+            if ((isRightAbove(text, stop.place, height)
+                    && (stop.kind == TabStop::Kind::field || line.last == '?' || line.last == ':'))
                 || (isBeside(text, stop.place)
                     && (isNear(text.left, stop.place.right, 1.5 * height)
                         || (isNear(text.right, stop.place.left, 8 * height)

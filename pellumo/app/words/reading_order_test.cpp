@@ -345,6 +345,9 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
             {{"Name        |[2     ]", "[1     ]    |Phone", "Town        |[3     ]", "",
                  "Date  [4     ]"},
                 "Name [1     ] Town [2     ] Phone [3     ] Date [4     ] "},
+            {{"Name        |[2     ]", "[1     ]    |Phone", "Town        |[3     ]",
+                 "(4) I agree."},
+                "Name [1     ] Town [2     ] Phone [3     ] (4) I agree. "},
             {{"Why?        |Age", "[1     ]    |[2     ]", "            |Job",
                  "Liked?      |[3     ]", "[4     ]    |", "Thank you."},
                 "Why? [1     ] Liked? [4     ] Age [2     ] Job [3     ] Thank you. "},
@@ -735,6 +738,15 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
             {{0, Kind::field, at(59, 767, 281, 755)}, {1, Kind::field, at(59, 728, 281, 716)}},
             {"[1]", "[2]"}),
         "Declaration Surname [1] Address [2] I have no income. ");
+
+    texts.places
+        = {at(57, 745, 90, 732), at(57, 712, 105, 699), at(57, 697, 75, 684), at(57, 664, 95, 651)};
+    texts.words = {"between", "(landlord)", "and", "(tenant)"};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(59, 730, 285, 718)}, {1, Kind::field, at(59, 682, 285, 670)}},
+            {"[1]", "[2]"}),
+        "between (landlord) [1] and (tenant) [2] ");
 
     // Nor do those of a whole row with nothing below.
     texts.places = {at(57, 621, 76, 608), at(91, 621, 129, 608), at(354, 621, 407, 608)};
