@@ -899,6 +899,12 @@ agreeing=()
 expect 0 '' --no-scripts "$work/kept.pdf" type day Monday save "$work/behind.pdf"
 expect 0 '' "$work/behind.pdf" fields
 ! grep -q 'do not fit' "$work/err" || fail 'a total is said to be old that was signed so'
+# Who has only certified a blank form has no total of his own.
+expect 0 '' --no-scripts "$work/plain.pdf" type count '' type total '' save "$work/blank.pdf"
+sign "$work/blank.pdf" seal defaultAndComments
+expect 0 '' --no-scripts "$work/blank.pdf" type count 7 save "$work/behind.pdf"
+expect 0 '' "$work/behind.pdf" fields
+grep -q 'do not fit its entries.*: total (empty)' "$work/err" || fail 'nobody hears that the total of a certified form is missing'
 # Also where the form only suggests an amount, or sets a price that nobody may fill in.
 expect 0 '' "$work/order.pdf" script "getField('total').setAction('Calculate', 'if (!+event.value) event.value = getField(\"count\").value * 3');
     getField('count').setAction('Validate', 'getField(\"day\").value = event.value * 100'); getField('day').readonly = true; 1" \

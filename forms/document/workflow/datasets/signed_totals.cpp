@@ -146,6 +146,19 @@ std::vector<CPDField*> findTotals(PDDoc document, bool withMissing = false)
     return totals;
 }
 
+// Those that are empty, and that the form calculates.
+void addMissing(std::vector<XFAOwnValue>& old, const std::vector<CPDField*>& totals,
+    const ReturnedTotals& calculated)
+{
+    for (CPDField* const total : totals) {
+        const CAS::Text name = total->getFullName().toText();
+        const auto found = calculated.values.find(name);
+        if (found != calculated.values.end() && isMissing(*total) && !IsSameTotal({}, found->second)
+            && FieldAdaptor{*total}.isVisible(total->getDocument()))
+            old.push_back({name, {}});
+    }
+}
+
 bool hasSameValues(PDDoc document, PDDoc asSigned)
 {
     CPDFieldTree* const signedFields = GetAllFields(asSigned, true);
@@ -205,8 +218,7 @@ void keepCorrected(PDDoc document, std::vector<SignedTotal>& totals, bool asSign
     });
 }
 
-// The amounts and dates among the totals that somebody has approved. Who has only certified a form
-// wants others to complete it, and its totals with that.
+// The amounts and dates among the totals that somebody has approved.
 std::vector<SignedTotal> findApproved(const std::vector<SignedTotal>& totals, PDDoc asSigned)
 {
     std::vector<SignedTotal> approved;
@@ -247,7 +259,9 @@ void tellOfChangedTotals(void* opened)
         return;
     std::vector<XFAOwnValue> others, replaced, recalculated;
     tryHost([&] {
-        const std::vector<CPDField*> totals = findTotals(document);
+        // Who has only certified a form wants others to complete it, and its totals with that.
+        const bool isCertifiedAlone = !IsSignedByOthers(document);
+        const std::vector<CPDField*> totals = findTotals(document, isCertifiedAlone);
         if (totals.empty())
             return;
         FileCopy copy;
@@ -263,7 +277,10 @@ void tellOfChangedTotals(void* opened)
                 copy = OpenFileCopy(document);
                 if (!copy)
                     return;
-                misfits = CalculateReturnedTotals(copy.get()).replaced;
+                const ReturnedTotals calculated = CalculateReturnedTotals(copy.get());
+                misfits = calculated.replaced;
+                if (isCertifiedAlone && HoldsEntries(document))
+                    addMissing(others, totals, calculated);
             }
             std::vector<SignedTotal> ofSigner = findDoubtfulTotals(totals, revision.get(), misfits);
             std::ranges::copy(ofSigner, std::back_inserter(doubtful));
@@ -322,13 +339,7 @@ void tellOfOldTotals(void* opened)
                     && IsSameTotal(total.value, field->getValueKey(FormString::utf16).toText());
             });
         });
-        for (CPDField* const total : totals) {
-            const CAS::Text name = total->getFullName().toText();
-            const auto found = calculated.values.find(name);
-            if (found != calculated.values.end() && isMissing(*total)
-                && !IsSameTotal({}, found->second) && FieldAdaptor{*total}.isVisible(document))
-                old.push_back({name, {}});
-        }
+        addMissing(old, totals, calculated);
         for (XFAOwnValue& total : old)
             total.value = asShown(copy.get(), total.field, total.value);
     });
