@@ -14,8 +14,10 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
+#include <chrono>
 #include <iterator>
 #include <ranges>
 #include <unordered_set>
@@ -491,7 +493,10 @@ void CPDField::regenerateAppearances(const FormString& displayText, bool keepExi
     // Another program may have drawn it, or left that to viewers, and its signer has seen it so.
     if (running.guard && getType() != "Sig"_atom && IsLockedBySignature(*this))
         return;
-    for (std::uint32_t i = 0; running.guard && i < getWidgetCount(); ++i)
+    // A field may stand on thousands of pages, with a long text.
+    constexpr std::chrono::seconds longestDrawing{40};
+    const os::TimeLimit time{longestDrawing};
+    for (std::uint32_t i = 0; running.guard && !time.isUp() && i < getWidgetCount(); ++i)
         if (CWidget* widget = getWidget(i))
             widget->buildAppearance(text, keepExisting);
 }
