@@ -3,6 +3,7 @@
 #include "forms/fields/autofill/auto_fill.h"
 
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/autofill/engine/interface.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -44,7 +45,8 @@ bool IsAutoFillTextField(CPDField* field)
 {
     const CWidget* widget = dynamic_cast<CTextField*>(field) ? field->getWidget(0) : nullptr;
     return widget && !(field->getFlags() & (flagReadOnly | flagMultiline | flagPassword))
-        && !(PDModel.getAnnotFlags(widget->getAnnot()) & annotHidden);
+        && !(PDModel.getAnnotFlags(widget->getAnnot()) & annotHidden)
+        && !HasCalculation(field->getDict()); // which nobody types, and may copy a password
 }
 
 bool IsAutoFillXFAField(const XFANode& node)

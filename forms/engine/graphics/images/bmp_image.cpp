@@ -1,5 +1,6 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/base/io/stream_pos.h"
 #include "forms/engine/graphics/images/decoder_errors.h"
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
@@ -30,6 +31,7 @@ private:
     void readHeaders();
     void checkLayout() const;
     void allocate();
+    std::int64_t countRest(); // bytes
     void readPalette();
     void recogniseBilevel();
     void seekPixels();
@@ -114,12 +116,26 @@ void BmpReader::allocate()
     const std::int64_t rows = std::abs(std::int64_t{height_});
     if (bitsPerRow < 1 || bitsPerRow > maximum || rows > maximum)
         ThrowEngineError(EngineError::internal);
+    // A few bytes shall not have a huge image made for nothing.
+    constexpr std::int64_t maxIncompleteBytes = 1 << 24;
+    const std::int64_t bytes = bitsPerRow / 8 * rows;
+    if (compression_ == uncompressed && bytes > maxIncompleteBytes && bytes > countRest())
+        ThrowEngineError(EngineError::internal);
     data_.allocate(
         static_cast<std::int32_t>((bitsPerRow + 7) / 8), static_cast<std::int32_t>(rows), 0);
     if (bitCount_ == 24)
         data_.setFormat(Model::rgb, width_, 3, 8);
     else
         data_.setFormat(Model::indexed, width_, 1, bitCount_);
+}
+
+std::int64_t BmpReader::countRest()
+{
+    const std::int64_t position = stream_.tell();
+    stream_.seek({0, xqStreamPos::Origin::end});
+    const std::int64_t end = stream_.tell();
+    stream_.seek(position);
+    return end - position;
 }
 
 void BmpReader::readPalette()
