@@ -183,11 +183,26 @@ void WidgetAppearanceContext::writeDefaultAppearanceAutoSize(CosObj string,
             multiline ? GetDefaultTextSizeForUILanguage() : largestAutoSize));
 }
 
+// Whether the default appearance has another font than the form's own of that name, with other
+// codes for the same letters.
+bool WidgetAppearanceContext::hasCodesOfItsOwn(const TextEditAttrs& attrs) const
+{
+    const CosObj resources = GetZazoFormDefaultResources(document_);
+    const Atom name = Core.atomFromString(
+        FormString::fromText(attrs.fontName.handle()).toText().utf8().c_str());
+    const CosObj used = LookupDRFont(resources, defaultFont_),
+                 named = LookupDRFont(resources, MapFontNameAlias(name));
+    return defaultFont_ != Atom::none && IsDict(used) && IsDict(named)
+        && !CosObjectsEquivalent(
+            Cos.getDictEntry(used, "Encoding"_atom), Cos.getDictEntry(named, "Encoding"_atom));
+}
+
 // The text services write the font only where another one was there before, and leave the beginning
 // of the text to whoever has set it.
 void WidgetAppearanceContext::goOnInFont(const TextEditAttrs& attrs)
 {
-    writer_.setTextServicesFont(attrs.fontName.handle(), attrs.fontSize);
+    if (!hasCodesOfItsOwn(attrs))
+        writer_.setTextServicesFont(attrs.fontName.handle(), attrs.fontSize);
     if (!writer_.isInText())
         writer_.beginText();
 }

@@ -130,6 +130,8 @@ public:
     void drawOverflowIndicator(Fixed size, Fixed inset);
 
 private:
+    bool hasCodesOfItsOwn(const TextEditAttrs& attrs) const;
+
     struct Rows {
         Fixed borderWidth = 0;
         TextEditAttrs text;

@@ -120,6 +120,24 @@ TEST_F(TextWidgetTest, AnAppearanceHasTheFontThatItNames)
     }
 }
 
+// Web programs name a font of their own, in which some letters have other codes than in the form's.
+TEST_F(TextWidgetTest, LettersHaveTheCodesOfTheFontThatDrawsThem)
+{
+    newForm(
+        {"<< /T (a) /FT /Tx /Subtype /Widget /Rect [10 10 90 30] /DA (/Helvetica 10 Tf 0 g) >>"});
+    const CosObj fonts = GetOrCreateDictEntry(
+        GetZazoFormDefaultResources(PDModel.getCosDoc(document)), "Font"_atom);
+    Cos.putDictEntry(fonts, "Helvetica"_atom,
+        parse("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"));
+    CPDField* const field = find("a");
+    field->setValueText(plain("\x99")); // Z with a caron
+    field->regenerateAppearances({}, false);
+    const std::string drawn
+        = contentOf(field->getWidget(0)->getAppearanceEntry("N"_atom, Atom::none));
+    EXPECT_TRUE(drawn.find("(\\231)") == drawn.npos || drawn.find("/Helv 10 Tf") != drawn.npos)
+        << drawn;
+}
+
 TEST_F(TextWidgetTest, AFormHasOneSubsetOfAFontForAllItsFields)
 {
     const auto field = [](const std::string& value) {
