@@ -2,7 +2,9 @@
 
 #include "pellumo/api/packed_data.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/cos/document.h"
+#include "pellumo/cos/filters.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/pdf_file.h"
 
@@ -213,12 +215,49 @@ static std::set<std::uint32_t> findLostFields(CosDoc document)
     return lost;
 }
 
+// Whether the contents of some of the first pages can't be unpacked. A program that took the file
+// for text has changed its bytes everywhere, and nobody sees what has gone.
+static bool hasSpoiltPages(CosDoc document)
+{
+    constexpr std::size_t mostPages = 100, mostBytes = 50'000'000;
+    std::size_t pages = 0, room = mostBytes;
+    std::vector<Value> waiting{
+        document->resolve(entryOf(Value{getDocRoot(document)}, "Pages"_atom))};
+    for (std::size_t i = 0; i < waiting.size() && pages < mostPages; ++i) {
+        for (const Value kid : itemsOf(waiting[i], "Kids"_atom))
+            if (waiting.size() < 10 * mostPages)
+                waiting.push_back(document->resolve(kid));
+        const Value contents = document->resolve(entryOf(waiting[i], "Contents"_atom));
+        if (contents.isNull())
+            continue;
+        ++pages;
+        Array streams = itemsOf(waiting[i], "Contents"_atom);
+        if (streams.empty())
+            streams = {contents};
+        for (const Value each : streams) {
+            const CosObj node = document->resolve(each).node();
+            const Stream* const stream = node ? streamOf(node) : nullptr;
+            if (!stream || !stream->isInFile)
+                continue;
+            std::string data = document->file->streamBytes(node);
+            bool isSound = true;
+            if (catchError([&] { decodeStreamData(node, data, room, &isSound); })) // too large
+                return false;
+            if (!isSound)
+                return true;
+        }
+    }
+    return false;
+}
+
 bool hasHoles(CosDoc document)
 {
     PdfFile* const file = document ? document->file.get() : nullptr;
     if (!file)
         return false;
     if (file->isIncomplete() || file->lacksPackedObjects(*document))
+        return true;
+    if (file->isRepaired() && hasSpoiltPages(document))
         return true;
     // As where a newer file was copied over an older one and that was broken off.
     const auto isPacked = [&](std::uint32_t number) {

@@ -39,6 +39,15 @@ TEST_F(PdfHoles, AreFoundWhateverStoodThere)
     }
 }
 
+// Some programs end each line with two characters, whatever the file is.
+TEST_F(PdfHoles, AreEverywhereInAFileThatWasTakenForText)
+{
+    std::string file = *readWholeFile(forms + "libreoffice.pdf");
+    for (std::size_t at = file.find('\n'); at != file.npos; at = file.find('\n', at + 2))
+        file.insert(at, "\r");
+    EXPECT_TRUE(hasHoles(openBytes(file)));
+}
+
 TEST_F(PdfHoles, AreNoZerosThatBelongThere)
 {
     const std::string zeros(2000, '\0');
