@@ -27,6 +27,16 @@ struct CurrentEvent {
     int runDepth; // when it began
 };
 auto& events = *new std::vector<CurrentEvent>; // the innermost last
+auto& lostFunctions = *new std::vector<bool>; // whether a script has asked for one, innermost last
+
+// Functions and tables of a document are variables there, or members of its scope.
+bool asksForLostFunction(const std::string& error)
+{
+    const auto says = [&](const char* text) { return error.find(text) != error.npos; };
+    return error.starts_with("ReferenceError: Can't find variable")
+        || (error.starts_with("TypeError: this.") && says("is not a function"))
+        || says("undefined is not an object (evaluating 'this.");
+}
 
 // While one lives, scripts run also where those of documents are off.
 class OnConsole {
@@ -178,6 +188,20 @@ private:
 
 }
 
+void beginLostFunctions()
+{
+    lostFunctions.push_back(false);
+}
+
+bool endLostFunctions()
+{
+    const bool wasAsked = lostFunctions.back();
+    lostFunctions.pop_back();
+    if (wasAsked && !lostFunctions.empty())
+        lostFunctions.back() = true;
+    return wasAsked;
+}
+
 void makeEventPrototype(ScriptContext context)
 {
     ScriptObject prototype = context->eventPrototype = holdObject(newHostObject(context, "Event"));
@@ -292,10 +316,15 @@ std::optional<Value> runIn(
     ScriptContext context, ScriptObject event, const Script& script, std::string* thrown)
 {
     const auto report = [&](const std::string& error) {
+        const bool isLost = !lostFunctions.empty() && asksForLostFunction(error);
+        if (isLost)
+            lostFunctions.back() = true;
         if (thrown) {
             *thrown = error;
             return;
         }
+        if (isLost)
+            return;
         if (!uncaughtErrorObserver() || !uncaughtErrorObserver()(error))
             consoleOutput()(describe(event) + error);
     };

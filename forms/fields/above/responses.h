@@ -21,8 +21,14 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
 std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document);
 
 // Gives a filled form the totals that its sender's viewer has left out, as a data set does when the
-// form comes in; only the open document changes. What to tell of those that were replaced, if any.
-CAS::Text CompleteReturnedForm(PDDoc form);
+// form comes in; only the open document changes.
+struct CompletedForm {
+    CAS::Text note; // what to tell of totals that were replaced, if any
+    // Totals that stay, by field, since the form has lost functions that their scripts call. It
+    // calculates nothing any more.
+    std::vector<std::pair<CAS::Text, CAS::Text>> withoutFunctions;
+};
+CompletedForm CompleteReturnedForm(PDDoc form);
 
 using CopyTotals = std::map<std::u16string, std::u16string>; // those that it lacks, by field
 

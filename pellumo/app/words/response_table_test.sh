@@ -271,10 +271,40 @@ qpdf --qdf --object-streams=disable "$work/former_distributed.pdf" - 2>"$work/er
 TMPDIR=$work pdftk "$work/bare form.pdf" fill_form "$work/named.fdf" output "$work/typed.pdf"
 expect 0 '	12$' "$work/german_responses.pdf" menu 'Compile Returned Forms...' answer "$work/typed.pdf" click addf answer Yes click OK rows
 grep -q "typed.pdf' was sent for another collection, and .*total (12)" "$work/err" || fail 'nobody hears which form has calculated'
-# Others take out pages, and leave behind the order of calculation and the functions that it calls.
+# Others take out pages, and leave behind the order of calculation and the functions that it calls. An amount that somebody has
+# seen may be one of another version.
 qpdf --empty --pages "$work/fee 4 30.pdf" -- "$work/page.pdf"
-expect 0 '^6	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \
+expect 0 '^6	.*	4	30	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf answer Yes click OK rows
+grep -q "other totals than 'page.pdf'.*total (30)" "$work/err" || fail 'nobody hears that a total may be old'
+printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (4)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/fee.fdf"
+TMPDIR=$work pdftk "$work/fees_distributed.pdf" fill_form "$work/fee.fdf" output "$work/four.pdf"
+qpdf --empty --pages "$work/four.pdf" -- "$work/page.pdf"
+expect 0 '^7	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \
     answer Yes click OK rows
+# Where last year's form is there, it calculates for its answers, whatever their pages have lost. Otherwise these have no totals.
+mkdir "$work/years"
+for version in last:7 this:9; do
+    more=() && [ $version = this:9 ] && more=(draw Tx more 1 300,300)
+    expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 1 300,350 "${more[@]}" script "
+        addScript('price', 'function price(n) { return n * ${version#*:} }');
+        getField('total').setAction('Calculate', 'event.value = price(getField(\"count\").value)')" save "$work/years/${version%:*}.pdf"
+done
+expect 0 '' --no-scripts "$work/years/last.pdf" type count 3 save "$work/three.pdf"
+qpdf --empty --pages "$work/three.pdf" -- "$work/half.pdf"
+qpdf --qdf --object-streams=disable "$work/half.pdf" - | LC_ALL=C sed 's,/AA ,/XX ,' >"$work/none.pdf"
+expect 0 '' "$work/years/this.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+for total in 21 ''; do
+    for answer in half none; do
+        cp "$work/years/this_responses.pdf" "$work/years/table.pdf"
+        expect 0 "	3	$total	" "$work/years/table.pdf" menu 'Compile Returned Forms...' answer "$work/$answer.pdf" click addf answer Yes click OK rows
+        [ "$total" ] || grep -q "'$answer.pdf', and its own form.*total (empty)" "$work/err" || fail "nobody hears that $answer.pdf has no total"
+        expect 0 '' "$work/years/this.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/$answer.pdf" click btn1 \
+            ${total:+answer "$work/years/last.pdf" click btn1} answer "$work/half.csv" click OK click btn2
+        [ "$total" ] || grep -q "'$answer.pdf', and its own form.*total (empty)" "$work/err" || fail "the spreadsheet is silent about $answer.pdf"
+        grep -q "$answer.pdf,\"3\",\"$total\"" "$work/half.csv" || fail "$answer.pdf has another total: $(cat "$work/half.csv")"
+    done
+    rm -f "$work/years/last.pdf"
+done
 
 # Nor does it in XFA forms, whose scripts run whenever one is opened.
 cat >"$work/camp.xdp" <<'END'
@@ -558,7 +588,11 @@ expect 0 '	Sailing	10$' "$year"_responses.pdf cell 1 course Sailing rows
 # One that never went out for a collection keeps its total: this year's form has another price for the same course.
 expect 0 '' "$work/Rowing.pdf" choose course Sailing save "$work/sailor.pdf"
 qpdf --deterministic-id --qdf --object-streams=disable "$work/sailor.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,' >"$work/lost.pdf"
-expect 0 '	Sailing	20$' "$year"_responses.pdf menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf click OK rows
+mkdir "$work/alone" # where last year's form isn't there
+cp "$year"_responses.pdf "$work/alone/table.pdf"
+for gathered in "$year"_responses.pdf "$work/alone/table.pdf"; do
+    expect 0 '	Sailing	20$' "$gathered" menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf click OK rows
+done
 grep -q "'lost.pdf', and its own form.*: price (20)" "$work/err" || fail "nobody hears of last year's total"
 expect 0 '' "$year.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/lost.pdf" click btn1 answer "$work/lost.csv" click OK click btn2
 grep -q '"2","20"' "$work/lost.csv" || fail "this year's form calculates last year's total: $(cat "$work/lost.csv")"

@@ -111,14 +111,6 @@ FieldWords readChoices(PDDoc form, const FormScripts& scripts)
     return choices;
 }
 
-// A file that has none gets another one whenever it is opened.
-bool hasIdentifier(const WholeForm& form)
-{
-    const CAS::Path& source = form.sources.front();
-    const InputDocument again{source.hasPath() ? source : GetPathOfDocument(form.shown)};
-    return GetDocIdBytes(again.form(), DocIdPart::permanent) == form.id;
-}
-
 bool hasFieldsOf(PDDoc form, PDDoc copy) // all of them, in each row
 {
     CPDFieldTree* const own = GetAllFields(form, true);
@@ -184,6 +176,16 @@ std::vector<XFAOwnValue> listTotals(PDDoc form, PDDoc copy)
         return true;
     });
     return totals;
+}
+
+// The same for a form of which the copy may be another version, unless that calculates just these.
+std::vector<XFAOwnValue> listDoubted(TotalsOfCopies& form, PDDoc copy)
+{
+    std::vector<XFAOwnValue> sent = listTotals(form.form(), copy);
+    const auto isMissing = [](const XFAOwnValue& total) { return total.value.isEmpty(); };
+    if (std::ranges::none_of(sent, isMissing) && form.calculate(copy).empty())
+        sent.clear();
+    return sent;
 }
 
 // What the copy says where one of the forms has calculated something else.
@@ -292,6 +294,48 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
         known.shown = form;
 }
 
+// Programs that take pages out of a form keep the scripts of its fields, and leave out the
+// functions that these call. Such a copy is no form for others where one with the functions is
+// there.
+void InputTotals::removeHalfForms()
+{
+    const auto isLike = [](const WholeForm& one, const WholeForm& other) {
+        return one.scripts == other.scripts && one.fields == other.fields;
+    };
+    std::vector<std::pair<const WholeForm*, std::vector<std::size_t>>> kinds;
+    for (std::size_t i = 0; i < forms_.size(); ++i) {
+        const auto kind = std::ranges::find_if(
+            kinds, [&](const auto& known) { return isLike(*known.first, forms_[i]); });
+        if (kind == kinds.end())
+            kinds.push_back({&forms_[i], {i}});
+        else
+            kind->second.push_back(i);
+    }
+    std::set<std::size_t> halves;
+    for (const auto& [form, places] : kinds) {
+        const bool mayBeHalf = std::ranges::any_of(kinds, [&](const auto& other) {
+            return !std::ranges::includes(form->scripts.ofDocument, other.first->scripts.ofDocument)
+                && other.first->scripts.ofFields == form->scripts.ofFields
+                && other.first->fields == form->fields;
+        });
+        if (mayBeHalf)
+            StopErrors([&] {
+                const CAS::Path& source = form->sources.front();
+                const InputDocument again{
+                    source.hasPath() ? source : GetPathOfDocument(form->shown)};
+                if (!CompleteReturnedForm(again.form()).withoutFunctions.empty())
+                    halves.insert(places.begin(), places.end());
+            });
+    }
+    if (halves.empty())
+        return;
+    std::vector<WholeForm> whole;
+    for (std::size_t i = 0; i < forms_.size(); ++i)
+        if (!halves.contains(i))
+            whole.push_back(std::move(forms_[i]));
+    forms_ = std::move(whole);
+}
+
 std::vector<WholeForm>& InputTotals::listForms(const std::vector<CAS::Path>& others)
 {
     const auto addFiles = [&](const std::vector<CAS::Path>& files) {
@@ -307,12 +351,15 @@ std::vector<WholeForm>& InputTotals::listForms(const std::vector<CAS::Path>& oth
                         StopErrors([&] { addForm(InputDocument{answer}.form(), answer); });
                 });
     };
-    if (!std::exchange(areListed_, true)) {
+    const bool areNew = !std::exchange(areListed_, true);
+    if (areNew) {
         for (const PDDoc form : ListShownDocuments())
             StopErrors([&] { addForm(form, {}); });
         addFiles(inputs_);
     }
     addFiles(others);
+    if (areNew || !others.empty())
+        removeHalfForms();
     return forms_;
 }
 
@@ -321,12 +368,13 @@ PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
     PDDoc reader = nullptr;
     if (MayModifyDocForms(form)) {
         const std::int32_t error = StopErrors([&] {
-            if (!completeForm(form, reports)) {
+            const auto left = completeForm(form, reports);
+            if (!left) {
                 CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/InputReports/Stopped");
                 message.replaceCString("%1", NameInMessage(GetFileName(GetPathOfDocument(form))));
                 return reports.add(message);
             }
-            reader = calculates(form) ? nullptr : completeCopy(form, reports);
+            reader = calculates(form) ? nullptr : completeCopy(form, *left, reports);
             if (reader && !XFA.isXFADocument(reader)) // which reads what its own pages show
                 WriteMeantValues(form, reader);
         });
@@ -336,26 +384,55 @@ PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
     return reader;
 }
 
-bool InputTotals::completeForm(PDDoc form, InputReports& reports)
+std::optional<std::vector<XFAOwnValue>> InputTotals::completeForm(PDDoc form, InputReports& reports)
 {
     constexpr std::ptrdiff_t mostStops = 3;
     if (std::ssize(stopped_) >= mostStops
         && std::ranges::count(stopped_, ReadFormScripts(form)) >= mostStops)
-        return false;
+        return std::nullopt;
     ESHFT.beginAnswerOfStranger();
     const AtEnd end{[] { ESHFT.endAnswerOfStranger(); }}; // the caller tells what is missing
-    if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
-        reports.addNote(note, GetFileName(GetPathOfDocument(form)));
-    if (ESHFT.beginForeignScript(form)) {
-        ESHFT.endForeignScript(form);
-        return true;
+    const CompletedForm completed = CompleteReturnedForm(form);
+    if (!completed.note.isEmpty())
+        reports.addNote(completed.note, GetFileName(GetPathOfDocument(form)));
+    if (!ESHFT.beginForeignScript(form)) {
+        stopped_.push_back(ReadFormScripts(form));
+        return std::nullopt;
     }
-    stopped_.push_back(ReadFormScripts(form));
-    return false;
+    ESHFT.endForeignScript(form);
+    std::vector<XFAOwnValue> left;
+    for (const auto& [field, value] : completed.withoutFunctions)
+        left.push_back({field, value});
+    return left;
+}
+
+// Of a copy whose form isn't there: what another version of it calculates.
+std::vector<XFAOwnValue> InputTotals::findTotals(PDDoc copy, const std::set<std::u16string>& fields)
+{
+    WholeForm* nearest = nullptr;
+    std::size_t most = fields.size() / 2;
+    for (WholeForm& form : forms_) {
+        const std::size_t common = std::ranges::count_if(
+            fields, [&](const std::u16string& name) { return form.fields.contains(name); });
+        if (common > most) {
+            most = common;
+            nearest = &form;
+        }
+    }
+    if (!nearest)
+        return {};
+    std::vector<XFAOwnValue> totals = listDoubted(nearest->getTotals(), copy);
+    // Some of its pages alone may lack the very fields.
+    if (totals.empty() && std::ranges::includes(nearest->fields, fields))
+        for (const auto& [field, scripts] : nearest->scripts.ofFields)
+            if (!scripts.front().empty() && !fields.contains(field))
+                totals.emplace_back().field.setFromUnicode(field);
+    return totals;
 }
 
 // Last year's form has the same identifier as this year's, which was made from it.
-PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
+PDDoc InputTotals::completeCopy(
+    PDDoc copy, const std::vector<XFAOwnValue>& left, InputReports& reports)
 {
     const std::string id = GetDocIdBytes(copy, DocIdPart::permanent);
     const std::set<std::u16string> fields = namesOfFields(copy);
@@ -383,8 +460,11 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     for (WholeForm& form : forms_)
         if (!isNamed && hasSameFields(&form))
             candidates.push_back(&form);
-    if (candidates.empty())
+    if (candidates.empty()) {
+        reports.addTotals("OtherForm", GetFileName(GetPathOfDocument(copy)),
+            left.empty() ? findTotals(copy, fields) : left);
         return nullptr;
+    }
     if (candidates.size() > 1) {
         const FieldWords words = readWords(copy);
         std::map<std::size_t, std::vector<WholeForm*>> byWords;
@@ -405,10 +485,8 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
             reader.calculate(copy); // which reads the other values
             return reader.form();
         }
-        // Who saves a form that has no identifier gives it one, perhaps with both parts the same.
-        isOfOtherForm = id != GetDocIdBytes(copy, DocIdPart::changing)
-            && std::ranges::all_of(
-                candidates, [](const WholeForm* form) { return hasIdentifier(*form); });
+        // Programs that take pages out of a form make a file with an identifier of its own.
+        isOfOtherForm = false;
     }
     // Rows that a form has no place for don't count in its totals.
     if (candidates.size() > 1)
@@ -421,10 +499,7 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     TotalsOfCopies& first = candidates.front()->getTotals();
     const CAS::Text file = GetFileName(GetPathOfDocument(copy));
     if (isOfOtherForm || HasListsOfOtherForm(copy, first.form())) {
-        const std::vector<XFAOwnValue> sent = listTotals(first.form(), copy);
-        const auto isMissing = [](const XFAOwnValue& total) { return total.value.isEmpty(); };
-        if (std::ranges::any_of(sent, isMissing) || !first.calculate(copy).empty())
-            reports.addTotals("OtherForm", file, sent);
+        reports.addTotals("OtherForm", file, listDoubted(first, copy));
         return candidates.size() > 1 ? nullptr : first.form();
     }
     if (candidates.size() > 1) {

@@ -7,6 +7,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -62,10 +63,13 @@ public:
     std::vector<WholeForm>& listOthers() { return others_; } // once listForms has been called
 
 private:
-    // False when its scripts had to be stopped. Those of further copies don't run then.
-    bool completeForm(PDDoc form, InputReports& reports);
-    PDDoc completeCopy(PDDoc copy, InputReports& reports);
+    // Nothing when its scripts had to be stopped: those of further copies don't run then. Otherwise
+    // the totals that it lacks the functions for, and that stay.
+    std::optional<std::vector<XFAOwnValue>> completeForm(PDDoc form, InputReports& reports);
+    PDDoc completeCopy(PDDoc copy, const std::vector<XFAOwnValue>& left, InputReports& reports);
+    std::vector<XFAOwnValue> findTotals(PDDoc copy, const std::set<std::u16string>& fields);
     void addForm(PDDoc form, const CAS::Path& file);
+    void removeHalfForms();
 
     const std::vector<CAS::Path>& inputs_;
     std::vector<std::shared_ptr<InputDocument>> responseFiles_; // open, with the forms inside

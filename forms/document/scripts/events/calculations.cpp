@@ -158,12 +158,15 @@ public:
         changes_[name] = time_;
         isUnsettled_ = isUnsettled_ || asked_.contains(name);
     }
+    void noteLostFunction() { left.withoutFunctions.insert(calculated_); }
     bool isDue() const { return isDue_ && !isOfToday(); }
     bool isCompleting() const { return static_cast<bool>(replaces_); }
     // A text with the date in it follows what was entered, too, and is one of the answer's own day.
     bool takes(CPDField& field, const FormString& result,
         const std::function<std::string()>& calculateAgain)
     {
+        if (replaces_)
+            askedBy_[calculated_].insert(askedNow_.begin(), askedNow_.end());
         const bool isWanted = replaces_ ? replaces_(field, result, isDue_, askedNow_) : isDue_;
         if (!isWanted || !isOfToday())
             return isWanted;
@@ -188,6 +191,19 @@ public:
             const FormString stored = field->getValueKey(FormString::utf16);
             if (!stored.isEmpty() && !isDateOrTimeOf(*field, stored.toText()) && isThere)
                 addOnce(left.words, *field, stored);
+        }
+    }
+
+    // Totals of what has no result have none either, wherever they stand in the order.
+    void followLostFunctions()
+    {
+        FieldNames& lost = left.withoutFunctions;
+        for (std::size_t before = 0; before != lost.size();) {
+            before = lost.size();
+            for (const auto& [total, asked] : askedBy_)
+                if (std::ranges::any_of(
+                        asked, [&](const std::u16string& name) { return lost.contains(name); }))
+                    lost.insert(total);
         }
     }
 
@@ -233,6 +249,7 @@ private:
     std::map<std::u16string, int> changes_, runs_; // when each was last
     FieldNames asked_; // in this round
     FieldNames askedNow_; // by the script that runs
+    std::map<std::u16string, FieldNames> askedBy_; // those with a result
     std::map<std::u16string, CAS::Text> dates_; // that any has asked for
     std::u16string calculated_;
     bool isDue_ = false, isUnsettled_ = false;
@@ -379,6 +396,15 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
         const AmountsForTotal amounts{field};
         const StScriptContext context{document};
         const CalculationClock clock{context.get()};
+        if (!IsCompletingAnswer()) {
+            event.run(script.text);
+            return;
+        }
+        ESHFT.beginLostFunctions();
+        const AtEnd noted{[] {
+            if (ESHFT.endLostFunctions())
+                AnswerPass::current->noteLostFunction();
+        }};
         event.run(script.text);
     };
     ScriptEvent event{document, cause.type, cause.name};
@@ -579,13 +605,16 @@ void RunCalculationsAfterPause(PDDoc document)
     runInAnswer(document, pass, nullptr);
 }
 
-UncalculatedValues RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces)
+UncalculatedValues RunCalculationsOfAnswer(
+    PDDoc answer, const ResultTest& replaces, FieldNames withoutFunctions)
 {
     if (!hasCalculations(answer) || FormWriting::isUnderWay(answer))
         return {};
     AnswerPass pass{answer, std::nullopt, replaces};
+    pass.left.withoutFunctions = std::move(withoutFunctions);
     while (pass.beginRound())
         runAll(answer, nullptr);
+    pass.followLostFunctions();
     pass.noteUnreadDates(answer);
     return std::move(pass.left);
 }

@@ -27,11 +27,14 @@ using ResultTest = std::function<bool(
 struct UncalculatedValues {
     std::vector<XFAOwnValue> words; // what was asked for as a number, and is none
     std::vector<XFAOwnValue> ofItsDay; // what lacks an amount that depends on the day
+    // Fields whose scripts call functions that are gone, and those calculated of these.
+    FieldNames withoutFunctions;
 };
 // Calculates an answer whose sender's viewer may have run no scripts. What `replaces` refuses
 // stays, and the calculations behind it count with that. So does what depends on the day, which is
-// another one now.
-UncalculatedValues RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces);
+// another one now. Of fields `withoutFunctions`, the caller knows already that they are so.
+UncalculatedValues RunCalculationsOfAnswer(
+    PDDoc answer, const ResultTest& replaces, FieldNames withoutFunctions = {});
 
 // While that goes on, nobody is to hear of each total that is no number. He hears why it is none.
 bool IsCompletingAnswer();

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/blank_form.h"
 
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/given_values.h"
@@ -15,6 +16,7 @@
 #include "forms/document/workflow/datasets/removing_answers.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
@@ -50,6 +52,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
+#include <utility>
 
 namespace {
 
@@ -345,6 +349,8 @@ BlankForm& WholeForms::getOwn()
     return *own_;
 }
 
+static constexpr std::size_t mostVersions = 10;
+
 WholeForms::Version::Version(PDDoc answer)
     : form{answer}
 {
@@ -368,8 +374,56 @@ bool WholeForms::Version::isFormOf(PDDoc copy)
            });
 }
 
+// All at once, since several may have the fields of a copy.
+void WholeForms::listPlain()
+{
+    plain_.emplace();
+    std::vector<CAS::Path> files = ListResponsesOfOtherForms(dataSet_);
+    std::ranges::move(ListPDFsBeside(GetPathOfDocument(dataSet_)), std::back_inserter(files));
+    std::vector<std::pair<FormScripts, std::string>> known;
+    for (const CAS::Path& file : files)
+        tryHost([&] {
+            const FormFile form{file};
+            if (plain_->size() == mostVersions || HasXFAForm(form.get())
+                || std::ranges::none_of(CollectDataObjects(form.get()), IsCalculatedText))
+                return;
+            std::pair own{ReadFormScripts(form.get()), DigestLists(form.get())};
+            own.first.ofDocument.erase({returnScript.begin(), returnScript.end()});
+            if (std::ranges::find(known, own) != known.end())
+                return;
+            known.push_back(std::move(own));
+            plain_->emplace_back(form.get());
+        });
+}
+
+BlankForm* WholeForms::findPlain(PDDoc copy)
+{
+    if (!plain_)
+        listPlain();
+    BlankForm* found = nullptr;
+    std::map<CAS::Text, CAS::Text, TextOrder> totals;
+    for (Version& known : *plain_) {
+        if (!HasSameFields(known.form.get(), copy) || !known.isFormOf(copy))
+            continue;
+        ReturnedTotals own = CalculateTotalsIn(known.form, copy, TotalsAre::told);
+        if (!own.withoutFunctions.empty()) // an answer that has lost them, too
+            continue;
+        if (found
+            && !std::ranges::equal(own.values, totals, [](const auto& one, const auto& other) {
+                   return one.first.compare(other.first) == 0
+                       && IsSameTotal(one.second, other.second);
+               }))
+            return nullptr;
+        found = &known.form;
+        totals = std::move(own.values);
+    }
+    return found;
+}
+
 BlankForm* WholeForms::findOther(PDDoc copy)
 {
+    if (BlankForm* const plain = findPlain(copy))
+        return plain;
     for (Version& known : others_)
         if (known.isFormOf(copy))
             return &known.form;
@@ -384,7 +438,6 @@ BlankForm* WholeForms::findOther(PDDoc copy)
 
 BlankForm* WholeForms::findIn(const std::string& name, const CAS::Path& file, PDDoc copy)
 {
-    constexpr std::size_t mostVersions = 10;
     if (others_.size() == mostVersions || !seen_.insert(name).second)
         return nullptr;
     bool isFound = false;

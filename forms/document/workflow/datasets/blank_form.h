@@ -79,8 +79,9 @@ public:
     {
     }
     BlankForm& getOwn(); // of the data set
-    // Of another version, for a copy without its XFA part: an answer in the data set may have it
-    // still, or a file beside that. Null where none is found.
+    // Of another version, for a copy without its XFA part or its scripts: an answer in the data set
+    // may have it still, or a file beside that. Null where none is found, and where several plain
+    // ones would calculate different totals.
     BlankForm* findOther(PDDoc copy);
     // The form of such a copy with its answers, until the next call. Null for any other answer.
     PDDoc openOther(PDDoc answer, bool isOfOtherForm);
@@ -95,10 +96,13 @@ private:
     };
 
     BlankForm* findIn(const std::string& name, const CAS::Path& file, PDDoc copy);
+    void listPlain();
+    BlankForm* findPlain(PDDoc copy);
 
     const PDDoc dataSet_;
     std::unique_ptr<BlankForm> own_;
     std::list<Version> others_;
+    std::optional<std::list<Version>> plain_; // those of them that calculate, once asked for
     std::set<std::string> seen_; // answers and files that were asked for their form
     std::set<std::string> templates_; // of the others
 };

@@ -229,14 +229,15 @@ bool hasTooManyValues(XFANodeImpl& data)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
-             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
-             {"RemovedRows", &totals.ofRemovedRows}, {"AddedRows", &totals.ofAddedRows},
-             {"OtherForm", &totals.ofOtherForm}, {"OtherTotals", &totals.others},
-             {"OtherVersion", &totals.ofOtherVersion}, {"ThisForm", &totals.ofThisForm},
-             {"ThisVersion", &totals.ofThisVersion}, {"Uncertain", &totals.uncertain},
-             {"ReadTwoWays", &totals.readTwoWays}, {"ByHand", &totals.byHand},
-             {"BesideEntries", &totals.besideEntries}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] :
+        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
+            {"OfItsDay", &totals.left.ofItsDay}, {"RemovedRows", &totals.ofRemovedRows},
+            {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
+            {"OtherForm", &totals.withoutFunctions}, {"OtherTotals", &totals.others},
+            {"OtherVersion", &totals.ofOtherVersion}, {"ThisForm", &totals.ofThisForm},
+            {"ThisVersion", &totals.ofThisVersion}, {"Uncertain", &totals.uncertain},
+            {"ReadTwoWays", &totals.readTwoWays}, {"ByHand", &totals.byHand},
+            {"BesideEntries", &totals.besideEntries}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -271,15 +272,29 @@ bool lacksTotals(PDDoc copy, PDDoc whole)
     return !hasTotals && LacksCalculationsOf(whole, copy);
 }
 
-// Of a copy that was opened without coming to life.
+// Who takes the pages out of a form leaves behind the functions that its calculations call.
+bool hasLostFunctionsOf(PDDoc whole, PDDoc copy)
+{
+    return !std::ranges::includes(
+        ReadFormScripts(copy).ofDocument, ReadFormScripts(whole).ofDocument);
+}
+
+// Of a copy that was opened without coming to life. `byHalf` gets what its own scripts have
+// calculated there, if it has lost functions for the others.
 ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bool isOfOtherForm,
-    bool lacksItsForm, const std::vector<XFAOwnValue>& uncertain, WholeForms& wholeForms)
+    bool lacksItsForm, const std::vector<XFAOwnValue>& uncertain, WholeForms& wholeForms,
+    ReturnedTotals& byHalf)
 {
     if (lacksItsForm && !HasXFAForm(dataSet))
         return CalculateTotalsIn(wholeForms.getOwn(), copy, TotalsAre::doubted);
-    if (!isOfOtherForm && CalculatesByItself(dataSet, copy))
-        return CalculateByOwnScripts(wholeForms.getOwn(), copy,
+    if (!isOfOtherForm && CalculatesByItself(dataSet, copy)) {
+        ReturnedTotals totals = CalculateByOwnScripts(wholeForms.getOwn(), copy,
             IsCalculatedAsSent(form) ? SentTotals::areCalculated : SentTotals::mayBeOld);
+        if (totals.withoutFunctions.empty())
+            return totals;
+        byHalf = std::move(totals);
+        RemoveCalculations(copy);
+    }
     if (IsCalculatedAsSent(form))
         return isOfOtherForm || HasXFAForm(dataSet)
                 || std::ranges::none_of(CollectDataObjects(dataSet), IsCalculatedText)
@@ -300,8 +315,11 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
     if (lacksCalculations) {
         // Who adds answers of another collection was asked, and hears what this form calculates.
         const bool isOfCollection = !form.getWorkflowText("workflowId").isEmpty();
-        if (!uncertain.empty() || (!isOfCollection && HasListsOfOtherForm(copy, dataSet)))
-            return {.ofOtherForm = ListSentTotals(dataSet, copy)};
+        if (!uncertain.empty() || (!isOfCollection && HasListsOfOtherForm(copy, dataSet))) {
+            BlankForm* const own = uncertain.empty() ? wholeForms.findOther(copy) : nullptr;
+            return own ? CalculateTotalsIn(*own, copy)
+                       : ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, copy)};
+        }
         ReturnedTotals totals = CalculateTotalsIn(wholeForms.getOwn(), copy);
         // Last year's form may have calculated otherwise.
         if (isOfCollection && !IsSentOutFor(dataSet, copy)) {
@@ -313,9 +331,20 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
     }
     if (HasXFAForm(form.getPDDoc())) // which is calculated when it comes to life
         return CalculateReturnedTotals(form.getPDDoc());
-    // Who takes the pages out of a form leaves behind the functions that its calculations call.
-    CopyDocumentScripts(dataSet, copy);
-    return CalculateReturnedTotals(copy);
+    if (IsSentOutFor(dataSet, copy))
+        CopyDocumentScripts(dataSet, copy);
+    ReturnedTotals totals = CalculateReturnedTotals(copy);
+    if (totals.withoutFunctions.empty()
+        || (!isOfOtherForm && !hasLostFunctionsOf(dataSet, copy))) // nobody has ever had them
+        return totals;
+    byHalf = std::move(totals);
+    RemoveCalculations(copy);
+    if (!isOfOtherForm)
+        return calculateTotals(
+            form, copy, dataSet, isOfOtherForm, lacksItsForm, uncertain, wholeForms, byHalf);
+    BlankForm* const own = uncertain.empty() ? wholeForms.findOther(copy) : nullptr;
+    return own ? CalculateTotalsIn(*own, copy)
+               : ReturnedTotals{.ofOtherForm = byHalf.withoutFunctions};
 }
 
 // Scripts are the same in a form that has another price.
@@ -365,8 +394,11 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
     std::vector<XFAOwnValue> uncertain = FindUncertainValues(stored.get(), dataSet);
     ReturnedTotals totals;
     const auto calculate = [&] {
+        ReturnedTotals byHalf;
         totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, response.lacksItsForm,
-            uncertain, wholeForms);
+            uncertain, wholeForms, byHalf);
+        totals.values.merge(byHalf.values);
+        std::ranges::move(byHalf.replaced, std::back_inserter(totals.replaced));
         if (totals.ofOtherVersion.empty() && totals.ofThisForm.empty() && totals.ofOtherForm.empty()
             && totals.others.empty()
             && (hasOtherPrices(dataSet, stored.get())
@@ -423,7 +455,7 @@ DayOfAnswer::DayOfAnswer(PDDoc form, const std::optional<HostTimeRec>& received)
 {
 }
 
-CAS::Text CompleteReturnedForm(PDDoc form)
+CompletedForm CompleteReturnedForm(PDDoc form)
 {
     // A certified one may not even say that it is kept there.
     if (Portfolio.getParentFile(form) && HasSignedField(form)) {
@@ -436,7 +468,14 @@ CAS::Text CompleteReturnedForm(PDDoc form)
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
     if (!state || IsCalculatedAsSent(*state))
         return {};
-    return noteTotals(CalculateReturnedTotals(form), GetFileName(GetPathOfDocument(form)));
+    ReturnedTotals totals = CalculateReturnedTotals(form);
+    CompletedForm completed;
+    if (!totals.withoutFunctions.empty())
+        RemoveCalculations(form);
+    for (XFAOwnValue& total : std::exchange(totals.withoutFunctions, {}))
+        completed.withoutFunctions.emplace_back(std::move(total.field), std::move(total.value));
+    completed.note = noteTotals(totals, GetFileName(GetPathOfDocument(form)));
+    return completed;
 }
 
 TotalsOfCopies::TotalsOfCopies(PDDoc form)

@@ -24,16 +24,20 @@
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/support/form_writing.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/cos.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
@@ -216,6 +220,15 @@ bool LacksCalculationsOf(PDDoc whole, PDDoc answer)
             ? FindFieldByName(fields, each.getPDField()->getFullName())
             : nullptr;
         return field && !IsCalculatedText(FieldAdaptor{*field});
+    });
+}
+
+void RemoveCalculations(PDDoc answer)
+{
+    GetAllFields(answer, true)->forEachField(true, [](CPDField* field) {
+        if (HasCalculation(field->getDict()))
+            SetFieldScriptText(field, "C"_atom, {});
+        return true;
     });
 }
 
@@ -546,9 +559,17 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
     if (calculated.empty())
         return totals;
     CompleteCalcOrder(form); // programs that rewrite pages leave it out
+    const CosObj formDict = GetFormDict(PDModel.getCosDoc(form));
+    if (GetCalcOrderList(form).count() == 0
+        && (!IsDict(formDict) || IsNull(Cos.getDictEntry(formDict, "CO"_atom)))) {
+        for (const auto& [name, sent] : calculated) // of pages alone, which calculate nothing
+            totals.withoutFunctions.push_back({name.toText(), sent});
+        return totals;
+    }
     FieldNames taken; // nobody has sent these: they may go on changing
     PartOfForm part{form, given};
-    totals.left = RunCalculationsOfAnswer(form,
+    totals.left = RunCalculationsOfAnswer(
+        form,
         [&](CPDField& field, const FormString& result, bool asksForFields,
             const FieldNames& asked) {
             const std::u16string name{field.getFullName().units()};
@@ -564,16 +585,21 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
             else if (part.hasAllFor(name) && isByHand(field, result.toText()))
                 field.setValueText(ReadNumberByHand(field, field.getValueKey(FormString::utf16)));
             return isTaken;
-        });
+        },
+        std::move(ofEntries.withoutFunctions));
+    const FieldNames& withoutFunctions = totals.left.withoutFunctions;
     const KeptAnswers asTheyWere{form};
     for (const auto& [name, sent] : calculated) {
         CPDField* field = FindFieldByName(GetAllFields(form, true), name);
         const CAS::Text now = field ? GetDataText(FieldAdaptor{*field}).value_or(sent) : sent;
+        const bool isHalf = withoutFunctions.contains(std::u16string{name.units()});
+        if (isHalf)
+            totals.withoutFunctions.push_back({name.toText(), sent});
         if (now.compare(sent) == 0)
             continue;
         const bool isSame = saysWhatWasSent(
             *field, FormString::fromText(sent.handle()), FormString::fromText(now.handle()));
-        if (!isSame && !isOldTotal(*field, sent, now)) {
+        if (isHalf || (!isSame && !isOldTotal(*field, sent, now))) {
             field->setValueText(FormString::fromText(sent.handle()));
             field->regenerateAppearances({}, false);
             continue;

@@ -22,6 +22,8 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
     std::vector<XFAOwnValue> readTwoWays; // answers, too: amounts such as "1.250"
     std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
+    // Totals that stay, since another program has left out functions that their scripts call.
+    std::vector<XFAOwnValue> withoutFunctions;
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
     std::vector<XFAOwnValue> besideEntries; // amounts that stay: the form sets others for a choice
     FieldNames setByEntries; // fields beside the calculated ones that are among `values`
@@ -44,6 +46,9 @@ bool CalculatesOtherwise(PDDoc whole, PDDoc answer);
 // Some viewers leave out what they don't know when they save: the scripts of a form, or its XFA
 // part. `whole` is the same form with its calculations.
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
+// Scripts without the functions that they call would calculate wrong totals. Without its
+// calculations, an answer is like others that have lost theirs.
+void RemoveCalculations(PDDoc answer);
 // What the answer has in fields that the whole form calculates.
 std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer);
 // Where the whole form isn't there: what is locked in fields that an XFA form has left behind.

@@ -6,6 +6,8 @@
 #include "forms/document/workflow/datasets/author_values.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/actions/scripts_naming_fields.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
@@ -20,6 +22,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 #include <string>
 
 namespace {
@@ -60,16 +63,38 @@ struct Setting {
     bool isSent = false, isUnclear = false;
 };
 
+void addNamedTexts(CPDField& entry, FieldNames& texts)
+{
+    const FormString picked = FieldScript{entry, "K"_atom}.text,
+                     entered = FieldScript{entry, "V"_atom}.text;
+    GetAllFields(entry.getDocument(), true)->forEachField(true, [&](CPDField* field) {
+        const std::u16string name{field->getFullName().units()};
+        if (field != &entry && field->getType() == "Tx"_atom
+            && (NamesAnyField(picked.units(), {name}) || NamesAnyField(entered.units(), {name})))
+            texts.insert(name);
+        return true;
+    });
+}
+
 // By name. What is the same in the answer comes, too.
-std::map<std::u16string, Setting> trySettings(const std::vector<CPDField*>& entries)
+std::map<std::u16string, Setting> trySettings(
+    const std::vector<CPDField*>& entries, FieldNames& withoutFunctions)
 {
     std::map<std::u16string, Setting> settings;
     for (CPDField* const entry : entries) {
-        const EntryTrial trial{*entry};
-        for (const auto& [field, value] : trial.values) {
+        std::optional<EntryTrial> trial;
+        {
+            ESHFT.beginLostFunctions();
+            const AtEnd noted{[&] {
+                if (ESHFT.endLostFunctions())
+                    addNamedTexts(*entry, withoutFunctions);
+            }};
+            trial.emplace(*entry);
+        }
+        for (const auto& [field, value] : trial->values) {
             const std::string text = value.toText().utf8();
             // A script that counts its entries has no other result to compare with.
-            if (field == entry || trial.asked.contains(field) || trial.isOfItsDay
+            if (field == entry || trial->asked.contains(field) || trial->isOfItsDay
                 || text == "undefined" || text == "NaN" || HasCalculation(field->getDict())
                 || (isAsBegun(*entry) && isAsBegun(*field)))
                 continue;
@@ -77,7 +102,7 @@ std::map<std::u16string, Setting> trySettings(const std::vector<CPDField*>& entr
                 = settings.try_emplace(std::u16string{field->getFullName().units()}, field, value)
                       .first->second;
             setting.entries.insert(entry);
-            setting.asked.insert(trial.asked.begin(), trial.asked.end());
+            setting.asked.insert(trial->asked.begin(), trial->asked.end());
             setting.isSent |= says(*field, value);
             setting.isUnclear |= setting.value != value;
         }
@@ -111,7 +136,7 @@ SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
             entries.push_back(field);
         return true;
     });
-    std::map<std::u16string, Setting> settings = trySettings(entries);
+    std::map<std::u16string, Setting> settings = trySettings(entries, result.withoutFunctions);
     std::erase_if(settings, [&](const auto& setting) {
         const auto& [field, value, setBy, asked, isSent, isUnclear] = setting.second;
         if (isSent)

@@ -9,6 +9,7 @@ struct SetByEntries {
     std::vector<XFAOwnValue> replaced; // what stood there
     std::vector<XFAOwnValue> kept; // amounts that don't fit, where people or other scripts may have
                                    // written them
+    FieldNames withoutFunctions; // that entries may set by functions that are gone
 };
 // Of data, only those fields are entries that are `given`.
 SetByEntries FollowEntries(PDDoc answer, const FieldNames* given);
