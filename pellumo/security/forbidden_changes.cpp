@@ -30,6 +30,7 @@
 #include "pellumo/support/whole_file.h"
 
 #include <algorithm>
+#include <array>
 #include <ctime>
 #include <iterator>
 #include <map>
@@ -161,6 +162,21 @@ bool isTickedOtherwise(CosObj widget, const DrawnWords& said, const DrawnWords& 
         && (said.text.empty() || isSign(said.text));
 }
 
+// Some programs leave out the letters of a name that their fonts lack. Who draws the field anew, as
+// the next one asks for it, brings them.
+bool hasMissingLettersNow(CosObj field, const DrawnWords& said, const DrawnWords& says)
+{
+    const auto ordinaryLetters = [](std::string text) {
+        std::erase_if(text, [](unsigned char byte) { return byte >= 0x80; });
+        return text;
+    };
+    std::string value = textForViewers(field, field);
+    std::erase_if(value, [](unsigned char letter) { return letter <= ' '; });
+    return says.text == value && says.hasPicture == said.hasPicture
+        && !ordinaryLetters(said.text).empty()
+        && ordinaryLetters(said.text) == ordinaryLetters(value);
+}
+
 // Who puts a photo into an empty field of an XFA form has filled that in.
 bool isPhotoFilledIn(
     RevisionForm& signedForm, const std::string& name, const DrawnWords& said, DrawnWords says)
@@ -224,7 +240,7 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             || (!says.isSame(said) && !isDrawnAsAsked(signedForm, before, were[i], says)
                 && !signedForm.may(Effect::givesCaption, name)
                 && !isPhotoFilledIn(signedForm, name, said, says)
-                && !isTickedOtherwise(are[i], said, says))
+                && !hasMissingLettersNow(now, said, says) && !isTickedOtherwise(are[i], said, says))
             || (says.isPale && !said.isPale && isDrawn(were[i])
                 && !signedForm.may(Effect::colours, name)))
             return " looks different now";
@@ -302,6 +318,26 @@ bool isOutOfSight(CosObj field)
         [](CosObj widget) { return !visibilityOf(widget) || DrawnWords{widget}.isPale; });
 }
 
+// Whether the page shows one amount for both values, "1.250,00" for 1250 and what somebody has
+// typed just so.
+bool isSameShownAmount(CosObj before, CosObj now)
+{
+    std::set<std::string> shown;
+    for (const CosObj field : {before, now})
+        for (const CosObj widget : widgetsOf(field))
+            if (visibilityOf(widget) && isDrawn(widget))
+                shown.insert(DrawnWords{widget}.text);
+    if (shown.size() != 1)
+        return false;
+    const std::string& amount = *shown.begin();
+    std::string digits = amount;
+    std::erase_if(digits, [](char letter) { return letter == '.' || letter == ','; });
+    return std::ranges::all_of(std::array{valueOf(before), valueOf(now)}, [&](std::string value) {
+        std::erase(value, ' ');
+        return value == amount || value == digits || isAmountOf(amount, value);
+    });
+}
+
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
 // certifies it for others to fill that in: who approves it agrees to that. So is a choice without a
 // default, which the plug-in gives to those that somebody has picked. But an amount is one that
@@ -321,7 +357,8 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = valueOf(now);
-    if (isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)) {
+    if (isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)
+        || isSameShownAmount(before, now)) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry
             = certification == Certification::none && !isLocked && !isDefault;

@@ -152,6 +152,16 @@ CosObj formOf(CosObj object)
     return model::entryOf(cos::getDocRoot(cos::getObjectDoc(object)), internAtom("AcroForm"));
 }
 
+// Browsers write two decimals.
+void addColour(std::string& look, CosObj colour)
+{
+    constexpr double hundredths = 100, half = 0.501;
+    for (std::int32_t i = 0; i < model::lengthOf(colour); ++i)
+        write(look,
+            static_cast<int>(
+                model::fixedOr(model::itemOf(colour, i), 0) * hundredths / fixedOne + half));
+}
+
 Atom fontNamedIn(std::string_view defaultAppearance)
 {
     Atom name = Atom::none;
@@ -343,7 +353,14 @@ std::size_t ShownLooks::ofUndrawn(CosObj widget)
     write(look, model::integerOr(model::inheritedEntry(widget, "Ff"_atom), 0) & drawnFlags);
     for (const Atom key : {"MaxLen"_atom, "Q"_atom})
         add(look, model::inheritedEntry(widget, key));
-    for (const Atom key : {"MK"_atom, "BS"_atom, "Border"_atom, internAtom("PMD")})
+    for (const auto& [key, value] : sortedEntries(model::entryOf(widget, "MK"_atom))) {
+        write(look, key);
+        if (model::isKind(value, CosKind::array))
+            addColour(look, value);
+        else
+            add(look, value);
+    }
+    for (const Atom key : {"BS"_atom, "Border"_atom, internAtom("PMD")})
         add(look, model::entryOf(widget, key));
     return std::hash<std::string>{}(look);
 }

@@ -142,7 +142,7 @@ endobj
 << /Type /OCMD /OCGs 8 0 R >>
 endobj
 11 0 obj
-<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 1 /T (paid) /V (900) /Rect [ 72 700 300 720 ] /AP << /N 13 0 R >> >>
+<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 1 /T (paid) /V (900) /Rect [ 72 700 300 720 ] /MK << /BG [ 0.843 1 1 ] >> /AP << /N 13 0 R >> >>
 endobj
 12 0 obj
 << /Type /Annot /Subtype /Stamp /F 4 /Rect [ 72 600 300 650 ] /Name /NotApproved /Contents (Not for 900) >>
@@ -165,8 +165,13 @@ endobj
 trailer
 << /Root 1 0 R /Size 26 >>
 END
+# Whoever types an amount as the page shows it has changed nothing, nor has who draws the letters that a font had lacked.
+sed 's,/Ff 1 /T (paid) /V (900),/Ff 0 /T (paid) /V (1250),; s,(900) Tj ET     ,(1.250\,00) Tj ET,' "$work/layered.pdf" >"$work/priced.pdf"
+sed 's,/V (900),/V <FEFF00440076006F015900E1006B>,; s,(900) Tj ET     ,(Dvo\\341k) Tj ET,
+    s,/BaseFont /Helvetica,& /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [ 248 /rcaron ] >>,' "$work/layered.pdf" >"$work/lettered.pdf"
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
+    [ "$form" != lettered ] || agreeing=(answer Sign)
     sign "$work/theirs.pdf" seal "$kind"
     overwrite "$work/theirs.pdf" "$old" "$new"
     valid "$work/theirs.pdf"
@@ -210,7 +215,11 @@ layered::/MediaBox [0 0 600 800]:/MediaBox [0 0 600.00004 800]:
 ticked::/AS /Yes:/AS /Off:"agree" looks different now/pellumo: Fields of this signed form hold something else than its pages say. Data files and screen readers get what they hold:/"agree" is "Yes", and its page says "Off"
 ticked::/T (agree):/T (other):"agree" is gone
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
+priced::/V (1250):/V (1.250,00):
+priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
+lettered::BT /F 12 Tf 2 5 Td (Dvo\341k):BT /F 9 Tf(Dvo\370\341k):
 END
+agreeing=()
 # Where a signed field has lost its look, viewers draw it with the form's own fonts and colours, to which other programs add theirs.
 while IFS='|' read -r old new told; do
     cp "$work/layered.pdf" "$work/lookless.pdf"
@@ -221,6 +230,8 @@ while IFS='|' read -r old new told; do
     [ "$(grep -c '"paid" looks different now' "$work/err")" = "$told" ] || fail "$new: who opens it hears: $(cat "$work/err")"
 done <<'END'
 0 Tf 0 g|0 Tf 1 g|1
+0.843|0.84|0
+0.843|0.9|1
 /DR <</Font|/DR <</Font << /Helv << /Type /Font /BaseFont /Helvetica /Encoding << /Differences [57 /one] >> >> >> /Old|1
 /Ff 1|/Ff 8193|1
 /DR <</Font|/DR <</Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> /Old|0
