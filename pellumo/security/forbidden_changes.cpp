@@ -1,6 +1,7 @@
 #include "pellumo/security/forbidden_changes.h"
 
 #include "pellumo/api/ascii.h"
+#include "pellumo/api/changes_since.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/late_entries.h"
@@ -754,11 +755,6 @@ std::string listFirst(const std::vector<std::string>& lines)
                                 : list + "and " + std::to_string(lines.size() - most) + " more\n";
 }
 
-std::string linesSince(const std::string& signatureName, const std::string& lines)
-{
-    return lines.empty() ? "" : "since " + quoted(signatureName) + " was signed:\n" + lines;
-}
-
 std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& search)
 {
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
@@ -813,7 +809,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     }
     if (!replaced.empty())
         std::ranges::move(chosen, std::back_inserter(replaced));
-    search.found.takenBack += linesSince(name, gone);
+    addChangesSince(search.found.takenBack, quoted(name), gone);
     if (wasLast && isEverythingSigned(signedForm, search.present)) {
         search.found.late = describeLateEntriesSince(signedForm, search.present, std::move(late));
         const auto were = signedForm.attachments();
@@ -822,7 +818,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                 search.lateAttachments.push_back(attachment);
     }
     if (!replaced.empty() && !hasSignedAgain(document, signatureField))
-        search.found.replaced += linesSince(name, listFirst(replaced));
+        addChangesSince(search.found.replaced, quoted(name), listFirst(replaced));
     changes += describeActionChanges(signedForm, search.present);
     changes += describePageChanges(signedForm, search.present, certification, signedEnd);
     changes += describeAttachmentChanges(signedForm, search.present, certification);
@@ -834,7 +830,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         changes += "screen readers tell something else of the pages now\n";
     if (!search.firstSigned || signedEnd < endOfSigned(signatureOf(search.firstSigned)))
         search.firstSigned = signatureField;
-    return linesSince(name, changes);
+    return changes;
 }
 
 std::string describeCommentsSince(PDDoc document, CosObj signatureField, const Search& search)
@@ -843,8 +839,7 @@ std::string describeCommentsSince(PDDoc document, CosObj signatureField, const S
     const CosDoc objects = getCosDoc(document); // whose pages can be painted
     RevisionForm signedForm{revision.get(), fontsOf(objects)},
         presentForm{objects, fontsOf(objects)};
-    const std::string comments = describeOtherComments(signedForm, presentForm, objects);
-    return linesSince(fullNameOf(signatureField), comments);
+    return describeOtherComments(signedForm, presentForm, objects);
 }
 
 // People sign a form a few times. One that claims thousands of signatures would keep them waiting
@@ -885,7 +880,8 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
         search.found.isComplete = hasTimeSince(search.start);
         if (!search.found.isComplete)
             break;
-        search.found.forbidden += describeChangesSince(document, field, search);
+        addChangesSince(search.found.forbidden, quoted(fullNameOf(field)),
+            describeChangesSince(document, field, search));
     }
     for (const std::int64_t end : lost)
         if (hasTimeSince(search.start)) {
@@ -893,7 +889,7 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
             const std::string line = quoted(name) + ' ' + change + '\n';
             if (!change.empty()
                 && (search.found.forbidden + search.found.takenBack).find(line) == line.npos)
-                search.found.takenBack += linesSince(name, line);
+                addChangesSince(search.found.takenBack, quoted(name), line);
         }
     std::string attached;
     for (const std::string& name : search.lateAttachments)
@@ -902,7 +898,8 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
     if (!attached.empty())
         search.found.attached = "Attached after everybody had signed: " + attached + ".";
     if (search.firstSigned)
-        search.found.comments = describeCommentsSince(document, search.firstSigned, search);
+        addChangesSince(search.found.comments, quoted(fullNameOf(search.firstSigned)),
+            describeCommentsSince(document, search.firstSigned, search));
     for (std::string* const lines : {&search.found.forbidden, &search.found.takenBack,
              &search.found.replaced, &search.found.comments})
         if (!lines->empty())

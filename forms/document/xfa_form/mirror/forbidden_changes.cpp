@@ -13,6 +13,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/told_value.h"
@@ -33,6 +34,7 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/model/template_scripts.h"
+#include "pellumo/api/changes_since.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/late_entries.h"
@@ -371,6 +373,15 @@ bool isAmount(const FormString& text)
     });
 }
 
+// A box that is off says so in the form's own word only where that is open.
+FormString entryIn(CPDField& field)
+{
+    const Atom type = field.getType();
+    const bool isBox = type == "CheckBox"_atom || type == "RadioButton"_atom;
+    return isBox && IsBlankValue(field.CPDField::getEntry("V"_atom)) ? FormString::plain("Off")
+                                                                     : GetWholeValue(field);
+}
+
 // Whether somebody has signed what the document's field says now.
 bool wasSigned(
     CPDField& field, const FormString& name, PDDoc document, std::optional<SignedRevision>& last)
@@ -379,7 +390,7 @@ bool wasSigned(
         last.emplace(document);
     CPDField* const asSigned
         = last->get() ? FindFieldByName(GetAllFields(last->get(), true), name) : nullptr;
-    return asSigned && GetWholeValue(*asSigned) == GetWholeValue(field);
+    return asSigned && entryIn(*asSigned) == entryIn(field);
 }
 
 XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
@@ -455,8 +466,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
                 changes.push_back({before, nullptr, name, GetXFARawValueText(*before), {}, false});
             continue;
         }
-        const bool showsChange
-            = signedField && field && GetWholeValue(*signedField) != GetWholeValue(*field);
+        const bool showsChange = signedField && field && entryIn(*signedField) != entryIn(*field);
         if (isForbidden && showsChange && isKnownToViewer(fieldName))
             continue;
         // By which some programs empty a field.
@@ -526,12 +536,12 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
         changes.isComplete = std::clock() - start < seconds * CLOCKS_PER_SEC;
         if (!changes.isComplete)
             break;
+        const std::string signature = '"'
+            + escapeDirectionMarks(fields->computeFullName(lock.getPDFField()).toText().utf8())
+            + '"';
         const auto add = [&](std::string& all, const std::string& lines) {
             if (!lines.empty())
-                all += (all.empty() ? "since \"" : "\nsince \"")
-                    + escapeDirectionMarks(
-                        fields->computeFullName(lock.getPDFField()).toText().utf8()
-                        + "\" was signed:" + lines);
+                addChangesSince(all, signature, escapeDirectionMarks(lines.substr(1)) + '\n');
         };
         const XFAChangesSinceSigned since = findChangesSince(
             lock, locks, context.getDocument(), form, filledAlone, last, signedEntries);
@@ -539,5 +549,8 @@ XFAChangesSinceSigned FindXFAChangesSinceSigned(piDocumentContext& context, XFAF
         add(changes.replaced, since.replaced);
         changes.late += since.late;
     }
+    for (std::string* const lines : {&changes.forbidden, &changes.replaced})
+        if (!lines->empty())
+            lines->pop_back(); // the end of the last line
     return changes;
 }
