@@ -35,6 +35,17 @@ CosObj calculationOf(CosObj field)
     return model::entryOf(model::entryOf(field, "AA"_atom), "C"_atom);
 }
 
+// Each program draws a tick of its own, and an empty box with a border or without one.
+DrawnWords signIn(CosObj box)
+{
+    const Atom state = model::nameOf(model::entryOf(box, "AS"_atom));
+    const bool isOff = state == Atom::none || state == "Off"_atom;
+    DrawnWords sign{box, isOff ? DrawnWords::mostLinesOfBorder : 0};
+    sign.text = sign.isEmpty() ? "" : "x";
+    sign.hasPicture = false;
+    return sign;
+}
+
 // Whatever it holds, it ends no script.
 std::string literalOf(const std::string& text)
 {
@@ -72,8 +83,7 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
                     : model::isKind(drawing, CosKind::stream) ? looks.ofDrawing(drawing)
                                                               : 0);
         read.design = read.design * 31 + looks.ofDesign(widget);
-        if (!isButton || read.isPushButton)
-            read.words.emplace_back(widget);
+        read.words.push_back(isButton && !read.isPushButton ? signIn(widget) : DrawnWords{widget});
         read.isDrawn &= isDrawn(widget);
     }
     return read;

@@ -23,7 +23,7 @@ public:
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
         std::size_t look = 0, design = 0;
-        std::vector<DrawnWords> words; // of texts, lists and push buttons
+        std::vector<DrawnWords> words; // "x" for any tick
         bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;
         bool isPushButton = false;

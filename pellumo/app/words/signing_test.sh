@@ -171,6 +171,7 @@ sed 's,/V (900),/V <FEFF00440076006F015900E1006B>,; s,(900) Tj ET     ,(Dvo\\341
     s,/BaseFont /Helvetica,& /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [ 248 /rcaron ] >>,' "$work/layered.pdf" >"$work/lettered.pdf"
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
+    agreeing=()
     [ "$form" != lettered ] || agreeing=(answer Sign)
     sign "$work/theirs.pdf" seal "$kind"
     overwrite "$work/theirs.pdf" "$old" "$new"
@@ -214,12 +215,11 @@ layered:default:/F 12 Tf 2 5 Td (4):/G 12 Tf 2 5 Td (0):"sure" looks different n
 layered::/MediaBox [0 0 600 800]:/MediaBox [0 0 600.00004 800]:
 ticked::/AS /Yes:/AS /Off:"agree" looks different now/pellumo: Fields of this signed form hold something else than its pages say. Data files and screen readers get what they hold:/"agree" is "Yes", and its page says "Off"
 ticked::/T (agree):/T (other):"agree" is gone
-locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 priced::/V (1250):/V (1.250,00):
 priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
 lettered::BT /F 12 Tf 2 5 Td (Dvo\341k):BT /F 9 Tf(Dvo\370\341k):
+locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
-agreeing=()
 # Where a signed field has lost its look, viewers draw it with the form's own fonts and colours, to which other programs add theirs.
 while IFS='|' read -r old new told; do
     cp "$work/layered.pdf" "$work/lookless.pdf"
