@@ -473,6 +473,9 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const bool isTakenOut = showsChange && IsNull(field->CPDField::getEntry("V"_atom));
         xqString was = valueOf(*before, signedField),
                  is = isTakenOut && !HasXFAFieldData(*now) ? xqString() : valueOf(*now, field);
+        // The form calculates that again, and tells where it is another amount.
+        if (isApprovedAmount && is.isEmpty() && signedField && field && !showsChange)
+            continue;
         const auto filled = filledAlone->find(std::string{name.view()});
         const bool isFilledSince = filled != filledAlone->end();
         if (isFilledSince) {
