@@ -125,7 +125,8 @@ TEST_F(BmpImageTest, ImpossibleFilesAreRefused)
     const std::string tooLarge(xqExFull(EngineError::internal).getMessageText().view());
     for (const BmpHeader& header : {BmpHeader{.width = 0x0AAAAAAB, .bitCount = 24}, {.width = -1},
              {.height = 0}, {.height = static_cast<std::int32_t>(0x80000000)},
-             {.width = 0x10000, .height = 0x10000}})
+             {.width = 0x10000, .height = 0x10000},
+             {.width = 0x4000, .height = 0x4000, .bitCount = 8}})
         EXPECT_EQ(decodingError(bmp(header, "")), tooLarge);
     EXPECT_EQ(decodingError("BM"), wrappedText(ImageError::cannotReadBMP, ImageError::damagedBMP));
 }
