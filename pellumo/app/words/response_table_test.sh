@@ -284,26 +284,26 @@ expect 0 '^7	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Retur
 # Where last year's form is there, it calculates for its answers, whatever their pages have lost. Otherwise these have no totals.
 mkdir "$work/years"
 for version in last:7 this:9; do
-    more=() && [ $version = this:9 ] && more=(draw Tx more 1 300,300)
-    expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 1 300,350 "${more[@]}" script "
+    more=() && [ $version = this:9 ] && more=(draw Tx more 3 300,300)
+    expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 2 300,350 "${more[@]}" script "
         addScript('price', 'function price(n) { return n * ${version#*:} }');
         getField('total').setAction('Calculate', 'event.value = price(getField(\"count\").value)')" save "$work/years/${version%:*}.pdf"
 done
 expect 0 '' --no-scripts "$work/years/last.pdf" type count 3 save "$work/three.pdf"
 qpdf --empty --pages "$work/three.pdf" -- "$work/half.pdf"
 qpdf --qdf --object-streams=disable "$work/half.pdf" - | LC_ALL=C sed 's,/AA ,/XX ,' >"$work/none.pdf"
+qpdf --empty --pages "$work/three.pdf" 1 -- "$work/part.pdf" # without the page of the total
 expect 0 '' "$work/years/this.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
-for total in 21 ''; do
-    for answer in half none; do
-        cp "$work/years/this_responses.pdf" "$work/years/table.pdf"
-        expect 0 "	3	$total	" "$work/years/table.pdf" menu 'Compile Returned Forms...' answer "$work/$answer.pdf" click addf answer Yes click OK rows
-        [ "$total" ] || grep -q "'$answer.pdf', and its own form.*total (empty)" "$work/err" || fail "nobody hears that $answer.pdf has no total"
-        expect 0 '' "$work/years/this.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/$answer.pdf" click btn1 \
-            ${total:+answer "$work/years/last.pdf" click btn1} answer "$work/half.csv" click OK click btn2
-        [ "$total" ] || grep -q "'$answer.pdf', and its own form.*total (empty)" "$work/err" || fail "the spreadsheet is silent about $answer.pdf"
-        grep -q "$answer.pdf,\"3\",\"$total\"" "$work/half.csv" || fail "$answer.pdf has another total: $(cat "$work/half.csv")"
-    done
-    rm -f "$work/years/last.pdf"
+for case in part: half:21 none:21 half: none:; do
+    IFS=: read -r answer total <<<"$case"
+    [ "$case" = half: ] && rm "$work/years/last.pdf"
+    cp "$work/years/this_responses.pdf" "$work/years/table.pdf"
+    expect 0 "	3	$total	" "$work/years/table.pdf" menu 'Compile Returned Forms...' answer "$work/$answer.pdf" click addf answer Yes click OK rows
+    [ "$total" ] || grep -q "'$answer.pdf', and its own form.*total (empty)" "$work/err" || fail "nobody hears that $answer.pdf has no total"
+    expect 0 '' "$work/years/this.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/$answer.pdf" click btn1 \
+        ${total:+answer "$work/years/last.pdf" click btn1} answer "$work/half.csv" click OK click btn2
+    [ "$total" ] || grep -q "'$answer.pdf', and its own form.*total (empty)" "$work/err" || fail "the spreadsheet is silent about $answer.pdf"
+    [ $answer = part ] || grep -q "$answer.pdf,\"3\",\"$total\"" "$work/half.csv" || fail "$answer.pdf has another total: $(cat "$work/half.csv")"
 done
 
 # Nor does it in XFA forms, whose scripts run whenever one is opened.

@@ -423,7 +423,8 @@ std::vector<XFAOwnValue> InputTotals::findTotals(PDDoc copy, const std::set<std:
         return {};
     std::vector<XFAOwnValue> totals = listDoubted(nearest->getTotals(), copy);
     // Some of its pages alone may lack the very fields.
-    if (totals.empty() && std::ranges::includes(nearest->fields, fields))
+    if (totals.empty() && std::ranges::includes(nearest->fields, fields)
+        && PDModel.getPageCount(copy) < PDModel.getPageCount(nearest->getTotals().form()))
         for (const auto& [field, scripts] : nearest->scripts.ofFields)
             if (!scripts.front().empty() && !fields.contains(field))
                 totals.emplace_back().field.setFromUnicode(field);

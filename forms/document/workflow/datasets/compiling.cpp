@@ -279,6 +279,25 @@ bool hasLostFunctionsOf(PDDoc whole, PDDoc copy)
         ReadFormScripts(copy).ofDocument, ReadFormScripts(whole).ofDocument);
 }
 
+// Of a copy that has some pages of the form alone, and no field for them.
+std::vector<XFAOwnValue> listTotalsOfLostPages(PDDoc whole, PDDoc copy)
+{
+    const auto isIn = [](PDDoc form, const FieldAdaptor& field) {
+        return FindFieldByName(
+            GetAllFields(form, true), FormString::fromText(GetDataName(field).handle()));
+    };
+    std::vector<XFAOwnValue> totals;
+    const std::vector<FieldAdaptor> fields = CollectDataObjects(copy);
+    if (PDModel.getPageCount(copy) < PDModel.getPageCount(whole) && !HasXFAForm(copy)
+        && std::ranges::none_of(fields, IsCalculatedText)
+        && std::ranges::all_of(
+            fields, [&](const FieldAdaptor& field) { return isIn(whole, field); }))
+        for (const FieldAdaptor& total : CollectDataObjects(whole))
+            if (IsCalculatedText(total) && !isIn(copy, total))
+                totals.push_back({GetDataName(total), {}});
+    return totals;
+}
+
 // Of a copy that was opened without coming to life. `byHalf` gets what its own scripts have
 // calculated there, if it has lost functions for the others.
 ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bool isOfOtherForm,
@@ -334,6 +353,8 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
     if (IsSentOutFor(dataSet, copy))
         CopyDocumentScripts(dataSet, copy);
     ReturnedTotals totals = CalculateReturnedTotals(copy);
+    if (isOfOtherForm)
+        totals.ofOtherForm = listTotalsOfLostPages(dataSet, copy);
     if (totals.withoutFunctions.empty()
         || (!isOfOtherForm && !hasLostFunctionsOf(dataSet, copy))) // nobody has ever had them
         return totals;
