@@ -267,18 +267,30 @@ bool lacksItsTick(CWidget& widget)
         && !GetDocScriptState(document, true)->signedLooks->empty();
 }
 
+// Whether nothing says which of its looks a box or a button has, so that some viewers show a mark.
+bool lacksItsState(CWidget& widget)
+{
+    const Atom type = widget.getField()->getType();
+    const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom);
+    return (type == "CheckBox"_atom || type == "RadioButton"_atom) && IsDict(looks)
+        && IsDict(Cos.getDictEntry(looks, "N"_atom))
+        && !Cos.dictHasKey(widget.getAnnotDict(), "AS"_atom)
+        && !HasSignedField(widget.getDocument());
+}
+
 // With those beside it.
 void showTick(CWidget& widget)
 {
     const DocFlagsGuard showingIsNoChange{widget.getDocument()};
     CPDField& field = *widget.getField();
     const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    const Atom chosen
+        = Cos.getObjectType(value) == CosKind::name ? Cos.getNameAtom(value) : "Off"_atom;
     for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i) {
         const CosObj button = field.getWidgetAnnotDict(nullptr, i);
-        const bool isOn = GetDrawnOnState(button) == Cos.getNameAtom(value);
+        const bool isOn = GetDrawnOnState(button) == chosen;
         Cos.putDictEntry(button, "AS"_atom,
-            Cos.newName(
-                Cos.getObjectDoc(button), false, isOn ? Cos.getNameAtom(value) : "Off"_atom));
+            Cos.newName(Cos.getObjectDoc(button), false, isOn ? chosen : "Off"_atom));
     }
     PDModel.clearDocFlags(widget.getDocument(), docModified); // it is saved all the same
 }
@@ -372,7 +384,7 @@ bool makeAppearance(CWidget& widget)
 bool MakeMissingAppearance(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
-    if (lacksItsTick(widget))
+    if (lacksItsTick(widget) || lacksItsState(widget))
         showTick(widget);
     const bool isWrong = isDrawn(widget)
         ? (mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget))
@@ -402,6 +414,8 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         field.forEachWidget([&](CWidget& widget) {
             if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
                 return;
+            if (lacksItsState(widget))
+                showTick(widget);
             if (lacksItsTick(widget))
                 showTick(widget);
             else if (lacksItsValue(widget) || (showsAnotherItem(widget) && mayReplaceLook(widget))

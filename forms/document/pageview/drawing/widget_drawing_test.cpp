@@ -209,6 +209,7 @@ TEST_F(WidgetDrawingTest, ATickWhoseLooksAreLostIsDrawnOnPaper)
 {
     add("lost", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <<>> >>");
     add("named alone", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <</Yes <<>> >> >>");
+    add("without a state", "/FT /Btn /V /Yes /MK <</BC [0]>> /AP <</N <</Yes <<>> >> >>");
     showForm();
     MakeMissingAppearances(document);
     for (const auto& [name, widget] : widgets) {
