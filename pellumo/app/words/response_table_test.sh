@@ -588,9 +588,9 @@ expect 0 '	Sailing	10$' "$year"_responses.pdf cell 1 course Sailing rows
 # One that never went out for a collection keeps its total: this year's form has another price for the same course.
 expect 0 '' "$work/Rowing.pdf" choose course Sailing save "$work/sailor.pdf"
 qpdf --deterministic-id --qdf --object-streams=disable "$work/sailor.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,' >"$work/lost.pdf"
-mkdir "$work/alone" # where last year's form isn't there
-cp "$year"_responses.pdf "$work/alone/table.pdf"
-for gathered in "$year"_responses.pdf "$work/alone/table.pdf"; do
+mkdir "$work/thisyear" # where last year's form isn't there
+cp "$year"_responses.pdf "$work/thisyear/table.pdf"
+for gathered in "$year"_responses.pdf "$work/thisyear/table.pdf"; do
     expect 0 '	Sailing	20$' "$gathered" menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf click OK rows
 done
 grep -q "'lost.pdf', and its own form.*: price (20)" "$work/err" || fail "nobody hears of last year's total"
