@@ -1,12 +1,15 @@
 #include "pellumo/view/text_finder.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/page_text.h"
 #include "pellumo/api/shown_text.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/present_value.h"
 #include "pellumo/support/support.h"
@@ -375,6 +378,22 @@ void search(const PageText& text, const std::u32string& wanted, PDDoc document, 
 
 }
 
+// Fields whose text is for nobody, but which some programs draw as it is.
+static std::vector<CosObj> passwordsOn(PDDoc document, const std::vector<std::int32_t>& pages)
+{
+    std::vector<CosObj> fields;
+    for (const std::int32_t index : pages) {
+        const PDPage page = model::acquirePage(document, index);
+        for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i)
+            if (const CosObj field = model::getAnnotCosObj(model::getPageAnnot(page, i));
+                model::integerOr(model::inheritedEntry(field, "Ff"_atom), 0) & flagPassword
+                && model::nameOf(model::inheritedEntry(field, "FT"_atom)) == "Tx"_atom)
+                fields.push_back(field);
+        model::releasePage(page);
+    }
+    return fields;
+}
+
 std::vector<FoundText> findText(PDDoc document, const std::string& text)
 {
     std::u32string characters;
@@ -398,7 +417,8 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
         if (!pages.emplace_back(askProviders(document, index, Asked::everything)))
             own.push_back(index);
     if (!own.empty()) {
-        std::vector<PageText> read = graphics::readPages(model::getCosDoc(document), own, {});
+        std::vector<PageText> read
+            = graphics::readPages(model::getCosDoc(document), own, passwordsOn(document, own));
         graphics::requireRead(read);
         for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i)
             pages[static_cast<std::size_t>(own[i])] = std::move(read[i]);

@@ -42,6 +42,27 @@ bool isDrawnByXFAForm(PDDoc document)
     return form && form->needsDynamicRender(true);
 }
 
+// True as well for a look that can't be read, which stays as it is.
+bool saysWords(CWidget& widget, const FormString& words)
+{
+    bool isSaid = true;
+    tryHost(
+        [&] { isSaid = DigSigPrivHFT.saysWords(widget.getAnnotDict(), words.toText().handle()); });
+    return isSaid;
+}
+
+// Other programs draw what is typed as it is.
+bool showsPassword(CWidget& widget)
+{
+    CPDField& field = *widget.getField();
+    if (field.getType() != "Tx"_atom || !(field.getFlags() & flagPassword))
+        return false;
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    return Cos.getObjectType(value) == CosKind::string && !isBlank(value)
+        && !GetDrawnContent(widget.getAnnotDict()).empty()
+        && saysWords(widget, FormString::fromCosObj(value));
+}
+
 // A file that was cut off names looks that it has lost, and some programs name a button's states
 // without drawing any.
 bool isDrawn(CWidget& widget)
@@ -49,6 +70,8 @@ bool isDrawn(CWidget& widget)
     const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom);
     if (!IsDict(looks))
         return widget.hasAppearance(Atom::none, Atom::none);
+    if (showsPassword(widget))
+        return false;
     const CosObj look = Cos.getDictEntry(looks, "N"_atom);
     const CosObj state = Cos.getDictEntry(widget.getAnnotDict(), "AS"_atom);
     if (!IsDict(look) || Cos.getObjectType(state) != CosKind::name
@@ -130,15 +153,6 @@ bool showsOlderValue(CWidget& widget)
         return content.find("Tj") != content.npos || content.find("TJ") != content.npos;
     return Cos.getObjectType(value) != CosKind::string
         || !DrawsText(content, FormString::fromCosObj(value));
-}
-
-// True as well for a look that can't be read, which stays as it is.
-bool saysWords(CWidget& widget, const FormString& words)
-{
-    bool isSaid = true;
-    tryHost(
-        [&] { isSaid = DigSigPrivHFT.saysWords(widget.getAnnotDict(), words.toText().handle()); });
-    return isSaid;
 }
 
 const FormString& isExamined()

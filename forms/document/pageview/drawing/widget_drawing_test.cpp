@@ -178,6 +178,7 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"amount", "/FT /Tx /V (1222.5)", "EUR 1,222.50", "EUR 1,222.50"},
         {"hint", "/FT /Tx", "Your name", "Your name"},
         {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
+        {"shown password", "/FT /Tx /V (secret) /Ff 8192", "secret", "(******) Tj"},
         {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"},
         {"coded", list, "F", "(Female) Tj"},
         {"typed", "/FT /Ch /Ff 393216 /Opt [(Tent)] /V (Hut)", "Barn", "(Hut) Tj"},
