@@ -13,6 +13,7 @@
 #include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
+#include "pellumo/security/present_value.h"
 #include "pellumo/security/shown_look.h"
 #include "pellumo/security/todays_date.h"
 #include "pellumo/view/call_out.h"
@@ -67,10 +68,13 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
         .isShown = std::ranges::any_of(widgets, isSeen),
         .secret = Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr,
         .isResult = model::isDictionary(calculationOf(dictionary)),
+        .isReadOnly = (Forms.getFieldFlags(field, ownFlags) & flagReadOnly) != 0,
         .isBarcode = std::ranges::any_of(widgets, [](CosObj widget) {
             return !model::isNull(model::entryOf(widget, internAtom("PMD")));
         })};
     read.text = model::toText(read.value);
+    if (model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) == "Ch"_atom)
+        read.item = shownText(dictionary, read.value);
     const bool isButton = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) == "Btn"_atom;
     read.isPushButton = isButton && Forms.getFieldFlags(field, ownFlags) & flagPushbutton;
     for (const CosObj widget : widgets) {
@@ -167,7 +171,11 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
 {
     std::map<std::string, Change> changes;
     const auto compare = [&](const std::string& name, const Field& before, const Field& now) {
-        const bool isSame = now.text == before.text && now.isShown == before.isShown;
+        const bool hasOtherText = now.text != before.text;
+        const bool hasOtherItem = !hasOtherText && now.item != before.item;
+        const bool isNewSecret = !hasOtherText && !now.text.empty() && now.secret && !before.secret;
+        const bool saysOther = hasOtherText || hasOtherItem || isNewSecret;
+        const bool isSame = !saysOther && now.isShown == before.isShown;
         // What another program has drawn looks a little different once it is drawn again.
         const auto saysTheSame = [&] {
             return !now.words.empty()
@@ -181,15 +189,20 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
         if (isSame && (isSameLook || (now.dictionary && now.dictionary == signedField)))
             return;
         std::string line = '"' + escapeDirectionMarks(name) + '"';
-        if (now.text != before.text)
+        if (hasOtherText)
             line += now.secret || before.secret
                 ? std::string{" has another "} + (now.secret ? now.secret : before.secret)
                 : " was \"" + escapeDirectionMarks(before.text) + "\" and is \""
                     + escapeDirectionMarks(now.text) + '"';
+        else if (hasOtherItem)
+            line += " was \"" + escapeDirectionMarks(before.item) + "\" and is \""
+                + escapeDirectionMarks(now.item) + '"';
+        else if (isNewSecret)
+            line += std::string{" is a "} + now.secret + " now, which no file gets";
         if (isSame)
             line += " looks different now";
         if (now.isShown != before.isShown)
-            line += std::string{now.text != before.text ? ", and" : ""}
+            line += std::string{saysOther ? ", and" : ""}
                 + (now.isShown ? " is shown now" : " is hidden now");
         changes[name] = {line + '\n', before, now};
     };
@@ -219,6 +232,18 @@ bool FieldValues::Change::saysTodaysDateAlone() const
            });
 }
 
+bool FieldValues::Change::replacesEntry() const
+{
+    if (before.text.empty() || before.isResult)
+        return false;
+    if (before.text != now.text)
+        return !saysTodaysDateAlone();
+    const bool isHidden = before.isShown && !now.isShown && !before.isFixed && before.text != "Off";
+    return isHidden || before.item != now.item || (now.secret && !before.secret)
+        || (std::ranges::any_of(now.words, &DrawnWords::isPale)
+            && std::ranges::none_of(before.words, &DrawnWords::isPale));
+}
+
 std::string FieldValues::describeChanges(CosObj signedField) const
 {
     std::string lines;
@@ -232,8 +257,7 @@ std::string FieldValues::describeReplaced() const
 {
     std::string lines;
     for (const auto& [name, change] : changesUntil(FieldValues{document_}))
-        if (!change.before.text.empty() && change.before.text != change.now.text
-            && !change.before.isResult && !change.saysTodaysDateAlone())
+        if (change.replacesEntry())
             lines += change.line;
     return lines;
 }

@@ -22,6 +22,7 @@ public:
     struct Field {
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
+        std::string item; // what a list has for its code
         std::size_t look = 0, design = 0;
         std::vector<DrawnWords> words; // "x" for any tick
         bool isDrawn = true; // many programs leave that to those who show the form
@@ -30,6 +31,7 @@ public:
         const char* secret = nullptr; // what it has in place of a text that can be told
         bool isFixed = false; // no field, but a text of an XFA form
         bool isResult = false; // of a calculation
+        bool isReadOnly = false;
         bool isBarcode = false; // which only says what others do
         bool hasNoData = false; // in an XFA form, which has no other place for its value
     };
@@ -39,6 +41,8 @@ public:
         bool isOfPage = false;
 
         bool saysTodaysDateAlone() const; // which every signer expects
+        // It was not the result of a calculation, and is another one, hidden or left out of files.
+        bool replacesEntry() const;
     };
     // For each field that says something else by then, or is shown or hidden by then, or that looks
     // different although it has the same value, and for each page that does.
@@ -46,8 +50,7 @@ public:
     std::map<std::string, Change> changesUntil(
         const FieldValues& later, CosObj signedField = nullptr) const;
     std::string describeChanges(CosObj signedField) const; // until now, but for today's date
-    // Of those that said something else than they do now, and not the result of a calculation.
-    std::string describeReplaced() const;
+    std::string describeReplaced() const; // entries, until now
     bool putBack() const; // false when all was so already
 
 private:

@@ -40,9 +40,14 @@ std::map<PDDoc, OpenedForm>& openedForms()
     return forms;
 }
 
-std::optional<FieldValues>& printedForm()
+struct FormBeforePrint {
+    FieldValues values;
+    std::string changesOnPaper; // a line for each
+};
+
+std::optional<FormBeforePrint>& printedForm()
 {
-    static std::optional<FieldValues> form;
+    static std::optional<FormBeforePrint> form;
     return form;
 }
 
@@ -80,8 +85,12 @@ bool hasOpeningScripts(PDDoc document)
 bool hasPrintScripts(PDDoc document)
 {
     const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
-    return !model::isNull(model::entryOf(model::entryOf(catalog, "AA"_atom), "WP"_atom))
-        || storedForm(document).find("prePrint") != std::string::npos;
+    const CosObj actions = model::entryOf(catalog, "AA"_atom);
+    if (!model::isNull(model::entryOf(actions, "WP"_atom))
+        || !model::isNull(model::entryOf(actions, "DP"_atom)))
+        return true;
+    const std::string form = storedForm(document);
+    return form.find("prePrint") != form.npos || form.find("postPrint") != form.npos;
 }
 
 // Without what tells pages and days.
@@ -263,37 +272,51 @@ bool agreesToOpeningChanges(PDDoc document, CosObj signedField)
     return agrees;
 }
 
-PrintedForm::PrintedForm(PDDoc document)
+PrintedForm::PrintedForm(ViewDoc view)
+    : view_{view}
 {
-    const bool isFirst = document && !printedForm().has_value();
-    isWatched_ = isFirst && mayBeSigned(document) && hasPrintScripts(document);
+    const PDDoc document = view::getPDFDocument(view);
+    isWatched_ = document && !printedForm().has_value() && hasPrintScripts(document);
     if (isWatched_)
-        catchError([&] { printedForm().emplace(document); });
+        catchError([&] { printedForm().emplace(FieldValues{document}, ""); });
 }
 
 PrintedForm::~PrintedForm()
 {
-    if (isWatched_)
-        printedForm().reset();
-}
-
-void PrintedForm::tellOfChanges(PDDoc document)
-{
-    std::string lines;
+    if (!isWatched_)
+        return;
     catchError([&] {
         if (!printedForm())
             return;
-        for (const auto& [name, change] :
-            unexpectedChanges(*printedForm(), FieldValues{document})) {
-            const auto& [line, before, now, isOfPage] = change;
-            if (before.isShown && (!before.text.empty() || before.isFixed))
-                lines += line;
+        std::string onPaper = printedForm()->changesOnPaper;
+        std::string forGood
+            = view::getPDFDocument(view_) ? printedForm()->values.describeReplaced() : "";
+        if (!onPaper.empty() && onPaper != forGood) {
+            onPaper.pop_back();
+            ui::showRemark("On paper, the form's scripts change what it says:\n" + onPaper);
+        }
+        if (!forGood.empty()) {
+            forGood.pop_back();
+            ui::showNote("The form's scripts have changed entries as it was printed:\n" + forGood);
         }
     });
-    if (lines.empty())
-        return;
-    lines.pop_back();
-    ui::showRemark("On paper, the form's scripts change what it says:\n" + lines);
+    printedForm().reset();
+}
+
+void PrintedForm::noteChangesOnPaper(PDDoc document)
+{
+    catchError([&] {
+        if (!printedForm())
+            return;
+        const bool isSignedLater = mayBeSigned(document);
+        for (const auto& [name, change] :
+            unexpectedChanges(printedForm()->values, FieldValues{document})) {
+            const auto& [line, before, now, isOfPage] = change;
+            if (isSignedLater ? before.isShown && (!before.text.empty() || before.isFixed)
+                              : change.replacesEntry() && !before.isReadOnly)
+                printedForm()->changesOnPaper += line;
+        }
+    });
 }
 
 bool agreesToSign(const std::string& changes)

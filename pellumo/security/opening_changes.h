@@ -15,18 +15,20 @@ void watchOpening(PDDoc document);
 // False when he doesn't.
 bool agreesToOpeningChanges(PDDoc document, CosObj signedField);
 
-// Notes before the form's scripts for printing run what it says. Who signs it later may have read
-// it on paper.
+// Notes before the form's scripts for printing run what it says. They may replace what somebody has
+// entered, on paper or for good, and who signs it later may have read it on paper. In the end, he
+// hears of that.
 class PrintedForm {
 public:
-    explicit PrintedForm(PDDoc document);
+    explicit PrintedForm(ViewDoc view);
     ~PrintedForm();
     PrintedForm(const PrintedForm&) = delete;
 
     // Once they have run: which values they change or hide there. Their marks are no news.
-    static void tellOfChanges(PDDoc document);
+    static void noteChangesOnPaper(PDDoc document);
 
 private:
+    ViewDoc view_;
     bool isWatched_;
 };
 

@@ -168,11 +168,11 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
     if (!params->file && !mayReplace(nullptr, path->file))
         return;
     // What the form's scripts mark on the pages for paper is taken back whatever becomes of it.
-    const security::PrintedForm form{shown};
+    const security::PrintedForm form{document};
     const PrintScripts scripts{document};
     if (shown = getPDFDocument(document); !shown)
         return;
-    security::PrintedForm::tellOfChanges(shown);
+    security::PrintedForm::noteChangesOnPaper(shown);
     const std::int32_t end = model::getPageCount(shown) - 1;
     const std::int32_t last = params->lastPage < 0 ? end : std::min(params->lastPage, end);
     std::vector<std::int32_t> pages;
@@ -198,7 +198,7 @@ void requestPrint(ViewDoc document, PrintParams& params)
     // A form may look at its values before it lets them be printed.
     ui::finishPendingWork(document);
     clearSelection(document, true);
-    const security::PrintedForm form{getPDFDocument(document)};
+    const security::PrintedForm form{document};
     using Entry = decltype(PeluView.printViewDocWithParams);
     const HostTable table = findTable(PeluViewTable::name, 0);
     reinterpret_cast<Entry::Routine>(table[Entry::number])(document, &params);

@@ -145,16 +145,30 @@ grep -q 'have replaced what was entered: typed (03/05/2020, now [0-9/]*)\.' "$wo
 "$program" "$sample" save "$work/closed.pdf" script "app.alert('told nobody')" <&- >&- 2>&-
 [ -s "$work/closed.pdf" ] && ! grep -qa 'told nobody' "$work/closed.pdf" || fail 'an alert is in the saved file'
 
-# Scripts that run as it is saved neither keep nor empty it without a word.
-for script in 'resetForm()' 'while (true);'; do
+# Scripts that run as it is saved or printed neither keep nor take what was entered without a word.
+acting() {
     qpdf --qdf --object-streams=disable "$sample" - |
-        LC_ALL=C sed "s,/Type /Catalog,& /AA << /WS << /S /JavaScript /JS ($script) >> >>," >"$work/acting.pdf"
-    "$program" "$work/acting.pdf" type name 'An hour' save "$work/acted.pdf" 2>"$work/err"
-    case $?$script in
-    0reset*) grep -q '"name" was "An hour" and is ""$' "$work/err" || fail 'nobody hears that the saved form is empty' ;;
-    1while*) expect 0 '^name	text	An hour$' "$work/acted.pdf" fields ;;
-    *) fail "$script: $(cat "$work/err")" ;;
-    esac
-done
+        LC_ALL=C sed "s|/Type /Catalog|& /AA << /$1 << /S /JavaScript /JS ($2) >> >>|" >"$work/acting.pdf"
+}
+acting WS 'while (true);'
+expect 1 '' "$work/acting.pdf" type name 'An hour' save "$work/acted.pdf"
+expect 0 '^name	text	An hour$' "$work/acted.pdf" fields
+while IFS=: read -r trigger word script told; do
+    acting "$trigger" "$script"
+    expect 0 '' "$work/acting.pdf" type name 'An hour' "$word" "$work/acted.pdf"
+    grep -qxF "    $told" "$work/err" || fail "$trigger, $script: nobody hears that $told"
+done <<'END'
+WS:save:resetForm():"name" was "An hour" and is ""
+WS:save:getField("name").password = true:"name" is a password now, which no file gets
+WS:save:getField("name").display = 1:"name" is hidden now
+WS:save:getField("country").setItems([["Here", "Australia"]]):"country" was "Australia" and is "Here"
+WP:print:resetForm():"name" was "An hour" and is ""
+DP:print:getField("name").value = 900:"name" was "An hour" and is "900"
+END
+# What is back afterwards was on paper all the same.
+acting WP 'getField("name").value = 900'
+sed -i 's|/AA << /WP|/AA << /DP << /S /JavaScript /JS (getField("name").value = "An hour") >> /WP|' "$work/acting.pdf"
+expect 0 '^name	text	An hour$' "$work/acting.pdf" type name 'An hour' print "$work/paper.pdf" fields
+grep -A1 'On paper' "$work/err" | grep -q '"name" was "An hour" and is "900"$' || fail 'nobody hears that paper says something else'
 
 finish
