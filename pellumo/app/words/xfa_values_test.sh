@@ -376,3 +376,12 @@ expect 0 '' "$work/this.pdf" import "$work/tree.xml"
 grep -q 'tree (Oak)' "$work/err" || fail 'nobody hears that a calculated price is another one'
 
 finish
+
+# Data may have decimals that a field for whole numbers doesn't show, whatever kind of number it holds.
+for value in integer "decimal fracDigits='0'" float; do
+    form whole "<field name='a' w='80pt' h='20pt'><ui><numericEdit/></ui><format><picture>num{zz9}</picture></format>
+        <value><$value/></value></field>" '' --dynamic
+    echo '<f><a>1.5</a></f>' >"$work/data.xml"
+    expect 0 '' "$work/whole.pdf" import "$work/data.xml"
+    grep -q 'whole numbers: a (1.5)' "$work/err" || fail "$value: nobody hears of a number that the page rounds"
+done

@@ -23,6 +23,8 @@ namespace {
 
 std::string readPart(CAS::File& file, std::uint32_t start, std::uint32_t end)
 {
+    end = std::min(end, file.size()); // a signature may say that it covers more
+    start = std::min(start, end);
     std::string bytes(end - start, '\0');
     file.seek(start);
     bytes.resize(file.read(bytes.data(), end - start));

@@ -194,6 +194,11 @@ private:
             return false;
         const XFANodeImpl* const content = PeekXFAValueContent(node);
         const bool isNumber = IsXFANumeric(content) && !IsXFANumber(*content, value);
+        if (IsXFANumeric(content) && !isNumber && !IsXFACalculated(node)
+            && LosesXFADecimals(*field, value) && LosesXFADecimals(*field, "0.5"_xq)) {
+            fractions_.push_back(describe(node, value));
+            return true;
+        }
         const xqString raw = HoldsXFADateOrTime(*field) ? field->getRawValueText() : xqString();
         if (!isNumber && (raw.isEmpty() || IsXFAStoredDate(*field, raw)))
             return false;
