@@ -280,6 +280,16 @@ std::string describeOtherValue(const std::string& name, CosObj before, CosObj no
     return quoted(name) + " was \"" + was + "\" and is \"" + is + "\"\n";
 }
 
+// Some programs write the text of the chosen item in the place of its code.
+bool hasSameItem(CosObj before, CosObj now)
+{
+    const std::string was = valueOf(before), is = valueOf(now),
+                      shown = shownText(before, presentValue(before));
+    return was == is
+        || (typeOf(before) == "Ch"_atom && shown == shownText(now, presentValue(now))
+            && (was == shown || is == shown));
+}
+
 std::string describeFieldChange(
     const std::string& name, RevisionForm& signedForm, RevisionForm& presentForm, bool isLocked)
 {
@@ -289,13 +299,14 @@ std::string describeFieldChange(
             ? quoted(name) + " is gone\n"
             : "";
     const std::string was = valueOf(before), is = valueOf(now);
+    const bool isSame = hasSameItem(before, now);
     // A reset brings back what the form begins with.
-    if (was != is
+    if (!isSame
         && (isLocked
             || (!was.empty() && is != toText(inheritedEntry(before, "DV"_atom))
                 && signedForm.isFixed(name))))
         return describeOtherValue(name, before, now);
-    const std::string change = describeLook(signedForm, presentForm, name, isLocked, was == is);
+    const std::string change = describeLook(signedForm, presentForm, name, isLocked, isSame);
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
@@ -358,7 +369,7 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = valueOf(now);
-    if (isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)
+    if (hasSameItem(before, now) || isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)
         || isSameShownAmount(before, now)) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry
