@@ -628,6 +628,13 @@ expect 0 '' "$work/middle.pdf" accessible
         check box	toys
         check box	books' ] || fail 'a row of boxes is told behind its table'
 
+# One on each side of what their row is for is told in that row.
+sed -e 's/Length 100/Length 102/' -e 's/90 0 Td/60 -15 Td/' -e 's/<<.S .TD>> <<.S .TD>>/<<\/S \/TD>> <<\/S \/TD \/K 1>> <<\/S \/TD>>/' \
+    -e 's/ <<.S .TH .K 1>>//' "$work/middle.pdf" >"$work/sides.pdf"
+expect 0 '' "$work/sides.pdf" accessible
+[ "$(sed -n '/row/,$p' "$work/out" | tr -d '\t' | xargs)" = 'row column header textToys row check boxtoys textBooks check boxbooks' ] ||
+    fail 'a box on the left is told with the row above'
+
 # One that ends the sentence above the table is no part of its headings.
 cat >"$work/over.pdf" <<'END'
 %PDF-1.7

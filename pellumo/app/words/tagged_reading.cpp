@@ -17,6 +17,7 @@
 #include <list>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <tuple>
 #include <unordered_map>
@@ -174,6 +175,7 @@ struct Page {
                     labels[parts[i].labelled] = i;
             }
         takeOutStrayFields();
+        fillEmptyCells();
         std::vector<Node*> next(parts.size()); // that a tag has named
         for (std::size_t i = parts.size(); i-- > 1;)
             next[i - 1] = nodes[i] ? nodes[i] : next[i];
@@ -260,6 +262,101 @@ private:
             widget = model::entryOf(widget, "Parent"_atom);
         }
         return false;
+    }
+
+    // For the tags, the cells of these fields are empty. Where a row of a table has as many of them
+    // as the page has fields there, each is in its own, whatever is told before it without tags.
+    void fillEmptyCells()
+    {
+        std::vector<TabStop> fields; // that no tag has named
+        std::unordered_map<Node*, std::vector<std::size_t>> rows; // with their parts
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            Node* row = nodes[i];
+            while (row && row->item.role != Desc::row)
+                row = row->parent;
+            if (row)
+                rows[row].push_back(i);
+            else if (!nodes[i] && parts[i].source && parts[i].item.role != Desc::graphic)
+                fields.push_back({i, TabStop::Kind::field, parts[i].place});
+        }
+        if (fields.empty() || rows.empty())
+            return;
+        const std::vector<StopRow> lines = findRows(fields);
+        for (const auto& [row, own] : rows) {
+            const auto isBesideRow = [&](const StopRow& line) {
+                return std::ranges::any_of(own, [&](std::size_t i) {
+                    return isBeside(parts[i].place, fields[line.front()].place);
+                });
+            };
+            // Behind a text, it is found without its row.
+            if (isEmptyCell(row->children.front()))
+                if (const auto line = std::ranges::find_if(lines, isBesideRow);
+                    line != lines.end() && isRowOf(*row, own, fields, *line))
+                    fillRow(*row, fields, *line);
+
+            std::vector<Node*> empty; // the rows below it
+            auto next = std::next(row->place);
+            for (; next != row->parent->children.end() && next->item.role == Desc::row
+                 && std::ranges::all_of(next->children, isEmptyCell);
+                 ++next)
+                empty.push_back(&*next);
+            const auto bottomOf = [&](std::size_t i) { return parts[i].place.bottom; };
+            const Fixed bottom = bottomOf(std::ranges::min(own, {}, bottomOf));
+            const auto first = std::ranges::find_if(lines,
+                [&](const StopRow& line) { return middleOf(fields[line.front()].place) < bottom; });
+            // Above another row, that may have their captions.
+            if (empty.empty() || next != row->parent->children.end()
+                || std::distance(first, lines.end()) < std::ssize(empty))
+                continue;
+            const std::span below{first, empty.size()};
+            const Fixed end = fields[below.back().front()].place.bottom;
+            const auto isTextThere = [&](const PagePart& part) {
+                return !part.source && middleOf(part.place) < bottom && middleOf(part.place) > end;
+            };
+            const auto countCells = [](const Node* one) { return one->children.size(); };
+            if (!std::ranges::equal(empty, below, {}, countCells, &StopRow::size)
+                || std::ranges::any_of(parts, isTextThere))
+                continue;
+            for (std::size_t i = 0; i < empty.size(); ++i)
+                fillRow(*empty[i], fields, below[i]);
+        }
+    }
+
+    // Whether its empty cells and its texts follow each other as the fields and the texts do.
+    bool isRowOf(const Node& row, const std::vector<std::size_t>& texts,
+        const std::vector<TabStop>& fields, const StopRow& line) const
+    {
+        auto field = line.begin();
+        double last = std::numeric_limits<double>::lowest();
+        for (const Node& cell : row.children) {
+            double center = last;
+            if (!isEmptyCell(cell)) {
+                for (const std::size_t i : texts)
+                    if (isInside(*nodes[i], cell))
+                        center = centerOf(parts[i].place);
+            } else if (field != line.end()) {
+                center = centerOf(fields[*field++].place);
+            } else {
+                return false;
+            }
+            if (center < last)
+                return false;
+            last = center;
+        }
+        return field == line.end();
+    }
+
+    void fillRow(Node& row, const std::vector<TabStop>& fields, const StopRow& line)
+    {
+        auto field = line.begin();
+        for (auto cell = row.children.begin(); cell != row.children.end();) {
+            const auto own = cell++;
+            if (!isEmptyCell(*own))
+                continue;
+            const std::size_t part = fields[*field++].number;
+            nodes[part] = &row.insert(own, std::move(parts[part].item));
+            row.children.erase(own);
+        }
     }
 
     // Beside its field or label, in the row of a table that it stands in, or behind the part
