@@ -342,8 +342,15 @@ bool isSameShownAmount(CosObj before, CosObj now)
     if (shown.size() != 1)
         return false;
     const std::string& amount = *shown.begin();
-    std::string digits = amount;
-    std::erase_if(digits, [](char letter) { return letter == '.' || letter == ','; });
+    const auto digitsOf = [](std::string text) {
+        std::erase_if(text, [](char letter) { return letter == '.' || letter == ','; });
+        return text;
+    };
+    const std::string digits = digitsOf(amount), was = digitsOf(valueOf(before));
+    // Of "10,000" alone, nobody could tell whether it is 10.
+    if (valueOf(now) == amount && !was.empty() && digits.starts_with(was)
+        && digits.find_first_not_of('0', was.size()) == digits.npos)
+        return true;
     return std::ranges::all_of(std::array{valueOf(before), valueOf(now)}, [&](std::string value) {
         std::erase(value, ' ');
         return value == amount || value == digits || isAmountOf(amount, value);

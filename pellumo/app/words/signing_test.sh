@@ -368,6 +368,10 @@ qpdf --qdf --object-streams=disable "$work/coded.pdf" - | LC_ALL=C sed 's/(Sofa)
 signing "$work/drawn.pdf" seal ''
 grep -q '"goods" is "Sofa", and its page says "2"' "$work/err" || fail 'nobody understands what is wrong with a choice'
 sign "$work/drawn.pdf" seal '' choose goods Sofa # which draws it
+cp "$work/drawn.pdf" "$work/picked.pdf"
+overwrite "$work/picked.pdf" '/V (2)' '/V (Sofa)' # as some viewers write that item
+expect 0 '' "$work/picked.pdf" fields
+! grep -q '"goods" was' "$work/err" || fail 'an item that is picked again is said to be another one'
 expect 0 '' "$work/drawn.pdf" choose goods Piano type member 12345678 save "$work/drawn.pdf"
 grep -q 'when the form was signed: goods (Sofa)\.' "$work/err" || fail 'who replaces a signed choice hears of its code'
 expect 0 '' "$work/drawn.pdf" fields
