@@ -146,7 +146,6 @@ bool areSame(
         names, others, [](const auto& a, const auto& b) { return a.compare(b) == 0; });
 }
 
-// "row.item" for "row[2].item[0]"
 constexpr const char* acceptedForms = "acceptedForms"; // digests
 
 std::string digestNames(const std::set<std::u16string>& names)
@@ -160,6 +159,7 @@ std::string digestNames(const std::set<std::u16string>& names)
     return BytesToHexText(ComputeMD5(all)).utf8();
 }
 
+// "row.item" for "row[2].item[0]"
 std::set<std::u16string> withoutPlaces(const std::set<CAS::Text, TextOrder>& names)
 {
     std::set<std::u16string> plain;
