@@ -39,8 +39,8 @@ private:
 
 // For what goes wrong below a script, which could catch an exception.
 void refuseAfterScript(std::string reason);
-// A script had to be stopped. If it is one of the person's own document, or the program's, that is
-// refused, too. What strangers have sent, or who opens it, costs nobody his work: that is told.
+// A script had to be stopped. That is refused, too, while the person's own document opens, or if
+// the script is the program's. Later it is told, and costs nobody his work.
 void noteStoppedScript(PDDoc document, const std::string& reason);
 void setOwnDocument(PDDoc document); // what the person has opened first; null while it opens
 // Throws that Refusal.

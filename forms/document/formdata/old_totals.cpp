@@ -19,7 +19,6 @@
 #include "forms/util/screen/error_reports.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/shown_text.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -48,11 +47,7 @@ bool saysNoticeAlone(PDDoc document)
 {
     if (PDModel.getPageCount(document) != 1 || IsDict(GetFormDict(PDModel.getCosDoc(document))))
         return false;
-    constexpr Fixed farAway = 10'000 * fixedOne;
-    const FixedRect whole{-farAway, farAway, farAway, -farAway};
-    HostText shown = nullptr;
-    readShownTexts(document, 0, &whole, 1, &shown);
-    const std::string text = shown ? CAS::Text::own(shown).utf8() : "";
+    const std::string text = ReadFirstPage(document);
     constexpr std::size_t leastOfNotice = 200;
     return text.size() >= leastOfNotice
         && WithoutNotice(text).size() + leastOfNotice <= text.size();

@@ -54,8 +54,9 @@ EntriesBeforeAnswer::EntriesBeforeAnswer(PDDoc document)
 void EntriesBeforeAnswer::tellOfReplaced() const
 {
     std::vector<XFAOwnValue> replaced;
+    CPDFieldTree* const fields = GetAllFields(document_, true);
     for (const auto& [name, before] : entries_) {
-        CPDField* const field = FindFieldByName(GetAllFields(document_, true), name);
+        CPDField* const field = FindFieldByName(fields, name);
         const CAS::Text now = field ? GetToldValue(*field) : before;
         if (now.compare(before) != 0)
             replaced.push_back({name.toText(),

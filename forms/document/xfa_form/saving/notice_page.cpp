@@ -9,6 +9,7 @@
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
@@ -25,6 +26,7 @@
 #include "pellumo/api/pds_write.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/shown_text.h"
 
 #include <algorithm>
 #include <string>
@@ -169,6 +171,15 @@ void AddNoticePage(PDDoc document, PDDoc formDocument)
     tagNotice(document, container.get());
     PagePDEContent.setPageContent(page);
     MarkNoticePage(PDModel.getPageCosObj(page));
+}
+
+std::string ReadFirstPage(PDDoc document)
+{
+    constexpr Fixed farAway = 10'000 * fixedOne;
+    const FixedRect whole{-farAway, farAway, farAway, -farAway};
+    HostText text = nullptr;
+    readShownTexts(document, 0, &whole, 1, &text);
+    return text ? CAS::Text::own(text).utf8() : "";
 }
 
 std::string WithoutNotice(std::string text)

@@ -11,6 +11,8 @@ class piDocumentContext;
 // document lends its fonts, to measure the text; without them the page stays empty.
 void AddNoticePage(PDDoc document, PDDoc formDocument);
 
+// All that people see on the first page, which may be such a one.
+std::string ReadFirstPage(PDDoc document);
 // What a text of such a page says besides the notice.
 std::string WithoutNotice(std::string text);
 

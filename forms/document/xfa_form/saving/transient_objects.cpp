@@ -20,7 +20,6 @@
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/shown_text.h"
 
 #include <algorithm>
 #include <string>
@@ -560,11 +559,7 @@ void KeepCommentsOnNotice(PDDoc document)
         append(all, value);
     if (!drawing.empty() && isOwnNotice)
         tryHost([&] { // without the library that reads pages, nobody knows
-            constexpr Fixed farAway = 10'000 * fixedOne;
-            const FixedRect whole{-farAway, farAway, farAway, -farAway};
-            HostText text = nullptr;
-            readShownTexts(document, 0, &whole, 1, &text);
-            kept.drawnText = text ? WithoutNotice(CAS::Text::own(text).utf8()) : "";
+            kept.drawnText = WithoutNotice(ReadFirstPage(document));
         });
     if (Cos.getArrayLength(all) == 0)
         return;

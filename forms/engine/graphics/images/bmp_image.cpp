@@ -1,10 +1,10 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/stream_file.h"
-#include "forms/engine/base/io/stream_pos.h"
 #include "forms/engine/graphics/images/decoder_errors.h"
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
 #include "forms/engine/graphics/images/image_error_ids.h"
+#include "forms/engine/graphics/images/stream_size.h"
 
 #include <algorithm>
 #include <array>
@@ -31,7 +31,6 @@ private:
     void readHeaders();
     void checkLayout() const;
     void allocate();
-    std::int64_t countRest(); // bytes
     void readPalette();
     void recogniseBilevel();
     void seekPixels();
@@ -119,7 +118,8 @@ void BmpReader::allocate()
     // A few bytes shall not have a huge image made for nothing.
     constexpr std::int64_t maxIncompleteBytes = 1 << 24;
     const std::int64_t bytes = bitsPerRow / 8 * rows;
-    if (compression_ == uncompressed && bytes > maxIncompleteBytes && bytes > countRest())
+    if (compression_ == uncompressed && bytes > maxIncompleteBytes
+        && bytes > GetStreamSize(stream_) - stream_.tell())
         ThrowEngineError(EngineError::internal);
     data_.allocate(
         static_cast<std::int32_t>((bitsPerRow + 7) / 8), static_cast<std::int32_t>(rows), 0);
@@ -127,15 +127,6 @@ void BmpReader::allocate()
         data_.setFormat(Model::rgb, width_, 3, 8);
     else
         data_.setFormat(Model::indexed, width_, 1, bitCount_);
-}
-
-std::int64_t BmpReader::countRest()
-{
-    const std::int64_t position = stream_.tell();
-    stream_.seek({0, xqStreamPos::Origin::end});
-    const std::int64_t end = stream_.tell();
-    stream_.seek(position);
-    return end - position;
 }
 
 void BmpReader::readPalette()

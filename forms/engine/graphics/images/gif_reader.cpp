@@ -3,9 +3,9 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/stream_file.h"
-#include "forms/engine/base/io/stream_pos.h"
 #include "forms/engine/graphics/images/image_data.h"
 #include "forms/engine/graphics/images/image_error_ids.h"
+#include "forms/engine/graphics/images/stream_size.h"
 
 namespace {
 
@@ -77,7 +77,8 @@ void xqGfxGifReader::readImage()
     // made for nothing.
     constexpr std::int64_t maxIncompletePixels = 1 << 24;
     const std::int64_t pixels = std::int64_t{width} * height;
-    if (pixels > maxIncompletePixels && pixels / maxPixelsOfByte > countRest())
+    if (pixels > maxIncompletePixels
+        && pixels / maxPixelsOfByte > GetStreamSize(*stream_) - stream_->tell())
         ThrowEngineError(EngineError::internal);
     data_->setSizeAndFill(width, height, 0);
     data_->setFormat(xqGfxImageData::ColourModel::indexed, width, 1, 8);
@@ -190,15 +191,6 @@ void xqGfxGifReader::putPixel(std::uint32_t index)
 bool xqGfxGifReader::isComplete() const
 {
     return row_ >= data_->rows;
-}
-
-std::int64_t xqGfxGifReader::countRest()
-{
-    const std::int64_t position = stream_->tell();
-    stream_->seek({0, xqStreamPos::Origin::end});
-    const std::int64_t end = stream_->tell();
-    stream_->seek(position);
-    return end - position;
 }
 
 std::uint8_t xqGfxGifReader::readByte()

@@ -32,7 +32,6 @@ private:
     void putPixel(std::uint32_t index);
     bool isComplete() const;
 
-    std::int64_t countRest(); // bytes
     std::uint8_t readByte();
     void readBytes(std::span<std::uint8_t> bytes);
     ColourTable readColourTable(std::uint8_t packedFields);

@@ -4,6 +4,7 @@
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
 #include "forms/engine/graphics/images/image_error_ids.h"
+#include "forms/engine/graphics/images/stream_size.h"
 
 #include <tiffio.h>
 
@@ -58,12 +59,7 @@ int closeNothing(thandle_t)
 toff_t getStreamSize(thandle_t client)
 {
     try {
-        xqStreamFile& stream = streamOf(client);
-        const std::int64_t position = stream.tell();
-        stream.seek({0, xqStreamPos::Origin::end});
-        const std::int64_t size = stream.tell();
-        stream.seek(position);
-        return static_cast<toff_t>(size);
+        return static_cast<toff_t>(GetStreamSize(streamOf(client)));
     } catch (...) {
         return 0;
     }
