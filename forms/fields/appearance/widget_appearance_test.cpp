@@ -202,6 +202,7 @@ TEST_F(WidgetAppearanceTest, NewTextTakesThePlaceOfTheOldOneInTheAuthorsFrame)
         {"marked content within the text",
             bar + "/Tx  BMC /Span << /A (x) >> BDC (old) EMC (old) /P BMC EMC EMC 0.5 g"},
         {"no text yet", bar + "0.5 g"},
+        {"texts that nothing marks", bar + "q 0 5 60 9 re f BT (old) Tj ET Q BT (old) Tj ET"},
         {"a text that doesn't end", bar + "/Tx BMC (old"},
         {"an image before it",
             bar + "q 1 0 0 1 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID ( EI Q /Tx BMC (old) EMC"},

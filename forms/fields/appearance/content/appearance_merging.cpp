@@ -103,11 +103,24 @@ FixedMatrix matrixAfter(std::string_view content)
     return current;
 }
 
-// What stands before the block; all when there is none.
+// What stands before the block, or before the first text where another program has drawn some
+// without marking it; all when there is neither.
 std::string_view contentBefore(std::string_view content, const std::optional<TextBlock>& block)
 {
-    return block ? content.substr(0, static_cast<std::size_t>(block->whole.data() - content.data()))
-                 : content;
+    if (block)
+        return content.substr(0, static_cast<std::size_t>(block->whole.data() - content.data()));
+    std::size_t end = 0; // where no state is saved
+    int depth = 0;
+    for (ContentScanner scanner{content}; scanner.next();) {
+        const std::string_view token = scanner.token();
+        if (token == "BT")
+            return content.substr(0, depth > 0 ? end : scanner.start());
+        if (token == "q" && depth++ == 0)
+            end = scanner.start();
+        else if (token == "Q" && depth > 0)
+            --depth;
+    }
+    return content;
 }
 
 // From the coordinates in which the appearance draws to those in force behind the start of a form's
@@ -251,7 +264,7 @@ CosObj ReplaceVariableText(WidgetAppearanceContext& appearance, CosObj existing,
         if (old)
             content.replace(before.size(), old->whole.size(), text);
         else
-            content.append("\n").append(text).append("\n");
+            content.replace(before.size(), content.npos, "\n" + text + "\n");
 
         const CosDoc document = appearance.getDocument();
         merged = NewContentStream(
