@@ -635,6 +635,14 @@ expect 0 '' "$work/sides.pdf" accessible
 [ "$(sed -n '/row/,$p' "$work/out" | tr -d '\t' | xargs)" = 'row column header textToys row check boxtoys textBooks check boxbooks' ] ||
     fail 'a box on the left is told with the row above'
 
+# And so are those below one head, also above a row for their sum.
+sed -e 's/4 0 R 5 0 R/& 8 0 R/; s/10 180 Td (Toys)/80 180 Td (Toys)/; s/90 0 Td (Books)/-70 -35 Td (Total)/; s/Length 100/Length 102/' \
+    -e 's/^10 0 obj/8 0 obj <<\/Subtype \/Widget \/Rect [140 145 150 155] \/FT \/Btn \/T (all)>> endobj\n&/' \
+    -e 's/ <<.S .TH .K 1>>//; s/<<.S .TD>>\]>>/& <<\/S \/TR \/K [<<\/S \/TD \/K 1>> <<\/S \/TD>>]>>/' "$work/middle.pdf" >"$work/sum.pdf"
+expect 0 '' "$work/sum.pdf" accessible
+[ "$(sed -n '/row/,$p' "$work/out" | tr -d '\t' | xargs)" = 'row column header textToys row check boxtoys check boxbooks row textTotal check boxall' ] ||
+    fail 'fields above a sum are told with their heads'
+
 # One that ends the sentence above the table is no part of its headings.
 cat >"$work/over.pdf" <<'END'
 %PDF-1.7

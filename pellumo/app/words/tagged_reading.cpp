@@ -282,6 +282,13 @@ private:
         if (fields.empty() || rows.empty())
             return;
         const std::vector<StopRow> lines = findRows(fields);
+        const auto hasField = [&](Node* row) {
+            const auto found = rows.find(row);
+            return found != rows.end() && std::ranges::any_of(found->second, [&](std::size_t i) {
+                return std::ranges::any_of(fields,
+                    [&](const TabStop& field) { return isBeside(parts[i].place, field.place); });
+            });
+        };
         for (const auto& [row, own] : rows) {
             const auto isBesideRow = [&](const StopRow& line) {
                 return std::ranges::any_of(own, [&](std::size_t i) {
@@ -304,8 +311,8 @@ private:
             const Fixed bottom = bottomOf(std::ranges::min(own, {}, bottomOf));
             const auto first = std::ranges::find_if(lines,
                 [&](const StopRow& line) { return middleOf(fields[line.front()].place) < bottom; });
-            // Above another row, that may have their captions.
-            if (empty.empty() || next != row->parent->children.end()
+            // Above another row without fields, that may have their captions.
+            if (empty.empty() || (next != row->parent->children.end() && !hasField(&*next))
                 || std::distance(first, lines.end()) < std::ssize(empty))
                 continue;
             const std::span below{first, empty.size()};
