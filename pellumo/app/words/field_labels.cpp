@@ -345,6 +345,12 @@ private:
             found[above].cost += 0.2;
         if (found[left].line && found[above].line && isOverNext(found[above].line->place, stop))
             found[above].cost += 0.1;
+        // The end of a sentence may stand over the second field of "Name" and "Phone".
+        if (found[left].line && found[above].line
+            && (found[above].line->beginsInSentence
+                || !isRightAbove(found[above].line->place, stop))
+            && isRowOfLabels(place))
+            found[above].cost += 0.2;
         if (isFieldNext(place, above)) {
             found[below].cost += 0.1;
             if (isRightBelowField(place)) // a cell, whose row says what it is for

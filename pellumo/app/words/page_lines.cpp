@@ -59,6 +59,8 @@ public:
         , drawn_(lines_.size())
     {
         findLabels(lines_, stops, isEndOfPage);
+        for (const PageLine& line : lines_)
+            withFields_.push_back(findFields(line));
         std::vector<std::pair<std::uint32_t, std::size_t>> order;
         for (std::size_t i = 0; i < lines_.size(); ++i)
             for (const std::size_t text : lines_[i].texts)
@@ -90,6 +92,19 @@ private:
         Fixed left = 0, right = 0;
         Drawn drawn;
     };
+
+    // A label and its field are never in two columns, nor are a box and the words right behind it.
+    FixedRect findFields(const PageLine& line) const
+    {
+        FixedRect all = line.place;
+        if (line.labelled)
+            include(all, stops_[*line.labelled].place);
+        for (const TabStop& stop : stops_)
+            if (stop.kind == TabStop::Kind::box && isBeside(line.place, stop.place)
+                && std::abs(double(line.place.left) - stop.place.right) < heightOf(line.place))
+                include(all, stop.place);
+        return all;
+    }
 
     void read(Part part)
     {
@@ -594,13 +609,9 @@ private:
         return all;
     }
 
-    // A label and its field are never in two columns.
-    FixedRect withField(const PageLine& line) const
+    const FixedRect& withField(const PageLine& line) const
     {
-        FixedRect place = line.place;
-        if (line.labelled)
-            include(place, stops_[*line.labelled].place);
-        return place;
+        return withFields_[static_cast<std::size_t>(&line - lines_.data())];
     }
 
     // Columns that a band has something between are one.
@@ -688,6 +699,7 @@ private:
 
     const std::vector<TabStop>& stops_;
     std::vector<PageLine> lines_;
+    std::vector<FixedRect> withFields_; // where each of them is, with what belongs to it
     std::vector<Drawn> drawn_; // each of them
     std::vector<PageLine> read_;
     std::size_t row_ = 0, lastColumn_ = 0;

@@ -315,6 +315,14 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Article  Size  Price", "Shirt    [1 ]  18", "Cap      [2 ]  12",
                  "[3   ]   [4 ]  [5  ]"},
                 "Article Size Price Shirt [1 ] 18 Cap [2 ] 12 [3   ] [4 ] [5  ] "},
+            {{"We need (1) one room (2) two rooms  for a week.",
+                 "Name [3               ] Phone [4             ]"},
+                "We need (1) one room (2) two rooms for a week. Name [3               ] "
+                "Phone [4             ] "},
+            {{"Amount of 180 euros: (1)|I send it by May  (2) My child brings it", "|",
+                 "Date: [3             ]  |Signature: [4              ]"},
+                "Amount of 180 euros: (1) I send it by May (2) My child brings it "
+                "Date: [3             ] Signature: [4              ] "},
         })
         EXPECT_EQ(read(page), expected);
 }
