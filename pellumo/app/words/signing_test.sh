@@ -849,7 +849,8 @@ for form in plain dated; do
     mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/$form-signed.pdf" "$work/$form-old.pdf" "$object" >"$work/out" 2>&1
 done
 expect 0 '^total	text	24$' "$work/plain-signed.pdf" type count 8 fields
-[ ! -s "$work/err" ] || fail 'a total that follows an entry is said to be another'
+! grep -q 'calculates other' "$work/err" || fail 'a total that follows an entry is said to be another'
+grep -q 'do not fit its entries.*: total (6)' "$work/err" || fail 'nobody hears of a total that did not fit when it was signed elsewhere'
 expect 0 '^total	text	21$' "$work/plain-signed.pdf" type day Monday fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed total gives way without a word'
 # Some programs write what people fill in into the widget: that was signed, and not what its field still has.

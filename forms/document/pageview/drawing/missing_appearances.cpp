@@ -170,6 +170,14 @@ bool mayMarkOthers(CLstBxField& list)
             || !isBlank(GetInheritedEntry(list.getDict(), "V"_atom)));
 }
 
+// Some viewers draw the items of a list so large that few of them have room, and mark them not as
+// text, as all others do.
+bool mayLackItems(CWidget& widget, CLstBxField& list)
+{
+    return !HasXFAForm(list.getDocument()) && list.getSelectedIndices()
+        && GetDrawnContent(widget.getAnnotDict()).find("/Tx") == std::string::npos;
+}
+
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
 // leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
 // given a value may show a hint. Whatever changes it here draws it, so one look is enough.
@@ -187,7 +195,7 @@ bool mayMislead(CWidget& widget)
         return false;
     widget.setNamedData(isExamined(), 1, nullptr);
     if (list)
-        return mayMarkOthers(*list);
+        return mayMarkOthers(*list) || mayLackItems(widget, *list);
     // Thousands of fields may share a text that takes long to read and to draw.
     constexpr std::int32_t longestText = 10000;
     std::int32_t length = 0;

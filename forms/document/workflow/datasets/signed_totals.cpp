@@ -312,7 +312,21 @@ void tellOfChangedTotals(void* opened)
     TellXFAValues(document, recalculated, "$$$/Forms/Signed/Recalculated");
 }
 
-// In a form that nobody has signed. Its own scripts may have calculated as it was opened.
+// Who signs here is asked about totals that don't fit, and what others add later is told by itself.
+bool wereTotalsAskedAbout(PDDoc document)
+{
+    return std::ranges::any_of(FindSignedFields(document), [&](CosObj field) {
+        const CosObj signature = GetInheritedEntry(field, "V"_atom);
+        const CosObj maker = Cos.getDictEntry(signature, "Filter"_atom);
+        const SignedRevision revision{document, field};
+        return (Cos.getObjectType(maker) == CosKind::name
+                   && Cos.getNameAtom(maker) == "Zorvik.Vantrel"_atom)
+            || !revision.get()
+            || (revision.get() != document && !hasSameValues(document, revision.get()));
+    });
+}
+
+// Its own scripts may have calculated as it was opened.
 void tellOfOldTotals(void* opened)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfOldTotals>(), opened);
@@ -323,7 +337,8 @@ void tellOfOldTotals(void* opened)
     std::vector<XFAOwnValue> old;
     ESHFT.beginAnswerOfStranger();
     tryHost([&] {
-        if (!HoldsEntries(document)) // what a blank form calculates is for those who fill it in
+        if (!HoldsEntries(document) // what a blank form calculates is for those who fill it in
+            || wereTotalsAskedAbout(document))
             return;
         const std::vector<CPDField*> totals = findTotals(document, true);
         const FileCopy copy = totals.empty() ? nullptr : OpenFileCopy(document);
@@ -390,6 +405,6 @@ void WatchSignedTotals(PDDoc document)
 
 void WatchOldTotals(PDDoc document)
 {
-    if (!IsSignedPlainForm(document) && GetCalcOrderList(document).count() > 0)
+    if (GetCalcOrderList(document).count() > 0)
         PeluView.registerIdleProc(hostCallback<tellOfOldTotals>(), document, 0);
 }

@@ -25,6 +25,31 @@
 
 namespace {
 
+// The one item that differs from the text in capitals alone. Where people may write anything, they
+// have meant what they wrote.
+xqString findItemAlike(XFAFieldImpl& field, const xqString& text)
+{
+    XFANodeImpl* const widget = PeekXFAWidget(field);
+    xqString found;
+    if (GetXFATag(widget) != XFATag::choiceList || widget->getFlag(XFATag::textEntry))
+        return found;
+    for (std::int32_t i = 0; i < field.getItemCount(); ++i) {
+        const xqString value = field.getSaveItem(i);
+        if (value.compareNoCase(text) && field.getDisplayItem(i).compareNoCase(text))
+            continue;
+        if (!found.isEmpty())
+            return {};
+        found = value;
+    }
+    return found;
+}
+
+xqString findItemOf(XFAFieldImpl& field, const xqString& text)
+{
+    const xqString item = field.getBoundItem(text);
+    return item.isEmpty() ? findItemAlike(field, text) : item;
+}
+
 // Nothing where the field holds that already, or can't read it.
 std::optional<xqString> readDateOrItem(XFAFieldImpl& field)
 {
@@ -35,7 +60,7 @@ std::optional<xqString> readDateOrItem(XFAFieldImpl& field)
     if (value.isEmpty() || (isDate ? IsXFAStoredDate(field, value) : !hasItems))
         return std::nullopt;
     const xqString stored = isDate                 ? ReadXFATypedDate(field, value)
-        : field.lookupDisplayText(value).isEmpty() ? field.getBoundItem(value)
+        : field.lookupDisplayText(value).isEmpty() ? findItemOf(field, value)
                                                    : xqString();
     return stored.isEmpty() ? std::nullopt : std::optional(stored);
 }
