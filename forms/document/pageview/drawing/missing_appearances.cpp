@@ -81,6 +81,17 @@ bool isDrawn(CWidget& widget)
     return on != Atom::none && Cos.getObjectType(Cos.getDictEntry(look, on)) == CosKind::stream;
 }
 
+// Some programs give boxes no look at all, and others fill them in without adding one.
+bool isTicked(CWidget& widget)
+{
+    const CosObj state = Cos.getDictEntry(widget.getAnnotDict(), "AS"_atom),
+                 value = GetInheritedEntry(widget.getField()->getDict(), "V"_atom);
+    const auto isOn = [](CosObj name) {
+        return Cos.getObjectType(name) == CosKind::name && Cos.getNameAtom(name) != "Off"_atom;
+    };
+    return isOn(state) || (IsNull(state) && isOn(value));
+}
+
 // Whether it shows nothing of a text, a choice or the label of a button, or no tick that is set.
 bool lacksItsValue(CWidget& widget)
 {
@@ -88,7 +99,7 @@ bool lacksItsValue(CWidget& widget)
     const Atom type = field.getType();
     const bool hasText = type == "Tx"_atom || type == "ComboBox"_atom || type == "ListBox"_atom;
     const bool hasStates = (type == "CheckBox"_atom || type == "RadioButton"_atom)
-        && Cos.dictHasKey(widget.getAnnotDict(), "AP"_atom);
+        && (Cos.dictHasKey(widget.getAnnotDict(), "AP"_atom) || isTicked(widget));
     const CosObj design = Cos.getDictEntry(widget.getAnnotDict(), "MK"_atom);
     return !isDrawn(widget) && !(widget.getAnnotFlags() & annotHidden)
         && (hasText ? !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))

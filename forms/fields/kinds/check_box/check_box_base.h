@@ -121,6 +121,7 @@ private:
     bool hasDefaultOfNoButton(const std::vector<CosObj>& widgets, Atom value);
     void dropDefaultOfNoButton(Atom value);
     void takeOnlyState();
+    void takeStateWithoutLook();
     void showState(const std::vector<CosObj>& widgets, Atom state);
     std::optional<Atom> findShownState();
     Atom stateForText(const FormString& text);

@@ -221,6 +221,7 @@ void CChkBxBasedField::takeValueFromPage()
     if (move_ || !hasWidgets() || HasXFAForm(getDocument()) || IsSignedPlainForm(getDocument()))
         return;
     takeOnlyState();
+    takeStateWithoutLook();
     const Atom value = stateOf(readEntry("V"_atom));
     const std::vector<CosObj> widgets = listWidgetDicts();
     if (isStateOfAny(widgets, value))
@@ -309,6 +310,20 @@ void CChkBxBasedField::takeOnlyState()
     Cos.putDictEntry(getDict(), "V"_atom, newState(only));
     for (const CosObj widget : widgets)
         Cos.putDictEntry(widget, "AS"_atom, newState(only));
+}
+
+// Some programs give boxes no look at all, and others tick them by their value alone.
+void CChkBxBasedField::takeStateWithoutLook()
+{
+    const Atom value = stateOf(readEntry("V"_atom)), named = withoutSlash(value),
+               state = named == Atom::none ? value : named;
+    const std::vector<CosObj> widgets = listWidgetDicts();
+    if (getType() != "CheckBox"_atom || widgets.size() != 1 || state == Atom::none
+        || state == "Off"_atom || Cos.dictHasKey(widgets.front(), "AP"_atom))
+        return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    Cos.putDictEntry(getDict(), "V"_atom, newState(state));
+    Cos.putDictEntry(widgets.front(), "AS"_atom, newState(state));
 }
 
 // Changing
