@@ -202,6 +202,10 @@ TEST_F(WidgetAppearanceTest, NewTextTakesThePlaceOfTheOldOneInTheAuthorsFrame)
         {"marked content within the text",
             bar + "/Tx  BMC /Span << /A (x) >> BDC (old) EMC (old) /P BMC EMC EMC 0.5 g"},
         {"no text yet", bar + "0.5 g"},
+        {"a chosen item's ground outside of the text",
+            bar
+                + "q\n0.6 0.7568627450980392 0.8549019607843137 rg\n0 5 60 9 re\nf\nQ\n/Tx BMC "
+                  "EMC"},
         {"texts that nothing marks", bar + "q 0 5 60 9 re f BT (old) Tj ET Q BT (old) Tj ET"},
         {"a text that doesn't end", bar + "/Tx BMC (old"},
         {"an image before it",

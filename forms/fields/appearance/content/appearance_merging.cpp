@@ -123,6 +123,19 @@ std::string_view contentBefore(std::string_view content, const std::optional<Tex
     return content;
 }
 
+// Where pdf-lib has drawn what a list had chosen: before the text, in a state of its own.
+std::string_view findMark(std::string_view before)
+{
+    constexpr std::string_view colour = "0.6 0.7568627450980392 0.8549019607843137 rg";
+    const std::size_t found = before.find(colour);
+    const std::size_t start
+        = found == before.npos ? found : before.substr(0, found).find_last_not_of(" \r\n");
+    const std::size_t end = found == before.npos ? found : before.find("\nQ", found);
+    return start == before.npos || end == before.npos || before[start] != 'q'
+        ? std::string_view{}
+        : before.substr(start, end + 2 - start);
+}
+
 // From the coordinates in which the appearance draws to those in force behind the start of a form's
 // content, which its author may have moved.
 FixedMatrix matrixToText(const FixedMatrix& toForm, std::string_view start)
@@ -256,6 +269,8 @@ CosObj ReplaceVariableText(WidgetAppearanceContext& appearance, CosObj existing,
         const FixedMatrix toForm = matrixToForm(appearance, existing);
         const bool fits = isNearlyIdentity(toForm);
         std::string content = ReadStreamData(existing);
+        for (std::string_view mark = findMark(content); !mark.empty(); mark = findMark(content))
+            content.erase(static_cast<std::size_t>(mark.data() - content.data()), mark.size());
         const std::optional<TextBlock> old = findTextBlock(content);
         const std::string_view before = contentBefore(content, old);
         const FixedMatrix toText = matrixToText(toForm, before);
