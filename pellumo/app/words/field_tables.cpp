@@ -60,7 +60,8 @@ public:
                 && joinColumns(columns, rows[end]))
                 ++end;
             const bool isOneRow = end == first + 1;
-            for (std::size_t next = first; first < end && columns.size() > 1; first = next) {
+            for (std::size_t next = first; first < end && (columns.size() > 1 || !isOneRow);
+                 first = next) {
                 while (++next < end && !hasHeadsBetween(rows[next - 1], rows[next])) { }
                 // A label may be above or below each field of several rows.
                 if (next == first + 1 && !isOneRow)
@@ -77,6 +78,9 @@ public:
     }
 
 private:
+    using PlacedCells = std::vector<std::pair<double, Cell>>; // by where in their row they are told
+    using CellTexts = std::vector<std::vector<std::size_t>>; // of a column, in each row
+
     // Whether a row has its stops in these columns, or in all of them and more, as where another
     // row has a hole.
     bool joinColumns(std::vector<Column>& columns, const StopRow& row) const
@@ -173,50 +177,99 @@ private:
                 if (isBeside(text, stop))
                     bottom_ = std::min(bottom_, middleOf(text) - 1);
         }
-        if (!findColumns() || !findHeads())
+        if (!findColumns())
+            return std::nullopt;
+        // One field behind each text is found without its table.
+        const bool hasOneField = countStops() == 1;
+        if ((hasOneField && (columns_.size() == 1 || !columns_.front().stops)) || !findHeads())
             return std::nullopt;
         addLastLines();
         FieldTable table{headTop_, bottom_};
         const bool isOneRow = rows.size() == 1; // which has a label above each field
         if (isOneRow && !hasLongLabels())
             return std::nullopt;
-        const bool isWithEachField = isOneRow || areAlike();
+        // Who hears a row takes the fields behind what it is for. So are those before that told.
+        const std::size_t names = isOneRow ? 0 : findNamesBehindFields();
+        // A dash or a unit between two fields has no head, either.
+        const bool hasHeads = !names_ || !names_->head.empty() || isName(columns_.front())
+            || names > 0 || (!isOneRow && countDifferent(names_->texts) == 1);
+        if (!hasHeads || (hasOneField && names == 0))
+            return std::nullopt;
+        namesEnd_ = std::numeric_limits<double>::lowest();
+        for (std::size_t i = names; names > 0 && i < columns_.size() && !columns_[i].stops; ++i)
+            namesEnd_ = columns_[i].right;
+        const bool isWithEachField = isOneRow || names > 0 || areAlike();
         for (const Column& column : columns_)
             if (!column.head.empty() && !(isWithEachField && column.stops))
                 table.cells.push_back({column.head});
-        std::vector<std::vector<std::vector<std::size_t>>> texts; // of each column, in its rows
+        std::vector<CellTexts> texts; // of each column
         for (const Column& column : columns_)
             texts.push_back(splitIntoRows(column.texts));
-        // What stands beside some rows only belongs to the rest of the page.
+        // What stands beside some rows only belongs to the rest of the page. A sum has no name.
         for (std::size_t i = 1; i < columns_.size(); ++i)
             if (!columns_[i].stops
-                && std::ranges::any_of(texts[i], [](const auto& cell) { return cell.empty(); }))
+                && std::any_of(texts[i].begin(), texts[i].end() - (i == names ? 1 : 0),
+                    [](const auto& cell) { return cell.empty(); }))
                 return std::nullopt;
-        const auto count = std::ranges::count_if(
-            columns_, [](const Column& column) { return column.stops.has_value(); });
-        for (std::size_t row = 0; row < rows.size(); ++row) {
+        addRows(table, texts, isWithEachField);
+        return isAlone(table) && !isInPageColumn() ? std::optional{std::move(table)} : std::nullopt;
+    }
+
+    void addRows(FieldTable& table, std::vector<CellTexts>& texts, bool isWithEachField) const
+    {
+        for (std::size_t row = 0; row < rows_.size(); ++row) {
             // Nobody can count to a column where others have no field.
-            const bool hasHoles = std::cmp_less(rows[row].size(), count);
+            const bool hasHoles = std::cmp_less(rows_[row].size(), countStops());
             std::size_t next = 0;
+            PlacedCells cells;
             for (std::size_t i = 0; i < columns_.size(); ++i)
                 if (!columns_[i].stops) {
                     if (!texts[i][row].empty())
-                        table.cells.push_back({std::move(texts[i][row])});
-                } else if (next < rows[row].size()
-                    && isOver(stops_[rows[row][next]].place, columns_[i])) {
+                        cells.push_back({columns_[i].left, {std::move(texts[i][row])}});
+                } else if (next < rows_[row].size()
+                    && isOver(stops_[rows_[row][next]].place, columns_[i])) {
+                    const double place = std::max(columns_[i].left, namesEnd_);
                     if (isWithEachField || hasHoles)
-                        table.cells.push_back({columns_[i].head});
-                    table.cells.push_back({{}, rows[row][next++]});
+                        cells.push_back({place, {columns_[i].head}});
+                    cells.push_back({place, {{}, rows_[row][next++]}});
                 }
+            addRow(table, std::move(cells));
         }
-        return isAlone(table) && !isInPageColumn() ? std::optional{std::move(table)} : std::nullopt;
+    }
+
+    // The column that tells the rows apart, if fields stand before it; 0 where none do. A box
+    // before its text is told so everywhere.
+    std::size_t findNamesBehindFields() const
+    {
+        const auto names
+            = std::ranges::find(columns_, std::optional<TabStop::Kind>{}, &Column::stops);
+        const bool isBoxList = columns_.front().stops == TabStop::Kind::box
+            && std::ranges::count(columns_, TabStop::Kind::box, &Column::stops) == 1;
+        if (names == columns_.end() || isBoxList)
+            return 0;
+        return countDifferent(names->texts) == rows_.size()
+            ? static_cast<std::size_t>(names - columns_.begin())
+            : 0;
+    }
+
+    // The cells of a column
+    std::size_t countDifferent(const std::vector<std::size_t>& texts) const
+    {
+        std::set<std::string> different;
+        for (const std::vector<std::size_t>& cell : splitIntoRows(texts)) {
+            std::string words;
+            for (const std::size_t text : cell)
+                words += text < texts_.words.size() ? texts_.words[text] : "";
+            different.insert(std::move(words));
+        }
+        return different.size();
     }
 
     // The last row may have its name in the place of a field, and fields in some columns only.
     void addSums(FieldTable& table, const StopRow& row) const
     {
         double bottom = table.bottom;
-        std::vector<std::pair<Fixed, Cell>> cells; // and where they begin
+        PlacedCells cells;
         for (const std::size_t i : row) {
             const FixedRect& place = stops_[i].place;
             const auto column = std::ranges::find_if(columns_, [&](const Column& one) {
@@ -225,8 +278,9 @@ private:
             });
             if (column == columns_.end())
                 return;
-            cells.push_back({place.left, {column->head}});
-            cells.push_back({place.left, {{}, i}});
+            const double left = std::max(double(place.left), namesEnd_);
+            cells.push_back({left, {column->head}});
+            cells.push_back({left, {{}, i}});
             bottom = std::min(bottom, double(place.bottom));
         }
         const auto isHere = [&](const FixedRect& place) {
@@ -242,14 +296,19 @@ private:
                            [&](const Column& column) { return isOver(texts_.places[i], column); })
                         > 1) // the label of a field
                     return;
-                cells.push_back({texts_.places[i].left, {{i}}});
+                cells.push_back({double(texts_.places[i].left), {{i}}});
             }
         if (std::cmp_not_equal(row.size(), std::ranges::count_if(stops_, isHere, &TabStop::place)))
             return;
-        std::ranges::stable_sort(cells, {}, &std::pair<Fixed, Cell>::first);
-        for (auto& [left, cell] : cells)
-            table.cells.push_back(std::move(cell));
+        addRow(table, std::move(cells));
         table.bottom = bottom;
+    }
+
+    static void addRow(FieldTable& table, PlacedCells cells)
+    {
+        std::ranges::stable_sort(cells, {}, &PlacedCells::value_type::first);
+        for (auto& [place, cell] : cells)
+            table.cells.push_back(std::move(cell));
     }
 
     // Texts on the rows are in columns of their own.
@@ -275,6 +334,11 @@ private:
             columns_.back().texts.push_back(i);
         }
         std::ranges::stable_sort(columns_, {}, &Column::left);
+        const auto names
+            = std::ranges::find(columns_, std::optional<TabStop::Kind>{}, &Column::stops);
+        const bool haveNames
+            = names != columns_.end() && (names == columns_.begin() || columns_.size() > 2);
+        names_ = haveNames ? &*names : nullptr;
         return std::ranges::adjacent_find(columns_, [](const Column& one, const Column& next) {
             return next.left < one.right - 2 * aside;
         }) == columns_.end();
@@ -291,10 +355,13 @@ private:
             && std::abs((one.right - one.left) - (other.right - other.left)) < 2 * aside;
     }
 
-    bool isName(const Column& column) const
+    std::ptrdiff_t countStops() const
     {
-        return &column == &columns_.front() && !column.stops;
+        return std::ranges::count_if(
+            columns_, [](const Column& column) { return column.stops.has_value(); });
     }
+
+    bool isName(const Column& column) const { return &column == names_; }
 
     // The column that a text above the rows is the head of.
     Column* findColumn(const FixedRect& text)
@@ -309,7 +376,8 @@ private:
             return &*stops;
         const auto nearest = std::ranges::min_element(
             columns_, {}, [&](const Column& column) { return missOf(text, column); });
-        const bool isOverNames = isName(*nearest) && text.right < columns_[1].left;
+        const bool isOverNames
+            = nearest == columns_.begin() && isName(*nearest) && text.right < columns_[1].left;
         if (isOverNames || isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text))
             return &*nearest;
         // Cells may be wider than their fields, which are on the left.
@@ -320,7 +388,7 @@ private:
         const auto own = std::prev(next);
         const double width = own == columns_.begin() ? columns_[1].left - own->left
                                                      : own->left - std::prev(own)->left;
-        return text.right < own->left + width + reach ? &*own : nullptr;
+        return isName(*own) || text.right < own->left + width + reach ? &*own : nullptr;
     }
 
     // Beside a stop that is no part of the table.
@@ -359,16 +427,18 @@ private:
                 headTop_ = std::max(headTop_, double(texts_.places[column.head.back()].top));
             headBottom = std::min(headBottom, double(texts_.places[column.head.front()].bottom));
         }
-        std::vector<std::size_t>& first = isName(columns_.front()) ? ofName : columns_.front().head;
-        cutHead(first);
+        if (!isName(columns_.front()))
+            cutHead(columns_.front().head);
+        cutHead(ofName);
         double firstTop = top_;
         for (const std::size_t i : ofName) {
             const bool isHead = middleOf(texts_.places[i]) > headBottom;
-            (isHead ? columns_.front().head : columns_.front().texts).push_back(i);
+            (isHead ? names_->head : names_->texts).push_back(i);
             if (!isHead)
                 firstTop = std::max(firstTop, double(texts_.places[i].top));
         }
         double highestBottom = std::numeric_limits<double>::lowest(), lowestTop = -highestBottom;
+        double height = 0;
         for (Column& column : columns_) {
             sortFromTop(column.head);
             sortFromTop(column.texts);
@@ -377,9 +447,9 @@ private:
             const FixedRect& last = texts_.places[column.head.back()];
             highestBottom = std::max(highestBottom, double(last.bottom));
             lowestTop = std::min(lowestTop, double(texts_.places[column.head.front()].top));
+            height = heightOf(last);
         }
         lengthenHead(columns_.front());
-        const double height = heightOf(texts_.places[columns_.back().head.back()]);
         return headBottom < firstTop + 2 * height && highestBottom < lowestTop
             && std::ranges::all_of(columns_,
                 [&](const Column& column) { return !column.head.empty() || isName(column); });
@@ -396,7 +466,8 @@ private:
         if (last != texts.end()) {
             double bottom = std::numeric_limits<double>::max();
             for (auto column = columns_.begin() + 1; column != columns_.end(); ++column)
-                bottom = std::min(bottom, double(placeOf(column->head.front()).bottom));
+                if (!isName(*column))
+                    bottom = std::min(bottom, double(placeOf(column->head.front()).bottom));
             while (last != texts.begin()
                 && distanceBetween(*last, *std::prev(last)) < 1.5 * heightOf(placeOf(*last)))
                 --last;
@@ -489,9 +560,9 @@ private:
 
     // A cell's lines may go beyond its fields, above or below. The next cell begins behind the
     // widest gap.
-    std::vector<std::vector<std::size_t>> splitIntoRows(const std::vector<std::size_t>& texts) const
+    CellTexts splitIntoRows(const std::vector<std::size_t>& texts) const
     {
-        std::vector<std::vector<std::size_t>> rows(rows_.size());
+        CellTexts rows(rows_.size());
         std::size_t last = 0; // row, and the first text behind it
         for (std::size_t i = 0, next = 0; i <= texts.size(); ++i) {
             const std::optional<std::size_t> row
@@ -524,21 +595,21 @@ private:
     // Of the last row's name.
     void addLastLines()
     {
-        Column& column = columns_.front();
-        if (!isName(column) || column.texts.empty())
+        if (!names_ || names_->texts.empty())
             return;
+        std::vector<std::size_t>& texts = names_->texts;
         std::vector<std::size_t> below;
         for (std::size_t i = 0; i < texts_.places.size(); ++i)
             if (middleOf(texts_.places[i]) <= bottom_)
                 below.push_back(i);
         sortFromTop(below);
         for (const std::size_t i : below) {
-            const FixedRect &place = texts_.places[i], &above = texts_.places[column.texts.back()];
+            const FixedRect &place = texts_.places[i], &above = texts_.places[texts.back()];
             const double height = heightOf(place);
             if (std::abs(double(above.bottom) - place.top) > height / 2
                 || std::abs(double(above.left) - place.left) > height / 2 || !isInSentence(i))
                 break;
-            column.texts.push_back(i);
+            texts.push_back(i);
             bottom_ = middleOf(place);
         }
     }
@@ -595,8 +666,11 @@ private:
     // Of the table that is being read
     std::span<const StopRow> rows_;
     std::vector<Column> columns_; // from the left
+    // What the rows are for. A field may stand on each side of that, which has no head then.
+    Column* names_ = nullptr;
     double top_ = 0, bottom_ = 0; // of its rows
     double headTop_ = 0;
+    double namesEnd_ = 0; // behind which the fields on the left of the names are told
 };
 
 }

@@ -468,6 +468,20 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
                  "", "          [number]"},
                 "Kind Paid [kind 1] [paid  1] [kind 2] [paid  2] [number] "},
+            // Fields on the left of what their row is for
+            {{"We had an accident", "", "Car A           Car B", "[1  ]  Driver   [2  ]",
+                 "[3  ]  Insurer  [4  ]"},
+                "We had an accident Driver Car A [1  ] Car B [2  ] Insurer Car A [3  ] Car B [4  "
+                "] "},
+            {{"Pieces  Article  Price  Sum", "[1   ]  Tent     79     [2]",
+                 "[3   ]  Lamp     12     [4]", "                 Total  [5]"},
+                "Article Price Tent 79 Pieces [1   ] Sum [2] Lamp 12 Pieces [3   ] Sum [4] Total "
+                "Sum [5] "},
+            {{"Pieces  Article", "[1   ]  Tent", "[2   ]  Lamp"},
+                "Article Tent Pieces [1   ] Lamp Pieces [2   ] "},
+            {{"From    To", "[1 ]  -  [2 ]", "[3 ]  -  [4 ]"}, "From To [1 ] - [2 ] [3 ] - [4 ] "},
+            {{"Book  Course  Price", "(1)   Judo    20", "(2)   Yoga    10"},
+                "Book Course Price (1) Judo 20 (2) Yoga 10 "},
         })
         EXPECT_EQ(read(page), expected);
 }
