@@ -226,6 +226,16 @@ private:
         });
     }
 
+    // As "for two nights." behind the last of several answers.
+    bool goesOnBehindBoxes(const PageLine& line) const
+    {
+        const FixedRect& text = line.place;
+        return line.beginsInSentence && std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return stop.kind == Kind::box && stop.place.right < text.left
+                && isBeside(text, stop.place);
+        });
+    }
+
     // Whether a text stands behind a box, and nearer to it than to what follows.
     bool isWordOfBox(const FixedRect& text, double toNext) const
     {
@@ -312,7 +322,8 @@ private:
                             + (toRight > height && isRightAboveField(text) ? 0.6 : 0));
                 continue;
             }
-            if (stop.kind == Kind::box || !isAboveOrBelow(text, place) || isHeldByOther(text, stop))
+            if (stop.kind == Kind::box || !isAboveOrBelow(text, place) || isHeldByOther(text, stop)
+                || goesOnBehindBoxes(line))
                 continue;
             const double toSide = std::abs(double(text.left) - place.left);
             const double aside = text.right - text.left <= place.right - place.left
@@ -345,9 +356,11 @@ private:
             found[above].cost += 0.2;
         if (found[left].line && found[above].line && isOverNext(found[above].line->place, stop))
             found[above].cost += 0.1;
-        // The end of a sentence may stand over the second field of "Name" and "Phone".
+        // What ends the line above, or a hint there, may stand over the second field of "Name" and
+        // "Phone".
         if (found[left].line && found[above].line
             && (found[above].line->beginsInSentence
+                || heightOf(found[above].line->place) < 0.8 * heightOf(found[left].line->place)
                 || !isRightAbove(found[above].line->place, stop))
             && isRowOfLabels(place))
             found[above].cost += 0.2;

@@ -320,12 +320,16 @@ private:
         if (here != row.begin() && std::prev(here)->isStop
             && own.place.left - std::prev(here)->place.right < (isLabel ? 0.6 : 1.5) * height)
             return std::nullopt;
+        // What goes on behind the last of several answers
+        const bool isBehindAnswer = own.beginsInSentence && here != row.begin()
+            && !std::prev(here)->isStop && lines_[std::prev(here)->index].isBehindLabelled;
         const Item* const following = std::next(here) == row.end() ? nullptr : &*std::next(here);
         for (std::size_t i = rowOf_[line];
              i-- > 0 && rows_[i].middle - middleOf(own.place) < 3 * height;)
             for (const Item& item : rows_[i].items) {
                 const PageLine& above = lines_[item.isStop ? line : item.index];
-                if (item.isStop || !isRightBelow(own, above) || !isInLine(own, above))
+                if (item.isStop || !isRightBelow(own, above) || !isInLine(own, above)
+                    || (isBehindAnswer && above.last == '.'))
                     continue;
                 return isOneText(region, item.index, line, following) ? std::optional{item.index}
                                                                       : std::nullopt;

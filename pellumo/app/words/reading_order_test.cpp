@@ -323,6 +323,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Date: [3             ]  |Signature: [4              ]"},
                 "Amount of 180 euros: (1) I send it by May (2) My child brings it "
                 "Date: [3             ] Signature: [4              ] "},
+            {{"We pay (1) now (2) in May  by direct debit.", "IBAN [3      ]  [4     ]   [5     ]"},
+                "We pay (1) now (2) in May by direct debit. IBAN [3      ] [4     ] [5     ] "},
+            {{"[1  ] grown-up men and [2  ] children will come.",
+                 "We have (3) a car (4) a bus  for everybody."},
+                "[1  ] grown-up men and [2  ] children will come. We have (3) a car (4) a bus for "
+                "everybody. "},
         })
         EXPECT_EQ(read(page), expected);
 }
@@ -780,6 +786,18 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
                 {2, Kind::field, at(356, 636, 522, 623)}},
             {"[1]", "[2]", "[3]"}),
         "Date [1] Signature [2] Approved by [3] ");
+
+    // Hints, each below its field
+    texts.places = {at(57, 744, 85, 731), at(170, 726, 248, 717), at(57, 715, 114, 701),
+        at(170, 697, 214, 688), at(57, 686, 87, 672), at(170, 668, 255, 659)};
+    texts.words = {"Name", "as in your passport", "Born on", "DD/MM/YYYY", "Phone", "by day"};
+    texts.drawn = {1, 2, 3, 4, 5, 6};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(172, 744, 367, 731)}, {1, Kind::field, at(172, 715, 253, 702)},
+                {2, Kind::field, at(172, 686, 310, 673)}},
+            {"[1]", "[2]", "[3]"}),
+        "Name as in your passport [1] Born on DD/MM/YYYY [2] Phone by day [3] ");
 }
 
 TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
