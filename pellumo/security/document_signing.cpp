@@ -12,6 +12,7 @@
 #include "pellumo/security/field_values.h"
 #include "pellumo/security/opening_changes.h"
 #include "pellumo/security/openssl.h"
+#include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
 #include "pellumo/security/signature_look.h"
@@ -31,6 +32,7 @@
 #include <ctime>
 #include <filesystem>
 #include <openssl/cms.h>
+#include <unordered_set>
 
 // Signatures of PDF documents, as ISO 32000-1, 12.8 has them.
 
@@ -195,6 +197,42 @@ std::uint16_t flagsOfSave(PDDoc document)
     return isSignedAnywhere(document) ? SaveParams::incremental : SaveParams::full;
 }
 
+// In files that others have joined, the form may list no fields or be missing, and most programs
+// find a signature by that list alone.
+CosObj formThatLists(CosObj field, Changes& changes)
+{
+    const CosDoc document = cos::getObjectDoc(field);
+    const CosObj catalog = cos::getDocRoot(document);
+    CosObj form = entryOf(catalog, internAtom("AcroForm"));
+    const CosObj listed = entryOf(form, "Fields"_atom);
+    std::vector<CosObj> roots;
+    std::unordered_set<CosObj> known;
+    const auto add = [&](CosObj each) {
+        constexpr int deepest = 100;
+        for (int depth = 0; depth < deepest && isDictionary(entryOf(each, "Parent"_atom)); ++depth)
+            each = entryOf(each, "Parent"_atom);
+        if (known.insert(each).second)
+            roots.push_back(each);
+    };
+    for (std::int32_t i = 0; i < lengthOf(listed); ++i)
+        add(itemOf(listed, i));
+    const std::size_t count = roots.size();
+    add(field);
+    if (roots.size() == count)
+        return form;
+    for (const auto& [name, each] : RevisionForm{document, ShownLooks::Fonts::byName}.fields)
+        add(each);
+    if (!isDictionary(form)) {
+        form = cos::newDictionary(document, true, 2);
+        changes.put(catalog, internAtom("AcroForm"), form);
+    }
+    const CosObj fields = cos::newArray(document, false, static_cast<std::int32_t>(roots.size()));
+    for (std::size_t i = 0; i < roots.size(); ++i)
+        cos::insertArrayItem(fields, static_cast<std::int32_t>(i), roots[i]);
+    changes.put(form, "Fields"_atom, fields);
+    return form;
+}
+
 PDDoc beingSigned = nullptr; // while its listeners may still end that
 
 void tellIfAny(std::int32_t error)
@@ -280,11 +318,9 @@ private:
             raiseError(error);
         if (!agreesToChanges(seen_, field_))
             return ui::showNote(notSigned);
-        if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
-            constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
-            changes_.put(form, internAtom("SigFlags"),
-                cos::newInteger(objects, false, hasSignatures | onlyAppend));
-        }
+        constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
+        changes_.put(formThatLists(field_, changes_), internAtom("SigFlags"),
+            cos::newInteger(objects, false, hasSignatures | onlyAppend));
         if (demands_.certification != Certification::none) {
             cos::putDictEntry(signature_, internAtom("Reference"),
                 newCertificationReference(objects, demands_.certification));

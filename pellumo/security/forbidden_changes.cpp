@@ -339,7 +339,14 @@ bool isSameShownAmount(CosObj before, CosObj now)
         for (const CosObj widget : widgetsOf(field))
             if (visibilityOf(widget) && isDrawn(widget))
                 shown.insert(DrawnWords{widget}.text);
-    if (shown.size() != 1)
+    if (shown.size() > 1) { // 1250 without the form's own format, and 1,250.00
+        const std::string was = valueOf(before);
+        shown.insert(valueOf(now));
+        return std::ranges::all_of(shown, [&](const std::string& text) {
+            return text == was || isAmountOf(text, was) || isAmountOf(was, text);
+        });
+    }
+    if (shown.empty())
         return false;
     const std::string& amount = *shown.begin();
     const auto digitsOf = [](std::string text) {

@@ -66,6 +66,21 @@ RevisionForm::RevisionForm(CosDoc document, ShownLooks::Fonts fonts)
     PageTree tree;
     pages = tree.pages(document);
     std::erase_if(pages, [](CosObj page) { return !isDictionary(page); });
+    // Who joins files copies the fields with their pages, and some leave the form's list behind.
+    for (const CosObj page : pages) {
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i) {
+            const CosObj widget = itemOf(annotations, i);
+            if (nameOf(entryOf(widget, "Subtype"_atom)) != "Widget"_atom)
+                continue;
+            const bool isField = cos::dictHasKey(widget, "T"_atom);
+            const std::string name = fullNameOf(widget);
+            if (!name.empty()
+                && fields.try_emplace(name, isField ? widget : entryOf(widget, "Parent"_atom))
+                       .second)
+                names.push_back(name);
+        }
+    }
 }
 
 CosObj RevisionForm::findField(const std::string& name) const

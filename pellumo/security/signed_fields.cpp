@@ -120,8 +120,8 @@ std::vector<CosObj> signatureFieldsOf(PDDoc document)
         else if (isSignature)
             found.push_back(field);
     }
-    if (isDictionary(form))
-        addFromPages(document, cos::dictHasKey(form, internAtom("XFA")), seen, found);
+    const bool isXFA = isDictionary(form) && cos::dictHasKey(form, internAtom("XFA"));
+    addFromPages(document, isXFA, seen, found);
     return found;
 }
 
@@ -168,8 +168,12 @@ std::string describeSignature(PDAnnot widget)
     const CosObj field = getAnnotCosObj(widget);
     if (!isSigFieldSigned(nullptr, field, nullptr))
         return "";
-    const CosObj name = entryOf(signatureOf(field), "Name"_atom);
-    const std::string signer = script::toUTF8(script::fromTextString(model::bytesOf(name)));
+    // Some programs write the name in UTF-8 without saying so.
+    const std::string name{model::bytesOf(entryOf(signatureOf(field), "Name"_atom))};
+    constexpr char16_t unknown = 0xFFFD;
+    const std::u16string text = script::fromUTF8(name.c_str());
+    const std::string signer
+        = script::toUTF8(text.find(unknown) == text.npos ? text : script::fromTextString(name));
     return signer.empty() ? "Signed" : "Signed by " + signer;
 }
 

@@ -881,6 +881,17 @@ grep -q '"rate" was "5.5" and is "4.5"' "$work/err" || fail 'a signed value in a
 # In a file that was joined it holds nothing any more, and each copy has its own total.
 qpdf "$work/plain-signed.pdf" --pages "$work/plain-signed.pdf" "$work/plain-signed.pdf" -- "$work/joined.pdf"
 expect 0 '^total+1	text	30$' "$work/joined.pdf" type count+1 10 fields
+# Others copy the fields with their pages, and leave them out of the form's list.
+qpdf --qdf --object-streams=disable "$work/plain-signed.pdf" - | LC_ALL=C sed 's/AcroForm/AcroFoam/' >"$work/unlisted.pdf"
+expect 0 '' "$work/unlisted.pdf" fields
+grep -q 'not valid any more: "seal"' "$work/err" || fail 'nobody hears of broken signatures that no form lists'
+qpdf --qdf --object-streams=disable "$work/plain-old.pdf" "$work/listed.pdf"
+object=$(mutool show "$work/listed.pdf" form | awk '/^ *field/ {number = $2} /(seal)/ {print number}')
+perl -0pe "s{/Fields \\[.*?\\]}{/Fields [ $object 0 R ]}s" "$work/listed.pdf" | fix-qdf >"$work/unlisted.pdf"
+mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/copied.pdf" "$work/unlisted.pdf" "$object" >"$work/out" 2>&1
+expect 0 '' "$work/copied.pdf" answer Yes type count 9 save "$work/unlisted.pdf"
+expect 0 '' "$work/unlisted.pdf" fields
+grep -q '"count" was "7" and is "9"' "$work/err" || fail 'a signed entry that no form lists is changed without a word'
 # Who signs such a form here is asked first.
 cp "$work/plain-old.pdf" "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default && fail 'an old total is signed without a question'
