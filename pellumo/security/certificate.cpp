@@ -27,7 +27,7 @@ std::string_view viewOf(const ASN1_STRING* string)
         static_cast<std::size_t>(ASN1_STRING_length(string))};
 }
 
-std::string textOf(const X509_NAME* name)
+std::string utf8Text(const X509_NAME* name)
 {
     const Stream stream{BIO_new(BIO_s_mem())};
     X509_NAME_print_ex(stream.get(), name, 0, XN_FLAG_RFC2253 & ~ASN1_STRFLGS_ESC_MSB);
@@ -36,7 +36,7 @@ std::string textOf(const X509_NAME* name)
     return length > 0 ? std::string(text, static_cast<std::size_t>(length)) : std::string{};
 }
 
-std::string textOf(const ASN1_TIME* time)
+std::string utf8Text(const ASN1_TIME* time)
 {
     std::tm parts{};
     return ASN1_TIME_to_tm(time, &parts) ? writeUTC(parts) : "";
@@ -176,12 +176,12 @@ std::string Certificate::toDER() const
 
 std::string Certificate::subject() const
 {
-    return textOf(X509_get_subject_name(get()));
+    return utf8Text(X509_get_subject_name(get()));
 }
 
 std::string Certificate::issuer() const
 {
-    return textOf(X509_get_issuer_name(get()));
+    return utf8Text(X509_get_issuer_name(get()));
 }
 
 std::string Certificate::holder() const
@@ -217,8 +217,8 @@ void Certificate::describe(HostCab info) const
     putText(info, "pubKeyAlgorithm", algorithm ? algorithm : "");
     putText(info, "subject", subject());
     putText(info, "issuer", issuer());
-    putText(info, "validFrom", textOf(X509_get0_notBefore(get())));
-    putText(info, "validTo", textOf(X509_get0_notAfter(get())));
+    putText(info, "validFrom", utf8Text(X509_get0_notBefore(get())));
+    putText(info, "validTo", utf8Text(X509_get0_notAfter(get())));
 }
 
 std::vector<Certificate> Certificate::chain(std::span<const Certificate> others) const
@@ -343,8 +343,8 @@ void showCertificate(HostCertificate shown, ViewDoc)
         return;
     const Certificate& certificate = shown->certificate;
     ui::showNote("Certificate of " + certificate.subject() + "\nIssued by " + certificate.issuer()
-        + "\nValid from " + textOf(X509_get0_notBefore(certificate.get())) + " to "
-        + textOf(X509_get0_notAfter(certificate.get())));
+        + "\nValid from " + utf8Text(X509_get0_notBefore(certificate.get())) + " to "
+        + utf8Text(X509_get0_notAfter(certificate.get())));
 }
 
 // There is no directory of certificates to look in.

@@ -14,6 +14,7 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
 #include "pellumo/security/present_value.h"
+#include "pellumo/security/readable_look.h"
 #include "pellumo/security/shown_look.h"
 #include "pellumo/security/todays_date.h"
 #include "pellumo/view/call_out.h"
@@ -21,6 +22,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <vector>
 
 namespace pellumo::security {
@@ -66,6 +68,7 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
     Field read{.dictionary = dictionary,
         .value = Forms.getFieldValue(field),
         .isShown = std::ranges::any_of(widgets, isSeen),
+        .isReadable = std::ranges::any_of(widgets, isReadableOnPaper),
         .secret = Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr,
         .isResult = model::isDictionary(calculationOf(dictionary)),
         .isReadOnly = (Forms.getFieldFlags(field, ownFlags) & flagReadOnly) != 0,
@@ -166,6 +169,31 @@ FieldValues::FieldValues(PDDoc document)
 {
 }
 
+// A field that was made meanwhile may lie on what another one says.
+void FieldValues::addCovered(const FieldValues& later, std::map<std::string, Change>& changes) const
+{
+    for (const auto& [nameOfNew, added] : later.fields_) {
+        if (fields_.contains(nameOfNew) || !added.dictionary || !added.isShown)
+            continue;
+        const std::vector<CosObj> covers = widgetsOf(added.dictionary);
+        for (const auto& [name, before] : fields_) {
+            const auto now = later.fields_.find(name);
+            if (before.text.empty() || now == later.fields_.end() || !now->second.dictionary)
+                continue;
+            const std::vector<CosObj> widgets = widgetsOf(now->second.dictionary);
+            if (std::ranges::none_of(widgets, [&](CosObj widget) {
+                    return std::ranges::any_of(
+                        covers, [&](CosObj cover) { return isBelow(widget, cover); });
+                }))
+                continue;
+            Field covered = now->second;
+            covered.isReadable = false;
+            changes.try_emplace(name,
+                Change{'"' + escapeDirectionMarks(name) + "\" is covered now\n", before, covered});
+        }
+    }
+}
+
 std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
     const FieldValues& later, CosObj signedField) const
 {
@@ -211,6 +239,7 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
     for (const auto& [name, before] : fields_)
         if (!later.fields_.contains(name))
             compare(name, before, {});
+    addCovered(later, changes);
     for (std::size_t i = 0; i < std::max(later.pages_.size(), pages_.size()); ++i)
         if (i >= later.pages_.size() || i >= pages_.size() || later.pages_[i] != pages_[i]) {
             const std::string name = "page " + std::to_string(i + 1);
@@ -232,14 +261,30 @@ bool FieldValues::Change::saysTodaysDateAlone() const
            });
 }
 
+namespace {
+
+// The form's format may make anything of a value.
+bool saysOtherWords(const FieldValues::Field& before, const FieldValues::Field& now)
+{
+    const auto isOther = [](const DrawnWords& one, const DrawnWords& other) {
+        return !one.isEmpty() && !one.isSame(other);
+    };
+    return before.isDrawn && before.words.size() == now.words.size()
+        && !std::ranges::equal(before.words, now.words, std::not_fn(isOther));
+}
+
+}
+
 bool FieldValues::Change::replacesEntry() const
 {
     if (before.text.empty() || before.isResult)
         return false;
     if (before.text != now.text)
         return !saysTodaysDateAlone();
-    const bool isHidden = before.isShown && !now.isShown && !before.isFixed && before.text != "Off";
-    return isHidden || before.item != now.item || (now.secret && !before.secret)
+    const bool isHidden = !before.isFixed && before.text != "Off"
+        && ((before.isShown && !now.isShown) || (before.isReadable && !now.isReadable));
+    return isHidden || saysOtherWords(before, now) || before.item != now.item
+        || (now.secret && !before.secret)
         || (std::ranges::any_of(now.words, &DrawnWords::isPale)
             && std::ranges::none_of(before.words, &DrawnWords::isPale));
 }

@@ -27,6 +27,7 @@ public:
         std::vector<DrawnWords> words; // "x" for any tick
         bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;
+        bool isReadable = false; // on paper; false for what is no field
         bool isPushButton = false;
         const char* secret = nullptr; // what it has in place of a text that can be told
         bool isFixed = false; // no field, but a text of an XFA form
@@ -58,6 +59,7 @@ private:
     static Fields read(PDDoc document);
     static Field read(CPDField* field, ShownLooks& looks, bool isXFA);
 
+    void addCovered(const FieldValues& later, std::map<std::string, Change>& changes) const;
     static std::vector<std::size_t> readPages(PDDoc document); // none of an XFA form
 
     PDDoc document_;

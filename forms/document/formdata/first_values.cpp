@@ -139,7 +139,7 @@ void tellOfReplaced(void* watched)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfReplaced>(), watched);
     const PDDoc document = static_cast<PDDoc>(watched);
-    const auto [before, isSent, saved] = std::move(watchedForms()[document]);
+    auto [before, isSent, saved] = std::move(watchedForms()[document]);
     watchedForms().erase(document);
     if (!PeluView.findViewDoc(document)) // it was closed
         return;
@@ -151,7 +151,8 @@ void tellOfReplaced(void* watched)
         const auto known = before.find(entry.field.utf8());
         if (known == before.end())
             return true;
-        const std::string &was = known->second.text, now = entry.value.utf8();
+        const std::string was = known->second.text, now = entry.value.utf8();
+        before.erase(known);
         if (!now.empty() && !field.isVisible(document))
             hidden.push_back(entry);
         if (IsSameFieldText(was, now) || (!isSent && isOwnDate(was, saved, now)))
@@ -160,6 +161,8 @@ void tellOfReplaced(void* watched)
         replaced.push_back(std::move(entry));
         return true;
     });
+    for (const auto& [name, entry] : before) // of fields that are there no more
+        replaced.push_back({CAS::Text::fromUTF8(name), CAS::Text::fromUTF8(entry.text + ", gone")});
     TellOfReplacedXFAEntries(replaced);
     TellXFAValues(document, hidden, "$$$/Dialogs/ImportData/Hidden");
 }

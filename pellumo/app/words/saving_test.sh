@@ -141,6 +141,22 @@ expect 0 '' "$work/dated.pdf" fields
 grep -q 'have replaced what was entered: typed (03/05/2020, now [0-9/]*)\.' "$work/err" && grep -q "pages don't show: note (kept)\." "$work/err" ||
     fail 'a typed date is replaced, or an entry hidden, without a word, or the date of the day of saving is named'
 
+# Nor does an entry go with its field, or look otherwise on paper than it was typed, without a word.
+expect 0 '' "$sample" script 'addScript("first", "if (getField(\"name\").value) removeField(\"name\")"); 1' type name Ann save "$work/gone.pdf"
+expect 0 '' "$work/gone.pdf" fields
+grep -q 'have replaced what was entered: name (Ann, gone)\.' "$work/err" || fail 'a form removes a filled field without a word'
+while IFS='|' read -r change words; do
+    qpdf --qdf --object-streams=disable "$sample" - |
+        LC_ALL=C sed "0,/\/AcroForm/s|/AcroForm|/AA << /WS << /S /JavaScript /JS ($change) >> >> &|" | fix-qdf >"$work/changing.pdf"
+    expect 0 '' "$work/changing.pdf" type member 12345678 save "$work/changed.pdf"
+    grep -q "\"member\" $words" "$work/err" || fail "who saves hears nothing of $change"
+done <<'END'
+getField("member").display = display.noPrint|looks different now
+getField("member").fillColor = color.black|looks different now
+var f = getField("member"); f.setAction("Format", "event.value = 900"); f.value = f.value|looks different now
+addField("cover", "text", 0, getField("member").rect).fillColor = color.white|is covered now
+END
+
 # A service has no standard streams, whose numbers the file must not get.
 "$program" "$sample" save "$work/closed.pdf" script "app.alert('told nobody')" <&- >&- 2>&-
 [ -s "$work/closed.pdf" ] && ! grep -qa 'told nobody' "$work/closed.pdf" || fail 'an alert is in the saved file'
