@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/document/xfa_form/rendering/switched_parts.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
@@ -16,12 +17,10 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/field_visiting.h"
-#include "pellumo/api/ascii.h"
 
 #include <functional>
-#include <set>
+#include <optional>
 #include <string>
-#include <string_view>
 
 namespace {
 
@@ -33,38 +32,15 @@ bool isInSight(CPDField& field)
     return false;
 }
 
-// What stands before a property of it: the last name of "xfa.resolveNode('a.part[0]')".
-std::string_view lastNameIn(std::string_view expression)
+std::vector<std::string> findScripts(XFAFormModelImpl& form)
 {
-    const auto isInName
-        = [](char unit) { return isASCIILetterOrDigit(unit) || unit == '_' || (unit & 0x80) != 0; };
-    while (!expression.empty() && !isInName(expression.back())) {
-        const std::size_t index
-            = expression.back() == ']' ? expression.rfind('[') : expression.npos;
-        expression = expression.substr(0, index != expression.npos ? index : expression.size() - 1);
-    }
-    std::size_t start = expression.size();
-    while (start > 0 && isInName(expression[start - 1]))
-        --start;
-    return expression.substr(start);
-}
-
-// The names of the parts that the form's scripts show and hide.
-std::set<std::string, std::less<>> findSwitchedParts(XFAFormModelImpl& form)
-{
-    constexpr std::string_view property = ".presence";
-    std::set<std::string, std::less<>> names;
+    std::vector<std::string> scripts;
     const xqElementImpl* const root
         = FirstChildElementNamed(form.getAppModel()->getXMLElement(), "template"_xa);
-    for (const xqNodeImpl* node = root; node; node = node->getNextInTree(root)) {
-        if (!node->getParentNode() || node->getParentNode()->getLocalName() != "script"_xa)
-            continue;
-        const xqString value = node->getNodeValue();
-        const std::string_view script = value.view();
-        for (std::size_t at = 0; (at = script.find(property, at)) != script.npos; ++at)
-            names.emplace(lastNameIn(script.substr(0, at)));
-    }
-    return names;
+    for (const xqNodeImpl* node = root; node; node = node->getNextInTree(root))
+        if (node->getParentNode() && node->getParentNode()->getLocalName() == "script"_xa)
+            scripts.emplace_back(node->getNodeValue().view());
+    return scripts;
 }
 
 bool isFilledIn(XFANodeImpl& part)
@@ -118,13 +94,15 @@ void ShowXFAPartsAsSaved(XFAFormModelImpl& form)
 std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
 {
     std::vector<XFANode> shown;
-    const std::set<std::string, std::less<>> switched = findSwitchedParts(form);
+    std::optional<XFASwitchedParts> switched;
     const auto isSwitched = [&](XFANodeImpl& part) {
         auto* const design = castObject<XFAProtoableNodeImpl>(&part);
-        return switched.contains(part.getName().view())
-            || (design && design->getProto()
-                && design->getProto()->getEnum<XFAPresence>(XFATag::presence)
-                    == XFAPresence::visible);
+        if (design && design->getProto()
+            && design->getProto()->getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible)
+            return true;
+        if (!switched)
+            switched.emplace(findScripts(form));
+        return switched->contains(part.getName().view());
     };
     const XFAModelImpl::Loading quiet(form);
     const std::function<void(XFANodeImpl&)> show = [&](XFANodeImpl& container) {
@@ -133,7 +111,7 @@ std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
                 continue;
             if (child->isValidAttribute(XFATag::presence)
                 && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
-                && isSwitched(*child) && isFilledIn(*child)) {
+                && isFilledIn(*child) && isSwitched(*child)) {
                 child->setEnum(XFAPresence::visible, XFATag::presence);
                 shown.push_back(child);
             }
