@@ -182,7 +182,7 @@ private:
                 if (isInOneRow(stops[i].place, stops[k].place))
                     row = found[k];
             if (!row)
-                row = findRow(stops[i].place, withTexts);
+                row = findRow(findFirstGroup(stops[i].place, stops), withTexts);
             if (row)
                 rows_[*row].items.push_back(stops[i]);
             else
@@ -235,6 +235,23 @@ private:
                 if (lines_[item.index].labelled == stop && isLabelBeside(lines_[item.index]))
                     return i;
         return std::nullopt;
+    }
+
+    // Of those that lead up to a field, as the groups of an IBAN do, whose label may stand right
+    // above the first one.
+    static FixedRect findFirstGroup(FixedRect field, const std::vector<Item>& stops)
+    {
+        const auto isRightBefore = [&](const Item& stop) {
+            const double gap = double(field.left) - stop.place.right;
+            return stop.place.left < field.left && std::abs(gap) < heightOf(field) / 2
+                && isInOneRow(stop.place, field);
+        };
+        while (true) {
+            const auto stop = std::ranges::find_if(stops, isRightBefore);
+            if (stop == stops.end())
+                return field;
+            field = stop->place;
+        }
     }
 
     std::optional<std::size_t> findRow(const FixedRect& stop, std::size_t count) const

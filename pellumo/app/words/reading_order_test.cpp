@@ -535,6 +535,20 @@ TEST(ReadingOrder, TellsAFieldThatNearlyTouchesTheRowAboveBehindThatRow)
                       {2, Kind::field, at(59, 742, 196, 730)}},
                   {"(1)", "(2)", "[3]"}),
         "Health questionnaire Do you have (1) gout, (2) asthma, or what? [3] ");
+
+    // Lines without any space between them
+    texts.places = {at(57, 746, 82, 737), at(216, 746, 239, 737), at(57, 734, 78, 725),
+        at(148, 734, 190, 725), at(57, 722, 82, 713)};
+    texts.words = {"Name", "Class", "Date", "Signature", "IBAN"};
+    texts.drawn = {1, 1, 2, 2, 3};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(84, 752, 214, 738)}, {1, Kind::field, at(241, 752, 294, 738)},
+                {2, Kind::field, at(80, 740, 146, 724)}, {3, Kind::field, at(192, 740, 347, 724)},
+                {4, Kind::field, at(56, 715, 93, 702)}, {5, Kind::field, at(95, 715, 132, 702)},
+                {6, Kind::field, at(134, 715, 172, 702)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]", "[7]"}),
+        "Name [1] Class [2] Date [3] Signature [4] IBAN [5] [6] [7] ");
 }
 
 TEST(ReadingOrder, TakesWhatEndsWithAColonForTheLabelOfTheLowerField)

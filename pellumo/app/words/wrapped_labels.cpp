@@ -520,7 +520,8 @@ private:
             if (behind > -heightOf(line.place) / 2 && behind < 1.5 * heightOf(line.place)
                 && line.beginsInSentence && std::ranges::none_of(lines_, isAbove))
                 return {};
-            if (isBefore(line, field, start)
+            const bool isOfRowAbove = middleOf(line.place) > field.top && isOfOther(line, field);
+            if (isBefore(line, field, start) && !isOfRowAbove
                 && (!nearest || nearest->place.right < line.place.right))
                 nearest = &line;
         }
