@@ -165,6 +165,7 @@ private:
     {
         rows_ = rows;
         columns_.clear();
+        hasSharedHeads_ = false;
         top_ = std::numeric_limits<double>::lowest();
         bottom_ = std::numeric_limits<double>::max();
         for (const std::size_t i : rows.front())
@@ -198,7 +199,7 @@ private:
         namesEnd_ = std::numeric_limits<double>::lowest();
         for (std::size_t i = names; names > 0 && i < columns_.size() && !columns_[i].stops; ++i)
             namesEnd_ = columns_[i].right;
-        const bool isWithEachField = isOneRow || names > 0 || areAlike();
+        const bool isWithEachField = isOneRow || names > 0 || hasSharedHeads_ || areAlike();
         for (const Column& column : columns_)
             if (!column.head.empty() && !(isWithEachField && column.stops))
                 table.cells.push_back({column.head});
@@ -408,13 +409,15 @@ private:
                 above.push_back(i);
         std::ranges::stable_sort(
             above, {}, [&](std::size_t i) { return middleOf(texts_.places[i]); });
-        std::vector<std::size_t> ofName;
+        std::vector<std::size_t> ofName, others;
         for (const std::size_t i : above) {
             Column* const column = findColumn(texts_.places[i]);
             if (column && isName(*column))
                 ofName.push_back(i);
             else if (column && (column->head.empty() || goesOn(i, column->head.back())))
                 column->head.push_back(i);
+            else
+                others.push_back(i);
         }
         headTop_ = std::numeric_limits<double>::lowest();
         double headBottom = std::numeric_limits<double>::max();
@@ -427,6 +430,10 @@ private:
                 headTop_ = std::max(headTop_, double(texts_.places[column.head.back()].top));
             headBottom = std::min(headBottom, double(texts_.places[column.head.front()].bottom));
         }
+        for (const std::size_t i : others)
+            if (isShared(i) && !isCaptionBelow(i)
+                && (hasTextBeside(columns_.front().head, i) || hasTextBeside(ofName, i)))
+                headTop_ = std::max(headTop_, double(texts_.places[i].top));
         if (!isName(columns_.front()))
             cutHead(columns_.front().head);
         cutHead(ofName);
@@ -450,9 +457,101 @@ private:
             height = heightOf(last);
         }
         lengthenHead(columns_.front());
-        return headBottom < firstTop + 2 * height && highestBottom < lowestTop
+        return headBottom < firstTop + 2 * height
             && std::ranges::all_of(columns_,
-                [&](const Column& column) { return !column.head.empty() || isName(column); });
+                [&](const Column& column) { return !column.head.empty() || isName(column); })
+            && (highestBottom < lowestTop || addSharedHeads(others, highestBottom, lowestTop));
+    }
+
+    bool hasTextBeside(const std::vector<std::size_t>& texts, std::size_t text) const
+    {
+        return std::ranges::any_of(texts, [&](std::size_t other) {
+            return std::abs(distanceBetween(text, other)) < heightOf(texts_.places[text]) / 4;
+        });
+    }
+
+    // Whether it may be the head of several columns.
+    bool isShared(std::size_t text) const
+    {
+        const FixedRect& place = texts_.places[text];
+        const auto isBelow = [&](const Column& column) {
+            return column.stops && &column != &columns_.front() && column.left < centerOf(place);
+        };
+        const auto isBetween = [&](const TabStop& stop) {
+            return middleOf(stop.place) > top_ && stop.place.top < place.top;
+        };
+        return rows_.size() > 1 && std::ranges::any_of(columns_, isBelow)
+            && std::ranges::none_of(stops_, isBetween);
+    }
+
+    bool isCaptionBelow(std::size_t text) const
+    {
+        const FixedRect& place = texts_.places[text];
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double gap = double(stop.place.bottom) - place.top, height = heightOf(place);
+            return gap > -height / 2 && gap < 1.5 * height
+                && (std::abs(double(place.left) - stop.place.left) < height
+                    || std::abs(centerOf(place) - centerOf(stop.place)) < height);
+        });
+    }
+
+    // Columns may share a head, which stands above their own and beside those of others. It is told
+    // with the first of them.
+    bool addSharedHeads(std::vector<std::size_t> shared, double highestBottom, double lowestTop)
+    {
+        const auto isHigh
+            = [&](std::size_t i) { return middleOf(texts_.places[i]) > highestBottom; };
+        const auto isLow = [&](const Column& column) {
+            return !column.head.empty() && middleOf(texts_.places[column.head.back()]) < lowestTop;
+        };
+        std::erase_if(shared, [&](std::size_t i) { return texts_.places[i].top > headTop_; });
+        for (Column& column : columns_)
+            if (isLow(column)) {
+                std::ranges::copy_if(column.head, std::back_inserter(shared), isHigh);
+                std::erase_if(column.head, isHigh);
+            }
+        if (!std::ranges::all_of(shared, [&](std::size_t i) { return isHigh(i) && isShared(i); })
+            || std::ranges::all_of(shared, [&](std::size_t i) { return isCaptionBelow(i); }))
+            return false;
+        std::ranges::sort(shared, {}, [&](std::size_t i) { return texts_.places[i].left; });
+        auto next = shared.begin();
+        for (auto column = columns_.begin(); column != columns_.end();) {
+            const auto end = std::find_if_not(column, columns_.end(), isLow);
+            if (end == column) {
+                ++column;
+                continue;
+            }
+            const double limit
+                = end == columns_.end() ? std::numeric_limits<double>::max() : end->left;
+            if (next == shared.end() || centerOf(texts_.places[*next]) > limit)
+                return false;
+            while (true) {
+                column->head.insert(column->head.begin(), *next);
+                const FixedRect& last = texts_.places[*next++];
+                if (next == shared.end() || centerOf(texts_.places[*next]) > limit)
+                    break;
+                column = findEndOfShared(column, end, last, texts_.places[*next]);
+                if (column == end)
+                    return false;
+            }
+            column = end;
+        }
+        hasSharedHeads_ = next == shared.end();
+        return hasSharedHeads_;
+    }
+
+    // The column that the next shared head begins with, or is in the middle above the rest from.
+    std::vector<Column>::iterator findEndOfShared(std::vector<Column>::iterator first,
+        std::vector<Column>::iterator end, const FixedRect& head, const FixedRect& next) const
+    {
+        const auto begins = std::find_if(first + 1, end, [&](const Column& column) {
+            return std::abs(next.left - column.left) < heightOf(next) / 2;
+        });
+        if (begins != end || first + 1 == end)
+            return begins;
+        return std::ranges::min_element(first + 1, end, {}, [&](const Column& column) {
+            return std::abs((first->left + (&column - 1)->right) / 2 - centerOf(head));
+        });
     }
 
     // A question may stand right above the first column. Else its head reaches as far above the
@@ -670,6 +769,7 @@ private:
     Column* names_ = nullptr;
     double top_ = 0, bottom_ = 0; // of its rows
     double headTop_ = 0;
+    bool hasSharedHeads_ = false;
     double namesEnd_ = 0; // behind which the fields on the left of the names are told
 };
 

@@ -486,6 +486,15 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             {{"Pieces  Article", "[1   ]  Tent", "[2   ]  Lamp"},
                 "Article Tent Pieces [1   ] Lamp Pieces [2   ] "},
             {{"From    To", "[1 ]  -  [2 ]", "[3 ]  -  [4 ]"}, "From To [1 ] - [2 ] [3 ] - [4 ] "},
+            // Two rows of heads
+            {{"Log book", "", "Date  Route       Km", "      from  to", "[1 ]  [2 ]  [3 ]  [4 ]",
+                 "[5 ]  [6 ]  [7 ]  [8 ]"},
+                "Log book Date [1 ] Route from [2 ] to [3 ] Km [4 ] Date [5 ] Route from [6 ] to "
+                "[7 ] Km [8 ] "},
+            {{"         Morning     Afternoon   Sum", "         from  to    from  to",
+                 "Monday   [1 ]  [2 ]  [3 ]  [4 ]  [5]", "Tuesday  [6 ]  [7 ]  [8 ]  [9 ]  [0]"},
+                "Monday Morning from [1 ] to [2 ] Afternoon from [3 ] to [4 ] Sum [5] Tuesday "
+                "Morning from [6 ] to [7 ] Afternoon from [8 ] to [9 ] Sum [0] "},
             {{"Book  Course  Price", "(1)   Judo    20", "(2)   Yoga    10"},
                 "Book Course Price (1) Judo 20 (2) Yoga 10 "},
         })
