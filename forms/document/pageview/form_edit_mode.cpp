@@ -45,7 +45,10 @@ bool agreesToEditSigned(ViewDoc view)
 
 void enterEditMode(ViewDoc view, FormInWorkflow* state)
 {
+    const PDDoc document = PeluView.getPDFDocument(view);
     PeluView.clearSelection(view, true);
+    if (PeluView.findViewDoc(document) != view) // the script of an open entry has closed it
+        return;
     const DocFlagsGuard guard{view};
     const bool wasDistributed = state->getWorkflowState() == WorkflowState::distributedForm;
     if (wasDistributed)
