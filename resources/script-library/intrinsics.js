@@ -46,6 +46,36 @@
     };
     functionPrototype.bind = traceable.bind;
 
+    // The accents of one letter are sorted in a time that grows with their square, and nothing ends that.
+    const { localeCompare, normalize } = String.prototype;
+    const { get: comparerOf } = getOwnPropertyDescriptor(Intl.Collator.prototype, "compare");
+    const { test } = RegExp.prototype;
+    const endlessAccents = /\p{M}{1000}/u;
+    const sortable = value => {
+        const text = `${value}`;
+        if (apply(test, endlessAccents, [text]))
+            throw new RangeError("a letter has too many accents");
+        return text;
+    };
+    const sorting = {
+        localeCompare(other, ...options) {
+            return apply(localeCompare, this == null ? this : sortable(this), [sortable(other), ...options]);
+        },
+        normalize(...form) {
+            return apply(normalize, this == null ? this : sortable(this), form);
+        },
+        get compare() {
+            const compare = apply(comparerOf, this, []);
+            return (one, other) => compare(sortable(one), sortable(other));
+        },
+    };
+    for (const name of ["localeCompare", "normalize"])
+        defineProperty(String.prototype, name, { __proto__: null, value: sorting[name] });
+    defineProperty(Intl.Collator.prototype, "compare", {
+        __proto__: null,
+        get: getOwnPropertyDescriptor(sorting, "compare").get,
+    });
+
     const ignore = () => {};
     const asFunction = native => (setPrototypeOf(native, functionPrototype), native);
     const defineValue = (object, name, value, enumerable) =>

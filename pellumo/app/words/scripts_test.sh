@@ -91,6 +91,10 @@ grep -q 'file=.*Forms.so' "$work/err" && ! grep -q javascriptcore "$work/err" ||
 expect 1 '' "$sample" choose country Japan \
     script 'getField("name").setAction("Validate", "for (;;) try { for (;;); } catch (e) {}")' type name Jane save "$work/kept.pdf"
 grep -q 'too long.*calculates nothing any more' "$work/err" || fail 'nobody hears of the endless script'
+# What nothing can end is refused at once.
+for sorting in 'text.normalize("NFC")' '"a".localeCompare(text)' 'new Intl.Collator().compare(text, text)'; do
+    expect 1 'too many accents' "$sample" script "var text = 'a' + '\\u0316\\u0301'.repeat(3e6); $sorting"
+done
 expect 0 '^country	dropdown	Japan$' --no-scripts "$work/kept.pdf" fields
 refuse 'was stopped' script '(async () => { for (;;) await 0 })()'
 # Where the person keeps a form is for him alone.
