@@ -540,15 +540,21 @@ private:
         return hasSharedHeads_;
     }
 
-    // The column that the next shared head begins with, or is in the middle above the rest from.
+    // The column that the next shared head begins with, or from which on this one is no more in the
+    // middle of its own.
     std::vector<Column>::iterator findEndOfShared(std::vector<Column>::iterator first,
         std::vector<Column>::iterator end, const FixedRect& head, const FixedRect& next) const
     {
-        const auto begins = std::find_if(first + 1, end, [&](const Column& column) {
-            return std::abs(next.left - column.left) < heightOf(next) / 2;
-        });
-        if (begins != end || first + 1 == end)
-            return begins;
+        const auto isAtLeft = [](const FixedRect& text, const Column& column) {
+            return std::abs(text.left - column.left) < heightOf(text) / 2;
+        };
+        if (first + 1 == end)
+            return end;
+        if (isAtLeft(head, *first))
+            if (const auto begins = std::find_if(
+                    first + 1, end, [&](const Column& column) { return isAtLeft(next, column); });
+                begins != end)
+                return begins;
         return std::ranges::min_element(first + 1, end, {}, [&](const Column& column) {
             return std::abs((first->left + (&column - 1)->right) / 2 - centerOf(head));
         });

@@ -495,6 +495,13 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "Monday   [1 ]  [2 ]  [3 ]  [4 ]  [5]", "Tuesday  [6 ]  [7 ]  [8 ]  [9 ]  [0]"},
                 "Monday Morning from [1 ] to [2 ] Afternoon from [3 ] to [4 ] Sum [5] Tuesday "
                 "Morning from [6 ] to [7 ] Afternoon from [8 ] to [9 ] Sum [0] "},
+            {{"Room         Moving in             Moving out",
+                 "         State  Defects     State  Defects",
+                 "Kitchen  [1  ]  [2       ]  [3  ]  [4       ]",
+                 "Hall     [5  ]  [6       ]  [7  ]  [8       ]"},
+                "Room Kitchen Moving in State [1  ] Defects [2       ] Moving out State [3  ] "
+                "Defects [4       ] Hall Moving in State [5  ] Defects [6       ] Moving out State "
+                "[7  ] Defects [8       ] "},
             {{"Book  Course  Price", "(1)   Judo    20", "(2)   Yoga    10"},
                 "Book Course Price (1) Judo 20 (2) Yoga 10 "},
         })
