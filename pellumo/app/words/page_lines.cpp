@@ -101,7 +101,8 @@ private:
             include(all, stops_[*line.labelled].place);
         for (const TabStop& stop : stops_)
             if (stop.kind == TabStop::Kind::box && isBeside(line.place, stop.place)
-                && std::abs(double(line.place.left) - stop.place.right) < heightOf(line.place))
+                && std::abs(double(line.place.left) - stop.place.right)
+                    < 1.5 * heightOf(line.place))
                 include(all, stop.place);
         return all;
     }

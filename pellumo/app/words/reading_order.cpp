@@ -337,16 +337,23 @@ private:
         if (here != row.begin() && std::prev(here)->isStop
             && own.place.left - std::prev(here)->place.right < (isLabel ? 0.6 : 1.5) * height)
             return std::nullopt;
-        // What goes on behind the last of several answers
+        // What goes on behind the last of several answers may stand below any text. Labels of
+        // several lines in the next column have them in line.
         const bool isBehindAnswer = own.beginsInSentence && here != row.begin()
             && !std::prev(here)->isStop && lines_[std::prev(here)->index].isBehindLabelled;
+        const auto isEndOfAnswers = [&](const PageLine& above) {
+            return isBehindAnswer
+                && (above.last == '.'
+                    || (isLabelBeside(above)
+                        && std::abs(double(above.place.left) - own.place.left) > height / 4));
+        };
         const Item* const following = std::next(here) == row.end() ? nullptr : &*std::next(here);
         for (std::size_t i = rowOf_[line];
              i-- > 0 && rows_[i].middle - middleOf(own.place) < 3 * height;)
             for (const Item& item : rows_[i].items) {
                 const PageLine& above = lines_[item.isStop ? line : item.index];
                 if (item.isStop || !isRightBelow(own, above) || !isInLine(own, above)
-                    || (isBehindAnswer && above.last == '.'))
+                    || isEndOfAnswers(above))
                     continue;
                 return isOneText(region, item.index, line, following) ? std::optional{item.index}
                                                                       : std::nullopt;

@@ -319,12 +319,21 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Name [3               ] Phone [4             ]"},
                 "We need (1) one room (2) two rooms for a week. Name [3               ] "
                 "Phone [4             ] "},
-            {{"Amount of 180 euros: (1)|I send it by May  (2) My child brings it", "|",
+            {{"Amount of 180 euros: (1)| I send it by May  (2) My child brings it", "|",
                  "Date: [3             ]  |Signature: [4              ]"},
                 "Amount of 180 euros: (1) I send it by May (2) My child brings it "
                 "Date: [3             ] Signature: [4              ] "},
             {{"We pay (1) now (2) in May  by direct debit.", "IBAN [3      ]  [4     ]   [5     ]"},
                 "We pay (1) now (2) in May by direct debit. IBAN [3      ] [4     ] [5     ] "},
+            {{"Phone [1       ] (by day) Mobile  [2    ]", "I am (3) in (4) out  if you can."},
+                "Phone [1       ] (by day) Mobile [2    ] I am (3) in (4) out if you can. "},
+            {{"I pay (1) now (2) in  May or June, on [3    ]",
+                 "I am (4) ill (5) old   and pay half."},
+                "I pay (1) now (2) in May or June, on [3    ] I am (4) ill (5) old and pay half. "},
+            {{"Married?       Name of the husband [1    ]", "(2) yes        or of the wife",
+                 "(3) no         Born on             [4    ]"},
+                "Married? (2) yes Name of the husband or of the wife [1    ] (3) no Born on "
+                "[4    ] "},
             {{"[1  ] grown-up men and [2  ] children will come.",
                  "We have (3) a car (4) a bus  for everybody."},
                 "[1  ] grown-up men and [2  ] children will come. We have (3) a car (4) a bus for "

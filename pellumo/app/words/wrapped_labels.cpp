@@ -713,6 +713,8 @@ private:
             if (&next == &line || !isRightAbove(upper, lower)
                 || std::abs(heightOf(next.place) - height) > 0.2 * height
                 || !isBefore(next, field, start) || isOfOther(next, field)
+                || (isBelow && std::abs(double(next.place.left) - line.place.left) > height / 4
+                    && goesOnBehindBoxes(next, field))
                 || (hasTextForField(next, field) && (isBelow || !isOfOther(line, field))))
                 continue;
             // The next word had no room there, less what cells have around their texts.
@@ -723,6 +725,16 @@ private:
                 : nullptr;
         }
         return nullptr;
+    }
+
+    // As "if you can." behind the last of several answers, below the label of a field.
+    bool goesOnBehindBoxes(const PageLine& line, const FixedRect& field) const
+    {
+        return line.beginsInSentence && !isBeside(line.place, field)
+            && std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                   return stop.kind == TabStop::Kind::box && stop.place.right < line.place.left
+                       && isBeside(line.place, stop.place);
+               });
     }
 
     // Whether another text stands beside it, above or below a field and in line with that, as in a
