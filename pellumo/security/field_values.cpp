@@ -307,6 +307,19 @@ std::string FieldValues::describeReplaced() const
     return lines;
 }
 
+std::string FieldValues::describeReplacedInFile() const
+{
+    std::string lines;
+    for (const auto& [name, change] : changesUntil(FieldValues{document_})) {
+        const auto& [line, before, now, isOfPage] = change;
+        const bool isNewPasswordAlone = now.secret && !before.secret && before.text == now.text
+            && before.isShown == now.isShown;
+        if (change.replacesEntry() && !isNewPasswordAlone)
+            lines += line;
+    }
+    return lines;
+}
+
 bool FieldValues::putBack() const
 {
     bool isAny = false;

@@ -52,6 +52,8 @@ public:
         const FieldValues& later, CosObj signedField = nullptr) const;
     std::string describeChanges(CosObj signedField) const; // until now, but for today's date
     std::string describeReplaced() const; // entries, until now
+    // The same but for new passwords, of which the plug-in tells whenever it saves.
+    std::string describeReplacedInFile() const;
     bool putBack() const; // false when all was so already
 
 private:

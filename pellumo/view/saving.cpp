@@ -73,7 +73,8 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     params.path = path;
     params.fileSystem = fileSystem;
     const std::int32_t error = catchError([&] { model::saveWithParams(shown, &params); });
-    std::string replaced = entered && getPDFDocument(document) ? entered->describeReplaced() : "";
+    std::string replaced
+        = entered && getPDFDocument(document) ? entered->describeReplacedInFile() : "";
     if (!replaced.empty()) {
         replaced.pop_back();
         ui::showNote("The form's scripts have changed entries as it was saved:\n" + replaced);

@@ -7,6 +7,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/stored_flags.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
@@ -133,6 +134,10 @@ void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)
             ? Cos.newInteger(Cos.getObjectDoc(dictionary_), false, static_cast<std::int32_t>(after))
             : Cos.getNullObject());
     changeMEOptions(rightToLeftOption, after & flagRightToLeft ? addFlags : clearFlags);
+    if (after & ~before & flagPassword && getType() == "Tx"_atom)
+        if (ViewDoc view = PeluView.findViewDoc(getDocument()))
+            GetViewDocState(view).madePasswords[getFullName().toText().utf8()]
+                = getValueKey(FormString::utf16).toText().utf8();
     // Data and scripts from elsewhere could uncover what was typed into a field for passwords.
     if (before & ~after & flagPassword && getType() == "Tx"_atom) {
         StoreFieldValue(dictionary_, "V"_atom,

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <map>
 #include <set>
 #include <string>
 
@@ -14,6 +15,8 @@ struct ViewDocState {
     bool waitsForFontCheck = false; // or did once
     bool checkedFonts = false;
     std::set<std::string> cutTexts; // the fields of which the person knows that pages cut theirs
+    // What fields held when they became password fields: nobody has typed that as a password.
+    std::map<std::string, std::string> madePasswords;
 };
 ViewDocState& GetViewDocState(ViewDoc view);
 void ForgetViewDocState(ViewDoc view);

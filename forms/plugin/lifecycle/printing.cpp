@@ -26,7 +26,11 @@ xqRef<piDocumentContext> formOf(ViewDoc view)
 void firePostPrint(ViewDoc view, void*)
 {
     if (const xqRef form = formOf(view))
-        ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::postPrint); });
+        ReportingEngineErrors([&] {
+            form->events().fireDocumentEvent(XFAActivity::postPrint);
+            if (form->getDocument()) // the host looks at once at what has become of the entries
+                form->rendering().regenerate(false);
+        });
 }
 
 bool mayPrint(ViewDoc view)

@@ -120,8 +120,10 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
             if (PeluView.findViewDoc(document))
                 TellOfReplacedSignedEntries(document);
         }
-        if (!HasXFAForm(document))
+        if (!HasXFAForm(document)) {
             TellOfCutTexts(document, TextsOn::file);
+            TellOfMadePasswords(document);
+        }
     });
 }
 
@@ -143,6 +145,7 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
     if (form->getDocument() && (PDModel.getDocFlags(document) & docModified))
         ReportingEngineErrors([&] {
             TellOfCutTexts(document, TextsOn::file);
+            TellOfMadePasswords(document);
             TellOfChangedSignedData(*form);
         });
     TellWhyPagesAreNotWritten(*form);

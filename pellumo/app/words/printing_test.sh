@@ -96,6 +96,13 @@ expect 0 '^visit\[0\].notes\[0\]	text	.*deskbefore+after$' "$work/visit.pdf" pri
     && grep -q 'a script has called that off' "$work/err" && [ ! -e "$work/refused.pdf" ] \
     || fail 'it was printed although its script refused'
 
+# Who prints hears what they hide afterwards.
+hidesGuest='<event activity="postPrint" ref="$host"><script contentType="application/x-javascript">guest.presence = "hidden"</script></event>'
+sed "s~<pageSet>~$hidesGuest&~" "$forms/xfa/visit.xdp" >"$work/hides.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/hides.xdp" "$work/hides.pdf"
+expect 0 '' "$work/hides.pdf" edit 'visit[0].guest[0]' Eva print "$work/visit-paper.pdf"
+grep -q '"visit\[0\].guest\[0\]".* is hidden now$' "$work/err" || fail 'an entry is hidden after printing without a word'
+
 # What is being typed into a form that lays out its own pages is on paper, with all that follows from it.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
 expect 0 '' "$work/bill.pdf" edit 'bill[0].row[0].count[0]' 10 print "$work/bill-paper.pdf"

@@ -181,6 +181,16 @@ WS:save:getField("country").setItems([["Here", "Australia"]]):"country" was "Aus
 WP:print:resetForm():"name" was "An hour" and is ""
 DP:print:getField("name").value = 900:"name" was "An hour" and is "900"
 END
+# A script that runs at any other moment leaves it out of the file, too.
+python3 resources/test-forms/xfa/to_pdf.py resources/test-forms/xfa/visit.xdp "$work/visit.pdf"
+while IFS='|' read -r file field script; do
+    expect 0 '' "$file" edit "$field" 'An hour' script "$script; 1" save "$work/acted.pdf" save "$work/again.pdf"
+    [ "$(grep -cxF "    \"$field\" is a password now, which no file gets" "$work/err")" = 1 ] ||
+        fail "$script: nobody hears that it isn't saved, or twice"
+done <<END
+$sample|name|getField("name").password = true
+$work/visit.pdf|visit[0].guest[0]|xfa.form.visit.guest.ui.loadXML("<passwordEdit/>", 0, 1)
+END
 # What is back afterwards was on paper all the same.
 acting WP 'getField("name").value = 900'
 sed -i 's|/AA << /WP|/AA << /DP << /S /JavaScript /JS (getField("name").value = "An hour") >> /WP|' "$work/acting.pdf"

@@ -1,14 +1,24 @@
 #include "forms/document/pageview/documents/password_fields.h"
 
 #include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/view_doc_state.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
 
+#include <map>
+#include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -72,6 +82,40 @@ void redraw(PDDoc document, const std::vector<TypedPassword>& passwords)
             tryHost([&] { field->regenerateAppearances({}, false); });
 }
 
+}
+
+void TellOfMadePasswords(PDDoc document)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (!view)
+        return;
+    std::vector<CAS::Text> names;
+    const piDocumentContext* const form = FindDocumentContext(document, true);
+    std::map<std::string, std::string>& made = GetViewDocState(view).madePasswords;
+    if (form)
+        names = ListMadePasswords(*form);
+    else
+        for (const auto& [name, text] : std::exchange(made, {})) {
+            const CAS::Text whole = CAS::Text::fromUTF8(name);
+            CPDField* const field = FindFieldByName(
+                GetAllFields(document, true), FormString::fromText(whole.handle()));
+            if (field && !text.empty() && hasPassword(*field)
+                && field->getValueKey(FormString::utf16).toText().utf8() == text)
+                names.push_back(whole);
+        }
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Save/MadePasswords");
+    bool isAny = false;
+    for (const CAS::Text& name : names) {
+        if (form && !made.emplace(name.utf8(), "").second) // he knows
+            continue;
+        CAS::Text line = MakeUIStringTextByKey("$$$/Dialogs/Save/MadePassword");
+        line.replaceCString("%1", NameInMessage(name));
+        message.append(CAS::Text::fromChar('\n'));
+        message.append(line);
+        isAny = true;
+    }
+    if (isAny)
+        ShowNoteText(view, message);
 }
 
 bool HoldsPassword(PDDoc document)

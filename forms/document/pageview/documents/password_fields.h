@@ -9,3 +9,6 @@ void PutPasswordsBack(CosDoc objects);
 
 // Whether the file would get one. A document that nobody has changed is saved as it is.
 bool HoldsPassword(PDDoc document);
+// Names what was entered for all to see, before a script made a password field of its field: it
+// won't be in the file. Once for each.
+void TellOfMadePasswords(PDDoc document);

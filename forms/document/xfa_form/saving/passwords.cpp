@@ -7,8 +7,18 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/cos.h"
+
+namespace {
+
+bool isPassword(XFANodeImpl& field)
+{
+    return GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit;
+}
+
+}
 
 HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
     : HiddenPasswords(form.getFormModel())
@@ -26,12 +36,26 @@ HiddenPasswords::HiddenPasswords(PDDoc document)
         hide(form->getFormModel());
 }
 
+std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form)
+{
+    std::vector<CAS::Text> names;
+    const XFANode model = form.getFormModel();
+    if (model)
+        VisitFormFields(model, [&](XFANodeImpl& field) {
+            XFANodeImpl* const own = isPassword(field) ? GetXFATemplateNode(field) : nullptr;
+            if (own && !isPassword(*own) && !GetXFARawValueText(field).isEmpty())
+                names.push_back(CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()));
+            return true;
+        });
+    return names;
+}
+
 void HiddenPasswords::hide(const XFANode& formModel)
 {
     if (!formModel)
         return;
     VisitFormFields(formModel, [&](XFANodeImpl& field) {
-        if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
+        if (isPassword(field))
             if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
                 data->setMarked(true);
                 hidden_.emplace_back(data);

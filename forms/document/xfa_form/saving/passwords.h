@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/host/values/text.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
@@ -23,6 +24,10 @@ private:
 
     std::vector<XFANode> hidden_;
 };
+
+// The filled fields that only a script has made password fields: their template knows them as
+// others.
+std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form);
 
 // For a copy that the viewer makes by itself, from one call to the next: the fields are in it
 // without their values and their looks, and nothing on the screen changes.
