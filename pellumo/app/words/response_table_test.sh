@@ -454,6 +454,21 @@ expect 0 '' --no-scripts "$work/because.pdf" type 'f[0].count[0]' 2 save "$work/
 expect 0 '' "$work/why_responses.pdf" menu 'Compile Returned Forms...' answer "$work/because.pdf" click addf answer Yes click OK rows
 grep -q "rows 'because.pdf' has, .*: kid (Ben)\.$" "$work/err" || fail 'nobody hears that the form has removed a row of an answer'
 
+# One answer with a long list leaves columns for the rows of others.
+sed 's|</subform></template>|<subform name="cost"><occur min="0" max="-1"/><field name="what" w="90mm" h="8mm"/></subform>\
+    <subform name="guest"><occur min="0" max="-1"/><field name="who" w="90mm" h="8mm"/></subform>&|' "$work/camp.xdp" >"$work/long.xdp"
+"$forms/xfa/to_pdf.py" "$work/long.xdp" "$work/long.pdf"
+expect 0 '' "$work/long.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org click Distribute
+echo "<f>$(printf '<cost><what>c%d</what></cost>' {1..2100})</f>" >"$work/eve.xml"
+echo "<f>$(printf '<guest><who>g%d</who></guest>' {1..12})</f>" >"$work/ann.xml"
+for name in eve ann; do
+    expect 0 '' "$work/long_distributed.pdf" import "$work/$name.xml" save "$work/long-$name.pdf"
+done
+expect 0 '	g1	.*	g12' "$work/long_responses.pdf" menu 'Compile Returned Forms...' \
+    answer "$work/long-eve.pdf" click addf answer "$work/long-ann.pdf" click addf click OK rows
+grep -q '	c700	' "$work/out" && grep -q '^Row.*	Not shown here	' "$work/out" || fail 'the table lacks most of a long list, or does not say so'
+
 # Answers to last year's collection of the same form are asked about, and come in with leave. Of two files from one person,
 # whose name or address is noted, the later one is the latest.
 expect 0 '' "$work/camp.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \

@@ -864,9 +864,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const DataValues values = ReadAnswer(form.getPDDoc(),
         wholeForms_.openOther(
             form.getPDDoc(), hasOtherFields_ && !areOfOneWorkflow(dataSet_, form)));
-    if (HasXFAForm(form.getPDDoc()) || !areSame(namesIn(form), fieldNames_))
-        AddColumnsOfRows(document_, form.getPDDoc(), values, columns_);
-    NoteValuesLeftOut(document_, row, values, columns_);
+    const bool mayHaveMore = HasXFAForm(form.getPDDoc()) || !areSame(namesIn(form), fieldNames_);
+    const bool isWhole
+        = !mayHaveMore || AddColumnsOfRows(document_, form.getPDDoc(), values, columns_);
+    NoteValuesLeftOut(document_, row, values, columns_, isWhole);
     for (const auto& [field, sent] : values) {
         CPDField* const buttons = sent.field.getPDField();
         CPDField* const own = buttons && HasItems(*buttons)

@@ -45,6 +45,7 @@ using Kind = FieldAdaptor::Kind;
 
 constexpr std::string_view ownMark = "@@";
 constexpr std::size_t mostColumns = 2000; // more come with the form itself alone
+constexpr std::size_t mostWithLongLists = 1500; // the others are for the first rows of each list
 
 // Where each field stands among all annotations of the document, or in the order of an XFA form.
 class FieldPositions {
@@ -301,6 +302,28 @@ FormString keyOf(const CAS::Text& name)
     return FormString::fromText(name.handle()).as(FormString::utf16);
 }
 
+// Whether it stands in such a row of a list that people make longer.
+bool isBehindTenthRow(const CAS::Text& name)
+{
+    const std::u16string_view path = name.units();
+    for (std::size_t at = path.find(u'['); at != path.npos; at = path.find(u'[', at + 1))
+        if (path.find(u']', at) > at + 2)
+            return true;
+    return false;
+}
+
+// How many more columns one answer gets for those rows: nobody takes them all.
+std::size_t shareForLongLists(
+    const std::vector<FieldAdaptor>& fields, const std::unordered_map<Atom, Atom>& columns)
+{
+    const std::size_t own = std::ranges::count_if(fields, [&](const FieldAdaptor& field) {
+        const CAS::Text name = GetDataName(field);
+        return isBehindTenthRow(name) && columns.contains(FindColumnKey(name));
+    });
+    const std::size_t left = mostWithLongLists - std::min(mostWithLongLists, columns.size());
+    return std::max((left + own) / 2, own) - own;
+}
+
 }
 
 Atom MakeColumnKey(const CAS::Text& dataName)
@@ -369,7 +392,7 @@ std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet)
     return subtypes;
 }
 
-void AddColumnsOfRows(
+bool AddColumnsOfRows(
     PDDoc dataSet, PDDoc form, const DataValues& values, std::unordered_map<Atom, Atom>& subtypes)
 {
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
@@ -380,6 +403,8 @@ void AddColumnsOfRows(
     for (const FieldAdaptor& field : fields)
         if (const std::string label = labelOf(GetDataName(field).utf8()); !own.insert(label).second)
             repeated.insert(label);
+    std::size_t roomForLongLists = shareForLongLists(fields, subtypes);
+    bool isWhole = true;
     for (const FieldAdaptor& field : fields) {
         const CAS::Text name = GetDataName(field);
         SchemaField known{.key = FindColumnKey(name)};
@@ -393,8 +418,14 @@ void AddColumnsOfRows(
             }
             continue;
         }
-        if (isHiddenNow(field) || subtypes.size() >= mostColumns)
+        if (isHiddenNow(field))
             continue;
+        const bool isFarDown = isBehindTenthRow(name);
+        if (subtypes.size() >= mostColumns || (isFarDown && roomForLongLists == 0)) {
+            isWhole = false;
+            continue;
+        }
+        roomForLongLists -= isFarDown;
         if (!labels) {
             labels = listLabels(schema, subtypes);
             labels->merge(repeated);
@@ -411,6 +442,7 @@ void AddColumnsOfRows(
         subtypes.emplace(key, subtype);
         labels->insert(label);
     }
+    return isWhole;
 }
 
 void AddMissingColumns(PDDoc dataSet, PDDoc source)
@@ -606,13 +638,13 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
 }
 
 void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& values,
-    std::unordered_map<Atom, Atom>& subtypes)
+    std::unordered_map<Atom, Atom>& subtypes, bool isWhole)
 {
     const Atom column = Core.atomFromString(leftOutColumn);
     const auto count = std::ranges::count_if(values, [&](const auto& value) {
         return !value.second.text.isEmpty() && !subtypes.contains(FindColumnKey(value.first));
     });
-    if (count == 0 || subtypes.size() < mostColumns)
+    if (count == 0 || (isWhole && subtypes.size() < mostColumns))
         return clearCell(response, column);
     if (subtypes.emplace(column, "N"_atom).second)
         AddColumn(dataSet,
@@ -626,9 +658,8 @@ void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
     const bool isSigned = HasSignedField(form);
     WholeForms wholeForms{dataSet};
     const DataValues sent = ReadAnswer(form, wholeForms.openOther(form, HasOtherFields(response)));
-    if (HasXFAForm(form))
-        AddColumnsOfRows(dataSet, form, sent, subtypes);
-    NoteValuesLeftOut(dataSet, response, sent, subtypes);
+    const bool isWhole = !HasXFAForm(form) || AddColumnsOfRows(dataSet, form, sent, subtypes);
+    NoteValuesLeftOut(dataSet, response, sent, subtypes, isWhole);
     std::unordered_map<Atom, DataValue> values;
     for (const auto& [field, value] : sent)
         values.emplace(FindColumnKey(field), value);

@@ -42,8 +42,8 @@ std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet); // of all colum
 bool HasOtherFields(PDFileSpec response); // than the data set's form, as its row says
 // Columns for the fields that a response has in rows of its own, behind those of the fields before
 // them. They are put into the subtypes, too. Fields that the empty form hides are shown from now on
-// if the response shows them.
-void AddColumnsOfRows(
+// if the response shows them. False when the table has no room for all of them.
+bool AddColumnsOfRows(
     PDDoc dataSet, PDDoc form, const DataValues& values, std::unordered_map<Atom, Atom>& subtypes);
 void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set has
 
@@ -70,7 +70,7 @@ void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form);
 // A table that is full has no column for some values, which are in the response alone. Its row says
 // how many these are.
 void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& values,
-    std::unordered_map<Atom, Atom>& subtypes);
+    std::unordered_map<Atom, Atom>& subtypes, bool isWhole);
 CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where it has none
 
 // What people see of a cell, and type into it: a number as the field shows it, and the items of a
