@@ -18,7 +18,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     CosDoc data = nullptr;
     const CosDoc target = newDocument();
     catchError([&] {
-        if (openBytes({reinterpret_cast<const char*>(bytes), size}, "%FDF-", data)
+        if (openBytes(std::string{reinterpret_cast<const char*>(bytes), size}, "%FDF-", data)
             == OpenResult::opened)
             copyObject(getDocRoot(data), target, true);
     });

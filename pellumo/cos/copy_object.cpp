@@ -56,7 +56,7 @@ private:
         to->isHex = from->isHex;
         if (const auto stream = streamOf(from)) {
             auto copy = std::make_unique<Stream>();
-            copy->bytes = storedBytes(from); // making it may change the dictionary
+            copy->bytes = sharedBytes(from); // making it may change the dictionary
             copy->dictionary = copied(stream->dictionary);
             to->content = std::move(copy);
         } else if (const auto dictionary = dictionaryOf(from)) {

@@ -2,6 +2,7 @@
 
 #include "pellumo/cos/encryption.h"
 #include "pellumo/cos/pdf_version.h"
+#include "pellumo/cos/shared_bytes.h"
 #include "pellumo/cos/value.h"
 
 #include <cstddef>
@@ -36,7 +37,7 @@ using Array = std::vector<Value>;
 
 struct Stream {
     Dictionary dictionary;
-    std::string bytes; // the data as its filters left them, unless isInFile
+    SharedBytes bytes; // the data as its filters left them, unless isInFile
     // Not empty until somebody asks for the data, which are then made; the filters are applied to
     // them.
     std::function<std::string()> make;
@@ -74,7 +75,8 @@ struct FileEntry {
 // The document's file as it was last opened or written, for the next save to append to.
 struct SavedFile {
     bool startsWithOriginal = false; // with the bytes of the PdfFile
-    std::string bytes; // what follows those
+    FilePieces rest; // what follows those
+    bool isRestSigned = false; // it holds a signature
     std::size_t objectCount = 0; // one more than the highest number that is listed
     std::size_t crossReference = 0; // its newest section; 0 when that is damaged, or none is there
     bool isStream = false; // that section is a stream, not a table

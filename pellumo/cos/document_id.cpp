@@ -27,7 +27,7 @@ std::string identifierOfContent(const CosDocRecord& document)
 {
     if (!document.file)
         return newIdentifier();
-    const std::string& bytes = document.file->bytes();
+    const std::string_view bytes = document.file->bytes();
     unsigned char digest[EVP_MAX_MD_SIZE];
     if (EVP_Digest(bytes.data(), bytes.size(), digest, nullptr, EVP_sha256(), nullptr) != 1)
         raiseError(errGeneral, "no digest");

@@ -46,16 +46,17 @@ FileWriter::FileWriter(CosDocRecord& document, std::size_t position)
 void FileWriter::writeHeader(const char* line)
 {
     const PdfVersion version = document_.headerVersion;
-    out_ += line ? line
-                 : "%PDF-" + std::to_string(version.major) + '.' + std::to_string(version.minor);
-    out_ += "\n%\xE2\xE3\xCF\xD3\n";
+    out_.text() += line
+        ? line
+        : "%PDF-" + std::to_string(version.major) + '.' + std::to_string(version.minor);
+    out_.text() += "\n%\xE2\xE3\xCF\xD3\n";
     // Object 0 heads the list of free numbers.
     add(0, {FileEntry::Kind::free, 0xFFFF, 0, 0});
 }
 
 void FileWriter::startUpdate()
 {
-    out_ += '\n';
+    out_.text() += '\n';
 }
 
 void FileWriter::add(std::uint32_t number, const FileEntry& entry)
@@ -68,7 +69,7 @@ void FileWriter::add(std::uint32_t number, const FileEntry& entry)
 void FileWriter::startObject(std::uint32_t number, std::uint16_t generation)
 {
     add(number, {FileEntry::Kind::plain, generation, 0, position()});
-    out_ += std::to_string(number) + ' ' + std::to_string(generation) + " obj\n";
+    out_.text() += std::to_string(number) + ' ' + std::to_string(generation) + " obj\n";
 }
 
 void FileWriter::writeObject(CosObj node)
@@ -85,32 +86,33 @@ void FileWriter::writeObject(CosObj node)
 
     startObject(number, generation);
     if (!streamOf(node)) {
-        writeValue(out_, Value{node}, encryptString);
-        out_ += "\nendobj\n";
+        writeValue(out_.text(), Value{node}, encryptString);
+        out_.text() += "\nendobj\n";
         return;
     }
-    std::string data = storedBytes(node); // making it may change the dictionary
+    SharedBytes data = sharedBytes(node); // making it may change the dictionary
     std::string dictionary;
     writeValue(dictionary, Value{node}, encryptString);
     if (encryption)
         data = encryption->encrypt(
-            document_.file->encryptionOf(node), std::move(data), number, generation);
+            document_.file->encryptionOf(node), std::string{data.view()}, number, generation);
     writeStream(dictionary, data);
 }
 
 // The dictionary has no Length yet.
-void FileWriter::writeStream(const std::string& dictionary, const std::string& data)
+void FileWriter::writeStream(const std::string& dictionary, const SharedBytes& data)
 {
-    out_.append(dictionary, 0, dictionary.size() - 2);
-    out_ += "/Length " + std::to_string(data.size()) + ">>\nstream\n" + data
-        + "\nendstream\nendobj\n";
+    out_.text().append(dictionary, 0, dictionary.size() - 2);
+    out_.text() += "/Length " + std::to_string(data.size()) + ">>\nstream\n";
+    out_.append(data);
+    out_.text() += "\nendstream\nendobj\n";
 }
 
-void FileWriter::copyObject(std::uint32_t number, std::string_view text)
+void FileWriter::copyObject(std::uint32_t number, const SharedBytes& text)
 {
     add(number, {FileEntry::Kind::plain, document_.objects[number].generation, 0, position()});
-    out_ += text;
-    out_ += '\n';
+    out_.append(text);
+    out_.text() += '\n';
 }
 
 void FileWriter::markFree(std::uint32_t number)
@@ -122,7 +124,7 @@ void FileWriter::markFree(std::uint32_t number)
 void FileWriter::writeNull(std::uint32_t number)
 {
     startObject(number, 0);
-    out_ += "null\nendobj\n";
+    out_.text() += "null\nendobj\n";
 }
 
 void FileWriter::listKept(const std::vector<FileEntry>& entries)
@@ -194,23 +196,23 @@ void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
         if (previous)
             endFreeList(*previous);
         crossReference_ = position();
-        out_ += "xref\n";
+        out_.text() += "xref\n";
         // A first table has no gaps. The numbers in them form no list: some readers look for
         // objects where its links seem to lead.
         const FileEntry gap{FileEntry::Kind::free, 0xFFFF, 0, 0};
         for (const auto& [first, count] :
             previous ? runsOf(entries_) : std::vector{std::pair{std::size_t{0}, entries_.size()}}) {
-            out_ += std::to_string(first) + ' ' + std::to_string(count) + '\n';
+            out_.text() += std::to_string(first) + ' ' + std::to_string(count) + '\n';
             for (std::size_t number = first; number < first + count; ++number) {
                 const FileEntry& entry
                     = entries_[number].kind == FileEntry::Kind::absent ? gap : entries_[number];
                 char line[32];
                 std::snprintf(line, sizeof line, "%010zu %05u %c \n", entry.position,
                     entry.generation, entry.kind == FileEntry::Kind::free ? 'f' : 'n');
-                out_ += line;
+                out_.text() += line;
             }
         }
-        out_ += "trailer\n<<" + trailerEntries(previous) + ">>\n";
+        out_.text() += "trailer\n<<" + trailerEntries(previous) + ">>\n";
     } else {
         const std::uint32_t number = document_.takeFreeNumber();
         crossReference_ = position();
@@ -234,7 +236,7 @@ void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
                 + trailerEntries(previous) + ">>",
             deflateBytes(data));
     }
-    out_ += "startxref\n" + std::to_string(crossReference_) + "\n%%EOF\n";
+    out_.text() += "startxref\n" + std::to_string(crossReference_) + "\n%%EOF\n";
 }
 
 }

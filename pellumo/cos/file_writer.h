@@ -2,6 +2,7 @@
 
 #include "pellumo/cos/cross_reference.h"
 #include "pellumo/cos/document.h"
+#include "pellumo/cos/shared_bytes.h"
 
 #include <string>
 #include <string_view>
@@ -18,7 +19,7 @@ public:
     void writeHeader(const char* line); // of a whole file; null is that of a PDF
     void startUpdate(); // of one that is there, which may end in the middle of a line
     void writeObject(CosObj node);
-    void copyObject(std::uint32_t number, std::string_view text);
+    void copyObject(std::uint32_t number, const SharedBytes& text);
     void markFree(std::uint32_t number);
     void writeNull(std::uint32_t number);
     // What stands in the file already, unless the section lists the number by now.
@@ -32,7 +33,7 @@ public:
     // `previous` is the file that this section is appended to; null for a whole file.
     void writeCrossReference(bool asStream, const SavedFile* previous);
 
-    std::string takeBytes() { return std::move(out_); }
+    FilePieces takePieces() { return std::move(out_); }
     std::size_t crossReferencePosition() const { return crossReference_; }
     const std::vector<FileEntry>& entries() const { return entries_; } // of the section, by number
 
@@ -44,14 +45,14 @@ private:
 
     void add(std::uint32_t number, const FileEntry& entry);
     void startObject(std::uint32_t number, std::uint16_t generation);
-    void writeStream(const std::string& dictionary, const std::string& data);
+    void writeStream(const std::string& dictionary, const SharedBytes& data);
     std::string trailerEntries(const SavedFile* previous);
     void endFreeList(const SavedFile& previous);
     std::size_t position() const { return start_ + out_.size(); }
 
     CosDocRecord& document_;
     std::size_t start_;
-    std::string out_;
+    FilePieces out_;
     std::vector<FileEntry> entries_;
     std::vector<Member> members_;
     std::size_t crossReference_ = 0;

@@ -34,7 +34,7 @@ std::string readHostFile(FileSystem fileSystem, Path path)
 
 OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword& ask)
 {
-    std::optional<std::string> bytes = readWholeFile(path);
+    std::optional<SharedBytes> bytes = SharedBytes::ofFile(path);
     if (!bytes && (errno == EMFILE || errno == ENFILE))
         raiseError(errFileOpen); // which says nothing of the file
     if (!bytes)
@@ -44,7 +44,7 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
 }
 
 OpenResult openBytes(
-    std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask)
+    SharedBytes bytes, std::string_view mark, CosDoc& document, const AskPassword& ask)
 {
     auto opened = std::make_unique<CosDocRecord>();
     opened->file = std::make_unique<PdfFile>(std::move(bytes), mark);
@@ -53,7 +53,10 @@ OpenResult openBytes(
         return result;
     opened->headerVersion = file.version();
     const CrossReference& sections = file.crossReference();
-    opened->saved = {true, {}, sections.entries.size(), sections.start, sections.isStream};
+    opened->saved = {.startsWithOriginal = true,
+        .objectCount = sections.entries.size(),
+        .crossReference = sections.start,
+        .isStream = sections.isStream};
     document = opened.release();
     return OpenResult::opened;
 }

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 #include "pellumo/cos/pdf_version.h"
+#include "pellumo/cos/shared_bytes.h"
 
 #include <cstdint>
 #include <functional>
@@ -16,6 +17,7 @@
 namespace pellumo::cos {
 
 inline constexpr std::string_view pdfMark = "%PDF-";
+inline constexpr std::string_view signatureMark = "/ByteRange";
 
 enum class OpenResult {
     opened,
@@ -35,7 +37,7 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
 
 // The same for what a file holds, whose header begins with `mark`: FDF has the syntax of PDF.
 OpenResult openBytes(
-    std::string bytes, std::string_view mark, CosDoc& document, const AskPassword& ask = {});
+    SharedBytes bytes, std::string_view mark, CosDoc& document, const AskPassword& ask = {});
 
 // The whole document takes the place of what the open file holds, under a first line of its own.
 void saveCosDoc(CosDoc document, HostFile file, std::uint32_t flags, const char* header);
@@ -56,9 +58,9 @@ void saveCopy(CosDoc document, const std::string& path);
 // whole.
 void saveIncrementally(CosDoc document, const std::string& path);
 
-// Whether its file holds a signature, so that saves only append to it. Looks at all its bytes. A
-// signature that was taken out of the document counts until the next save, which leaves nothing of
-// what was signed unless another one needs it.
+// Whether its file holds a signature, so that saves only append to it. A signature that was
+// taken out of the document counts until the next save, which leaves nothing of what was signed
+// unless another one needs it.
 bool isSigned(const CosDocRecord& document);
 
 // Writes the bytes of a signed document as they are: what follows a signature counts as a change of

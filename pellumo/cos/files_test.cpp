@@ -757,6 +757,31 @@ TEST_F(PdfFiles, AreMadeFromNothing)
     EXPECT_EQ(getVersion(openFile(path("new.pdf"))), (PdfVersion{1, 6}));
 }
 
+// A film that is attached, say.
+TEST_F(PdfFiles, LargeDataStayWholeWhateverBecomesOfTheirFile)
+{
+    std::string film(20 << 20, '\0');
+    for (std::size_t i = 0; i < film.size(); ++i)
+        film[i] = static_cast<char>(i * i >> 7);
+    const CosDoc document = openFile(forms + "libreoffice.pdf");
+    putDictEntry(getDocRoot(document), key("Film"), streamOf(document, film));
+    saveWhole(document, path("first.pdf"));
+    EXPECT_FALSE(isFileChanged(document, path("first.pdf")));
+
+    const CosDoc reopened = openFile(path("first.pdf"));
+    std::filesystem::resize_file(path("first.pdf"), 1000);
+    EXPECT_TRUE(isFileChanged(reopened, path("first.pdf")));
+    const auto filmOf = [](CosDoc of) { return getDictEntry(getDocRoot(of), key("Film")); };
+    EXPECT_TRUE(storedBytes(filmOf(reopened)) == film);
+    putDictEntry(getDocRoot(reopened), key("Copy"), copyObject(filmOf(document), reopened, true));
+    saveIncrementally(reopened, path("second.pdf"));
+    EXPECT_FALSE(isFileChanged(reopened, path("second.pdf")));
+    EXPECT_TRUE(isSound(path("second.pdf")));
+    const CosDoc last = openFile(path("second.pdf"));
+    EXPECT_TRUE(storedBytes(filmOf(last)) == film);
+    EXPECT_TRUE(storedBytes(getDictEntry(getDocRoot(last), key("Copy"))) == film);
+}
+
 TEST_F(PdfFiles, StayWholeWhenASaveFails)
 {
     const std::string file = write("form.pdf", readWholeFile(forms + "libreoffice.pdf").value());

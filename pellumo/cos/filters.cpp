@@ -213,6 +213,11 @@ bool decode(const Filter& filter, std::string& data, std::size_t limit, bool& is
 
 }
 
+bool hasFilter(CosObj streamDictionary)
+{
+    return !filtersOf(streamDictionary).empty();
+}
+
 bool decodeStreamData(CosObj streamDictionary, std::string& data)
 {
     // A file may use one large stream any number of times.

@@ -8,6 +8,8 @@
 
 namespace pellumo::cos {
 
+bool hasFilter(CosObj streamDictionary);
+
 // The data of a stream as its Filter and DecodeParms say. Damaged data gives as much as can be
 // decoded. False when a filter isn't known. Raises errDecodesTooLarge beyond maxDecodedBytes.
 bool decodeStreamData(CosObj streamDictionary, std::string& data);

@@ -239,7 +239,7 @@ static bool hasSpoiltPages(CosDoc document)
             const Stream* const stream = node ? streamOf(node) : nullptr;
             if (!stream || !stream->isInFile)
                 continue;
-            std::string data = document->file->streamBytes(node);
+            std::string data{document->file->streamBytes(node).view()};
             bool isSound = true;
             if (catchError([&] { decodeStreamData(node, data, room, &isSound); })) // too large
                 return false;
@@ -267,7 +267,11 @@ bool hasHoles(CosDoc document)
     if (const auto lost = findLostFields(document);
         !lost.empty() && (file->isRepaired() || std::ranges::any_of(lost, isPacked)))
         return true;
-    const std::string_view body = std::string_view{file->bytes()}.substr(file->headerOffset());
+    struct AtEnd {
+        ~AtEnd() { bytes.leaveMemory(); }
+        const SharedBytes& bytes;
+    } const end{file->bytes()};
+    const std::string_view body = file->bytes().view().substr(file->headerOffset());
     if (isShortened(*file, body))
         return true;
     std::vector<std::size_t> places; // of the objects

@@ -43,7 +43,7 @@ std::optional<std::string>& givenPassword()
     return password;
 }
 
-PdfFile::PdfFile(std::string bytes, std::string_view mark)
+PdfFile::PdfFile(SharedBytes bytes, std::string_view mark)
     : bytes_{std::move(bytes)}
     , mark_{mark}
     , objectStreamRoom_{maxStructureBytes(bytes_.size())}
@@ -79,10 +79,10 @@ OpenResult PdfFile::open(CosDocRecord& document, const AskPassword& ask)
 
 bool PdfFile::readHeader()
 {
-    const std::size_t header = std::string_view{bytes_}.substr(0, 1024).find(mark_);
+    const std::size_t header = bytes_.view().substr(0, 1024).find(mark_);
     if (header == std::string_view::npos)
         return false;
-    body_ = std::string_view{bytes_}.substr(header);
+    body_ = bytes_.view().substr(header);
     const std::string version{body_.substr(mark_.size(), 3)};
     if (version.size() == 3 && version[1] == '.' && isdigit(version[0]) && isdigit(version[2]))
         version_ = {version[0] - '0', version[2] - '0'};
@@ -402,6 +402,7 @@ std::vector<std::size_t> PdfFile::findDanglingNumbers(CosDocRecord& document)
             numbers.push_back(number);
     };
     visitReferredNumbers(body_, take);
+    bytes_.leaveMemory();
     for (const std::size_t stream : objectStreamNumbers())
         visitReferredNumbers(objectStream(document, stream).text, take);
     std::sort(numbers.begin(), numbers.end());
@@ -550,14 +551,25 @@ ObjectText PdfFile::objectText(CosDocRecord& document, std::uint32_t number)
     return object;
 }
 
-std::string PdfFile::streamBytes(CosObj node) const
+SharedBytes PdfFile::streamBytes(CosObj node) const
 {
     const Stream& stream = *streamOf(node);
-    std::string bytes{body_.substr(stream.fileOffset, stream.fileLength)};
+    const std::string_view bytes = body_.substr(stream.fileOffset, stream.fileLength);
     if (stream.fileEncryption == Encryption::Method::none)
-        return bytes;
-    return encryption_->decrypt(stream.fileEncryption, std::move(bytes), node->number,
+        return bytes_.part(bytes);
+    return encryption_->decrypt(stream.fileEncryption, std::string{bytes}, node->number,
         node->document->objects[node->number].generation);
+}
+
+// The range of the signed bytes stands plain in every file: no object stream or encryption can hide
+// it.
+bool PdfFile::holdsSignature() const
+{
+    if (!holdsSignature_) {
+        holdsSignature_ = bytes_.view().find(signatureMark) != std::string_view::npos;
+        bytes_.leaveMemory();
+    }
+    return *holdsSignature_;
 }
 
 std::optional<std::size_t> PdfFile::ObjectStream::find(
@@ -580,7 +592,7 @@ const PdfFile::ObjectStream& PdfFile::objectStream(CosDocRecord& document, std::
     const CosObj node
         = document.resolve(Value::reference(static_cast<std::uint32_t>(number), 0)).handle();
     if (getObjectType(node) == CosKind::stream && streamOf(node)->isInFile) {
-        result.text = streamBytes(node);
+        result.text = streamBytes(node).view();
         isWhole = decodeStreamData(node, result.text, objectStreamRoom_, &isSound)
             && result.readMembers(
                 integerEntry(node, "N").value_or(0), integerEntry(node, "First").value_or(0), body_)

@@ -4,6 +4,7 @@
 #include "pellumo/cos/encryption.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/object_text.h"
+#include "pellumo/cos/shared_bytes.h"
 
 #include <memory>
 #include <optional>
@@ -23,7 +24,7 @@ namespace pellumo::cos {
 class PdfFile {
 public:
     // `mark` is what its header begins with.
-    explicit PdfFile(std::string bytes, std::string_view mark = pdfMark);
+    explicit PdfFile(SharedBytes bytes, std::string_view mark = pdfMark);
 
     // Fills the document's trailer and its list of objects.
     OpenResult open(CosDocRecord& document, const AskPassword& ask);
@@ -32,7 +33,7 @@ public:
     Value read(CosDocRecord& document, std::uint32_t number);
 
     // The data of a stream that isInFile, as its filters left them.
-    std::string streamBytes(CosObj stream) const;
+    SharedBytes streamBytes(CosObj stream) const;
 
     // The object as it stands in the file; its text is empty when it must be read to be written.
     ObjectText objectText(CosDocRecord& document, std::uint32_t number);
@@ -57,7 +58,8 @@ public:
     Encryption::Method encryptionOf(CosObj stream) const;
     std::uint32_t encryptNumber() const { return encryptNumber_; }
 
-    const std::string& bytes() const { return bytes_; }
+    const SharedBytes& bytes() const { return bytes_; }
+    bool holdsSignature() const;
     std::size_t headerOffset() const { return bytes_.size() - body_.size(); }
     PdfVersion version() const { return version_; }
     const CrossReference& crossReference() const { return crossReference_; }
@@ -94,7 +96,8 @@ private:
     std::set<std::size_t> objectStreamNumbers() const;
     std::vector<std::size_t> findDanglingNumbers(CosDocRecord& document);
 
-    std::string bytes_;
+    SharedBytes bytes_;
+    mutable std::optional<bool> holdsSignature_;
     std::string mark_;
     std::string_view body_; // from the header on: every offset counts from there
     PdfVersion version_;

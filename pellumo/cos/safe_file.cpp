@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdint>
+#include <filesystem>
+#include <utility>
 #include <vector>
 
 #include <fcntl.h>
@@ -35,30 +38,42 @@ private:
 
 }
 
-std::optional<std::string> readWholeFile(const std::string& path)
+bool readInPieces(const std::string& path, const std::function<bool(std::string_view)>& take)
 {
     const FileDescriptor file{::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)};
     struct stat info;
     if (!file || ::fstat(file.get(), &info) != 0)
-        return std::nullopt;
-    const auto size = static_cast<std::size_t>(info.st_size);
-    std::string bytes;
-    bytes.reserve(size);
+        return false;
     // To fill hundreds of megabytes with zeros first takes longer than to read them.
-    std::vector<char> piece(std::min<std::size_t>(size, 256 << 10));
-    while (bytes.size() < size) {
-        const ssize_t got
-            = ::read(file.get(), piece.data(), std::min(piece.size(), size - bytes.size()));
+    std::size_t left = static_cast<std::size_t>(info.st_size);
+    std::vector<char> piece(std::min<std::size_t>(left, 256 << 10));
+    while (left > 0) {
+        const ssize_t got = ::read(file.get(), piece.data(), std::min(piece.size(), left));
         if (got < 0 && errno != EINTR)
-            return std::nullopt;
+            return false;
         if (got == 0)
             break;
-        bytes.append(piece.data(), got < 0 ? 0 : static_cast<std::size_t>(got));
+        if (got > 0 && !take({piece.data(), static_cast<std::size_t>(got)}))
+            break;
+        left -= got < 0 ? 0 : static_cast<std::size_t>(got);
     }
-    return bytes;
+    return true;
 }
 
-bool replaceFile(const std::string& path, std::initializer_list<std::string_view> contents)
+std::optional<std::string> readWholeFile(const std::string& path)
+{
+    std::string bytes;
+    std::error_code error;
+    if (const std::uintmax_t size = std::filesystem::file_size(path, error); !error)
+        bytes.reserve(size);
+    const bool isRead = readInPieces(path, [&](std::string_view piece) {
+        bytes += piece;
+        return true;
+    });
+    return isRead ? std::optional{std::move(bytes)} : std::nullopt;
+}
+
+bool replaceFile(const std::string& path, std::span<const std::string_view> contents)
 {
     const auto file = os::Replacement::begin(path);
     if (!file)

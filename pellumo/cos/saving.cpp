@@ -92,7 +92,7 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
         if (text.isMember)
             writer.addMember(number, text.text);
         else if (!text.text.empty())
-            writer.copyObject(number, text.text);
+            writer.copyObject(number, file->bytes().part(text.text));
         else if (const CosObj node = nodeOf(document, number); useStreams && !streamOf(node)
                  && document.objects[number].generation == 0 && number != file->encryptNumber())
             writer.addMember(node);
@@ -107,7 +107,7 @@ bool usesStreams(const CosDocRecord& document)
     return document.file && document.file->crossReference().hasStreams;
 }
 
-std::string wholeFile(
+FilePieces wholeFile(
     CosDocRecord& document, FileWriter& writer, bool useStreams, const char* header = nullptr)
 {
     if (useStreams)
@@ -115,7 +115,7 @@ std::string wholeFile(
     writer.writeHeader(header);
     writeWhole(document, writer, useStreams);
     writer.writeCrossReference(useStreams, nullptr);
-    return writer.takeBytes();
+    return writer.takePieces();
 }
 
 // Whether a save would write something else than the last one did.
@@ -201,16 +201,47 @@ bool writeChanges(CosDocRecord& document, FileWriter& writer)
     return isChanged || !changed.empty();
 }
 
-void put(const std::string& path, std::initializer_list<std::string_view> contents)
+// The document's file as it was last written; the bytes of what was opened come first.
+std::vector<std::string_view> formerPieces(const CosDocRecord& document)
 {
-    if (!replaceFile(path, contents))
-        raiseError(saveErrorFrom(errno));
+    std::vector<std::string_view> pieces = document.saved.rest.views();
+    if (document.saved.startsWithOriginal)
+        pieces.insert(pieces.begin(), document.file->bytes());
+    return pieces;
 }
 
-// The document's file as it was last written; the bytes of what was opened come first.
-std::string_view originalBytes(const CosDocRecord& document)
+std::size_t formerSize(const CosDocRecord& document)
 {
-    return document.saved.startsWithOriginal ? document.file->bytes() : std::string_view{};
+    return document.saved.rest.size()
+        + (document.saved.startsWithOriginal ? document.file->bytes().size() : 0);
+}
+
+void leaveMemory(const CosDocRecord& document)
+{
+    document.saved.rest.leaveMemory();
+    if (document.file)
+        document.file->bytes().leaveMemory();
+}
+
+void put(const std::string& path, std::vector<std::string_view> pieces, const FilePieces& changes)
+{
+    const std::vector<std::string_view> last = changes.views();
+    pieces.insert(pieces.end(), last.begin(), last.end());
+    if (!replaceFile(path, pieces))
+        raiseError(saveErrorFrom(errno));
+    changes.leaveMemory();
+}
+
+void putAgain(const std::string& path, const CosDocRecord& document, const FilePieces& changes = {})
+{
+    put(path, formerPieces(document), changes);
+    leaveMemory(document);
+}
+
+bool holdsSignature(const FilePieces& pieces)
+{
+    return std::ranges::any_of(pieces.views(),
+        [](std::string_view piece) { return piece.find(signatureMark) != std::string_view::npos; });
 }
 
 // Whether files get any signature that the document has, wherever that stands.
@@ -255,7 +286,7 @@ FileWriter updateWriter(CosDocRecord& document)
 {
     const std::size_t header
         = document.saved.startsWithOriginal ? document.file->headerOffset() : 0;
-    return {document, originalBytes(document).size() + document.saved.bytes.size() - header};
+    return {document, formerSize(document) - header};
 }
 
 // Where the file's own sections are damaged, the new one lists everything.
@@ -327,56 +358,75 @@ void writeAnew(CosDocRecord& document, const std::string& path)
     renewDocumentId(&document);
     const bool useStreams = usesStreams(document);
     FileWriter writer{document, 0};
-    std::string bytes = wholeFile(document, writer, useStreams);
-    put(path, {bytes});
+    FilePieces pieces = wholeFile(document, writer, useStreams);
+    put(path, {}, pieces);
 
     // Objects that were left out are no longer in the file.
     for (IndirectObject& object : document.objects)
         object.isSaved = false;
-    document.saved = {false, std::move(bytes), 0, 0, useStreams};
+    const bool isSigned = holdsSignature(pieces);
+    document.saved = {.rest = std::move(pieces), .isRestSigned = isSigned, .isStream = useStreams};
     document.hasLostSignatures = false;
     finishSave(document, writer);
 }
 
+void keepChanges(CosDocRecord& document, FilePieces changes)
+{
+    document.saved.isRestSigned |= holdsSignature(changes);
+    document.saved.rest.append(std::move(changes));
+}
+
 void append(CosDocRecord& document, const std::string& path)
 {
-    SavedFile& saved = document.saved;
-    const std::string_view original = originalBytes(document);
     FileWriter writer = updateWriter(document);
     writer.startUpdate();
     if (!writeChanges(document, writer)) {
-        put(path, {original, saved.bytes});
+        putAgain(path, document);
         document.isDirty = false;
         return;
     }
     renewDocumentId(&document);
     writeUpdatedReference(document, writer);
-    const std::string changes = writer.takeBytes();
-    put(path, {original, saved.bytes, changes});
-    saved.bytes += changes;
+    FilePieces changes = writer.takePieces();
+    putAgain(path, document, changes);
+    keepChanges(document, std::move(changes));
     finishSave(document, writer);
 }
 
 }
 
 // A signature holds for the bytes that it was made of, so such a document is only ever appended to.
-// The range of those bytes stands plain in every file: no object stream or encryption can hide it.
 bool isSigned(const CosDocRecord& document)
 {
-    constexpr std::string_view range = "/ByteRange";
     return !document.hasLostSignatures
-        && (originalBytes(document).find(range) != std::string_view::npos
-            || document.saved.bytes.find(range) != std::string::npos);
+        && (document.saved.isRestSigned
+            || (document.saved.startsWithOriginal && document.file->holdsSignature()));
 }
 
 bool isFileChanged(CosDoc document, const std::string& path)
 {
-    const std::optional<std::string> bytes = readWholeFile(path);
-    if (!bytes)
-        return errno != ENOENT && errno != ENOTDIR;
-    const std::string_view original = originalBytes(*document);
-    return !bytes->starts_with(original)
-        || std::string_view{*bytes}.substr(original.size()) != document->saved.bytes;
+    const std::vector<std::string_view> expected = formerPieces(*document);
+    auto next = expected.begin();
+    std::string_view left;
+    bool isSame = true;
+    const auto compare = [&](std::string_view piece) {
+        while (isSame && !piece.empty()) {
+            while (left.empty() && next != expected.end())
+                left = *next++;
+            const std::size_t count = std::min(left.size(), piece.size());
+            isSame = count > 0 && left.substr(0, count) == piece.substr(0, count);
+            left.remove_prefix(count);
+            piece.remove_prefix(count);
+        }
+        return isSame;
+    };
+    const bool isRead = readInPieces(path, compare);
+    const bool isGone = !isRead && (errno == ENOENT || errno == ENOTDIR);
+    leaveMemory(*document);
+    if (!isRead)
+        return !isGone;
+    return !isSame || !left.empty()
+        || std::any_of(next, expected.end(), [](std::string_view piece) { return !piece.empty(); });
 }
 
 void saveCopy(CosDoc document, const std::string& path)
@@ -389,15 +439,14 @@ void saveCopy(CosDoc document, const std::string& path)
     const IdentifierOfCopy identifier{*document};
     if (!isSigned(*document)) {
         FileWriter writer{*document, 0};
-        return put(path, {wholeFile(*document, writer, usesStreams(*document))});
+        return put(path, {}, wholeFile(*document, writer, usesStreams(*document)));
     }
     FileWriter writer = updateWriter(*document);
     writer.startUpdate();
     const bool isChanged = writeChanges(*document, writer);
     if (isChanged)
         writeUpdatedReference(*document, writer);
-    put(path,
-        {originalBytes(*document), document->saved.bytes, isChanged ? writer.takeBytes() : ""});
+    putAgain(path, *document, isChanged ? writer.takePieces() : FilePieces{});
 }
 
 void saveCosDoc(CosDoc document, HostFile file, std::uint32_t, const char* header)
@@ -405,7 +454,7 @@ void saveCosDoc(CosDoc document, HostFile file, std::uint32_t, const char* heade
     if (!document || !file)
         raiseError(errBadParameter);
     FileWriter writer{*document, 0};
-    const std::string bytes = wholeFile(*document, writer, false, header);
+    const std::string bytes = wholeFile(*document, writer, false, header).joined();
     support::setFilePosition(file, 0);
     support::setFileSize(file, 0);
     if (support::writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size()))
@@ -434,9 +483,9 @@ bool saveUnchanged(CosDoc document, const std::string& path)
     if (!document)
         return false;
     lookForSignatures(*document);
-    if (!isSigned(*document) || (isFileIncomplete(document) && document->saved.bytes.empty()))
+    if (!isSigned(*document) || (isFileIncomplete(document) && document->saved.rest.empty()))
         return false;
-    put(path, {originalBytes(*document), document->saved.bytes});
+    putAgain(path, *document);
     return true;
 }
 
@@ -453,16 +502,15 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
 
     // The places are kept by values that are as long as any.
     setSignatureValue(signature, {0, widest, widest, widest}, std::string(room, '\0'));
-    SavedFile& saved = document->saved;
-    const std::string_view original = originalBytes(*document);
-    const std::size_t before = original.size() + saved.bytes.size();
-    const std::size_t header = saved.startsWithOriginal ? document->file->headerOffset() : 0;
+    const std::size_t before = formerSize(*document);
+    const std::size_t header
+        = document->saved.startsWithOriginal ? document->file->headerOffset() : 0;
     FileWriter writer = updateWriter(*document);
     writer.startUpdate();
     writeChanges(*document, writer);
     renewDocumentId(document);
     writeUpdatedReference(*document, writer);
-    std::string changes = writer.takeBytes();
+    std::string changes = writer.takePieces().joined();
     const std::size_t object = writer.entries()[signature->number].position + header - before;
     const std::size_t range = changes.find(rangeKey, object) + rangeKey.size();
     const std::size_t value = changes.find(valueKey, range) + valueKey.size();
@@ -479,16 +527,18 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     changes.replace(range, numbers.size() + 1, numbers + ']');
 
     const std::string_view written = changes;
-    const std::array covered{
-        original, std::string_view{saved.bytes}, written.substr(0, value), written.substr(end)};
+    std::vector<std::string_view> covered = formerPieces(*document);
+    covered.insert(covered.end(), {written.substr(0, value), written.substr(end)});
     std::string made = sign(covered);
     if (made.empty() || made.size() > room)
         return false;
     made.resize(room, '\0');
     changes.replace(value + 1, 2 * room, toHex(made));
-    put(path, {original, saved.bytes, changes});
+    FilePieces pieces;
+    pieces.append(SharedBytes{std::move(changes)});
+    putAgain(path, *document, pieces);
     setSignatureValue(signature, offsets, made);
-    saved.bytes += changes;
+    keepChanges(*document, std::move(pieces));
     finishSave(*document, writer);
     document->reusableNumbers = {}; // those of a signed file keep what they mean
     document->droppedNumbers.clear();

@@ -1,3 +1,4 @@
+#include "pellumo/api/packed_data.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/document.h"
@@ -6,9 +7,9 @@
 #include "pellumo/cos/pdf_file.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/support/support.h"
+#include "system/evaluation_time.h"
 
 #include <algorithm>
-#include <cstring>
 #include <limits>
 
 namespace pellumo::cos {
@@ -22,35 +23,35 @@ Stream& requiredStream(CosObj object)
 }
 
 // At most `length` bytes; with a negative length all there are.
-std::string readFrom(ByteStream source, std::int64_t length)
+SharedBytes readFrom(ByteStream source, std::int64_t length)
 {
     char piece[1 << 14]; // apart from the result: most streams are short, and stay in memory
-    std::string bytes;
+    BytesCollector bytes;
     std::int64_t left = length < 0 ? std::numeric_limits<std::int64_t>::max() : length;
     while (left > 0) {
         const auto wanted = static_cast<std::uint32_t>(std::min<std::int64_t>(left, sizeof piece));
         const std::uint32_t got = support::readStream(piece, 1, wanted, source);
         if (got == 0)
             break;
-        bytes.append(piece, got);
+        bytes.append({piece, got});
         left -= got;
     }
-    return bytes;
+    return bytes.take();
 }
 
 // The data of an open stream, and how far they were read.
 struct OpenData {
-    std::string bytes;
+    SharedBytes bytes;
     std::size_t position = 0;
 };
 
-ByteStream openBytes(std::string bytes)
+ByteStream openBytes(SharedBytes bytes)
 {
     StreamProcs procs;
     procs.read = [](void* buffer, std::uint32_t count, void* clientData) {
         auto& data = *static_cast<OpenData*>(clientData);
         const std::size_t got = std::min<std::size_t>(count, data.bytes.size() - data.position);
-        std::memcpy(buffer, data.bytes.data() + data.position, got);
+        data.bytes.view().copy(static_cast<char*>(buffer), got, data.position);
         data.position += got;
         return static_cast<std::uint32_t>(got);
     };
@@ -69,6 +70,11 @@ ByteStream openBytes(std::string bytes)
 }
 
 std::string storedBytes(CosObj stream)
+{
+    return std::string{sharedBytes(stream).view()};
+}
+
+SharedBytes sharedBytes(CosObj stream)
 {
     Stream& content = requiredStream(stream);
     if (content.make) {
@@ -117,8 +123,12 @@ CosObj newStream(CosDoc document, bool indirect, ByteStream source, std::int64_t
 
     readFrom(source, start);
     stream.bytes = readFrom(source, length);
-    if (encode && !encodeStreamData(node, stream.bytes))
-        raiseError(errNotSupported, "the data can't be encoded by this filter");
+    if (encode && hasFilter(node)) {
+        std::string data{stream.bytes.view()};
+        if (!encodeStreamData(node, data))
+            raiseError(errNotSupported, "the data can't be encoded by this filter");
+        stream.bytes = std::move(data);
+    }
     stream.dictionary.put(internAtom("Length"),
         Value::integer(document->serial, static_cast<std::int32_t>(stream.bytes.size())));
     document->makeIndirect(node);
@@ -132,15 +142,17 @@ std::int64_t getStreamLength(CosObj stream)
     if (content.isInFile && content.fileEncryption == Encryption::Method::none)
         return static_cast<std::int64_t>(content.fileLength);
     return static_cast<std::int64_t>(
-        content.isInFile || content.make ? storedBytes(stream).size() : content.bytes.size());
+        content.isInFile || content.make ? sharedBytes(stream).size() : content.bytes.size());
 }
 
 ByteStream openStreamData(CosObj stream, CosData data)
 {
+    if (data == CosData::decoded && os::EvaluationTime::isUp())
+        raiseError(errDecodesTooLarge);
+    if (data != CosData::decoded || !hasFilter(stream))
+        return openBytes(sharedBytes(stream));
     std::string bytes = storedBytes(stream);
-    if (data == CosData::decoded && !decodeStreamData(stream, bytes))
-        return nullptr;
-    return openBytes(std::move(bytes));
+    return decodeStreamData(stream, bytes) ? openBytes(std::move(bytes)) : nullptr;
 }
 
 }

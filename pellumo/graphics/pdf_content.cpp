@@ -115,7 +115,7 @@ void keepForms(CosObj outermost, PDFContent& content)
             continue;
         KeptForm& kept = content.keptForms[form->number];
         kept.entries = entriesOf(stream->dictionary, content.document, kept.references);
-        kept.bytes = stream->bytes;
+        kept.bytes = stream->bytes.view();
         model::visitEntries(entryOf(entryOf(form, resources), xObject), [&](Atom, CosObj inner) {
             if (model::isKind(inner, CosKind::stream)
                 && !model::isNull(entryOf(inner, internAtom("BBox"))))

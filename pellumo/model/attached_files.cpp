@@ -1,6 +1,5 @@
 #include "pellumo/model/attached_files.h"
 
-#include "pellumo/content/elements.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
@@ -10,7 +9,6 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/remote_files.h"
 #include "pellumo/support/support.h"
-#include "pellumo/support/whole_file.h"
 #include "pellumo/text/encodings.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
@@ -101,14 +99,34 @@ CosObj dataOf(CosObj file)
     return cos::getNullObject();
 }
 
-std::string readData(CosObj file)
+using OpenStream = std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)>;
+
+void writeData(CosObj file, const std::filesystem::path& copy)
 {
     const CosObj data = dataOf(file);
-    const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
+    const OpenStream source{
         isNull(data) ? nullptr : cos::openStreamData(data, CosData::decoded), support::closeStream};
     if (!source)
         raiseError(errFileRead);
-    return readToEnd(source.get());
+    std::ofstream output{copy, std::ios::binary};
+    char piece[1 << 16];
+    while (const std::size_t count = source->read(piece, sizeof piece))
+        output.write(piece, static_cast<std::streamsize>(count));
+    if (!output.flush())
+        raiseError(errFileWrite);
+}
+
+// As it is: what is packed can't be larger than maxDecodedBytes.
+CosObj newDataOf(CosDoc document, const std::filesystem::path& copy)
+{
+    const std::unique_ptr<PathRecord> path{newPath(copy)};
+    HostFile opened = nullptr;
+    if (const std::int32_t error = support::openFile(nullptr, path.get(), fileOpenRead, &opened))
+        raiseError(error);
+    const std::unique_ptr<HostFileRecord, decltype(&support::closeFile)> file{
+        opened, support::closeFile};
+    const OpenStream source{support::openFileReadStream(opened, 0), support::closeStream};
+    return cos::newStream(document, true, source.get(), 0, false, nullptr, nullptr, -1);
 }
 
 // As people know the file; a name that would lead elsewhere is none.
@@ -149,16 +167,13 @@ std::unique_ptr<AttachedFile> AttachedFile::extract(Path path)
     const CosObj file = fileAt(path->file.native());
     if (isNull(file))
         raiseError(errFileOpen);
-    const std::string bytes = readData(file);
     const std::unique_ptr<PathRecord> folder{support::getTempPath(nullptr, nullptr)};
     std::error_code error;
     if (!folder || !std::filesystem::create_directory(folder->file, error))
         raiseError(errFileWrite);
     std::unique_ptr<AttachedFile> extracted{
         new AttachedFile{path->file.native(), folder->file / fileNameOf(file)}};
-    std::ofstream output{extracted->copy_, std::ios::binary};
-    if (!output.write(bytes.data(), static_cast<std::streamsize>(bytes.size())).flush())
-        raiseError(errFileWrite);
+    writeData(file, extracted->copy_);
     return extracted;
 }
 
@@ -184,9 +199,8 @@ void AttachedFile::putBack() const
     if (isNull(file))
         raiseError(errFileWrite, "the portfolio of the file is closed");
     const CosDoc objects = cos::getObjectDoc(file);
-    const std::unique_ptr<PathRecord> path{newPath(copy_)};
     const CosObj former = dataOf(file);
-    const CosObj data = content::newStreamOf(objects, readWholeFile(nullptr, path.get()));
+    const CosObj data = newDataOf(objects, copy_);
     cos::putDictEntry(data, "Type"_atom, cos::newName(objects, false, "EmbeddedFile"_atom));
     if (const CosObj subtype = entryOf(former, "Subtype"_atom); !isNull(subtype))
         cos::putDictEntry(data, "Subtype"_atom, subtype);

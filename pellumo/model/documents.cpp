@@ -289,7 +289,12 @@ void save(PDDoc document, SaveParams* params)
 
 std::size_t hashOfFile(const std::filesystem::path& path)
 {
-    return std::hash<std::string>{}(cos::readWholeFile(path).value_or(std::string{}));
+    std::size_t hash = 0;
+    cos::readInPieces(path, [&](std::string_view piece) {
+        hash = hash * 31 + std::hash<std::string_view>{}(piece);
+        return true;
+    });
+    return hash;
 }
 
 bool isChangedByOthers(const std::filesystem::path& file)

@@ -11,6 +11,7 @@
 #include "system/folders.h"
 #include "system/replacement.h"
 
+#include <array>
 #include <cctype>
 #include <chrono>
 #include <cstdio>
@@ -101,7 +102,7 @@ bool writeTable(const std::string& name, Table& table)
     support::closeStream(stream);
 
     // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
-    if (!cos::replaceFile(file, {bytes}))
+    if (!cos::replaceFile(file, std::array{std::string_view{bytes}}))
         return false;
     table.stored.reset(text::duplicateCab(table.values.get()));
     return true;

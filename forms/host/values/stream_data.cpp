@@ -5,18 +5,38 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
+namespace {
+
+struct OpenData {
+    explicit OpenData(CosObj object)
+        : stream{Cos.openStreamData(object, CosData::decoded)}
+    {
+    }
+    OpenData(const OpenData&) = delete;
+    ~OpenData()
+    {
+        if (stream)
+            PeluSupport.closeStream(stream);
+    }
+
+    const ByteStream stream;
+};
+
+}
+
 std::string ReadStreamData(CosObj stream, std::size_t limit)
 {
-    struct Open {
-        ByteStream stream;
-        ~Open()
-        {
-            if (stream)
-                PeluSupport.closeStream(stream);
-        }
-    };
-    const Open open{Cos.openStreamData(stream, CosData::decoded)};
-    return ReadWholeStream(open.stream, limit);
+    const OpenData data{stream};
+    return ReadWholeStream(data.stream, limit);
+}
+
+void ReadStreamInPieces(CosObj stream, const std::function<void(std::string_view)>& take)
+{
+    const OpenData data{stream};
+    char piece[16384];
+    while (const auto count
+        = data.stream ? PeluSupport.readStream(piece, 1, sizeof piece, data.stream) : 0)
+        take({piece, count});
 }
 
 std::string ReadWholeStream(ByteStream stream, std::size_t limit)

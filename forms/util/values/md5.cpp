@@ -28,18 +28,28 @@ std::uint32_t wordAt(std::string_view block, std::size_t index)
 
 void transform(State& state, std::string_view block)
 {
+    std::array<std::uint32_t, 16> words;
+    for (std::size_t i = 0; i < words.size(); ++i)
+        words[i] = wordAt(block, i);
     auto [a, b, c, d] = state;
-    for (std::size_t i = 0; i < 64; ++i) {
-        const std::size_t round = i / 16;
-        const std::uint32_t mixed[]
-            = {(b & c) | (~b & d), (d & b) | (~d & c), b ^ c ^ d, c ^ (b | ~d)};
-        const std::size_t word[] = {i, 5 * i + 1, 3 * i + 5, 7 * i};
-        const std::uint32_t sum = a + mixed[round] + sines[i] + wordAt(block, word[round] % 16);
-        a = d;
-        d = c;
-        c = b;
-        b += std::rotl(sum, shifts[round][i % 4]);
-    }
+    const auto runRound = [&](std::size_t round, auto mixed, std::size_t step, std::size_t first) {
+        for (std::size_t i = 0; i < 16; ++i) {
+            const std::uint32_t sum
+                = a + mixed() + sines[16 * round + i] + words[(step * i + first) % 16];
+            a = d;
+            d = c;
+            c = b;
+            b += std::rotl(sum, shifts[round][i % 4]);
+        }
+    };
+    runRound(
+        0, [&] { return (b & c) | (~b & d); }, 1, 0);
+    runRound(
+        1, [&] { return (d & b) | (~d & c); }, 5, 1);
+    runRound(
+        2, [&] { return b ^ c ^ d; }, 3, 5);
+    runRound(
+        3, [&] { return c ^ (b | ~d); }, 7, 0);
     state = {state[0] + a, state[1] + b, state[2] + c, state[3] + d};
 }
 
@@ -47,19 +57,37 @@ void transform(State& state, std::string_view block)
 
 MD5Digest ComputeMD5(std::string_view bytes)
 {
-    const std::string_view whole = bytes.substr(0, bytes.size() / blockSize * blockSize);
-    std::string padded = std::string{bytes.substr(whole.size())} + '\x80';
-    padded.resize((padded.size() + 8 + blockSize - 1) / blockSize * blockSize - 8);
-    for (int i = 0; i < 8; ++i)
-        padded += static_cast<char>(std::uint64_t{bytes.size()} * 8 >> 8 * i);
+    MD5 digest;
+    digest.add(bytes);
+    return digest.finish();
+}
 
-    State state{0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476};
-    for (const std::string_view part : {whole, std::string_view{padded}})
-        for (std::size_t at = 0; at < part.size(); at += blockSize)
-            transform(state, part.substr(at, blockSize));
+void MD5::add(std::string_view bytes)
+{
+    size_ += bytes.size();
+    if (!rest_.empty()) {
+        const std::string_view missing = bytes.substr(0, blockSize - rest_.size());
+        rest_ += missing;
+        bytes.remove_prefix(missing.size());
+        if (rest_.size() < blockSize)
+            return;
+        transform(state_, rest_);
+    }
+    for (; bytes.size() >= blockSize; bytes.remove_prefix(blockSize))
+        transform(state_, bytes.substr(0, blockSize));
+    rest_ = bytes;
+}
+
+MD5Digest MD5::finish()
+{
+    std::string end = "\x80";
+    end.resize((rest_.size() + 1 + 8 + blockSize - 1) / blockSize * blockSize - 8 - rest_.size());
+    for (int i = 0; i < 8; ++i)
+        end += static_cast<char>(size_ * 8 >> 8 * i);
+    add(end);
 
     MD5Digest digest;
     for (std::size_t i = 0; i < digest.size(); ++i)
-        digest[i] = static_cast<std::uint8_t>(state[i / 4] >> 8 * (i % 4));
+        digest[i] = static_cast<std::uint8_t>(state_[i / 4] >> 8 * (i % 4));
     return digest;
 }

@@ -536,6 +536,7 @@ mkdir "$(echo "$work"/share/bills/*/Responses)/more"
 cp "$work/Hal.pdf" "$(echo "$work"/share/bills/*/Responses)/more"
 ln -s "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/link.pdf"
 truncate -s 2G "$(echo "$work"/share/bills/*/Responses)/large.pdf"
+truncate -s 600M "$(echo "$work"/share/bills/*/Responses)/film.pdf" # nobody takes more than half of the room
 # One of a few kilobytes whose text would fill the table stays outside.
 qpdf --qdf --object-streams=disable "$work/Ida.pdf" "$work/Ida.qdf"
 perl -0pe 's/>Ida</">" . "long " x 600000 . "<"/e' "$work/Ida.qdf" >"$work/long.qdf"
@@ -543,10 +544,10 @@ qpdf --object-streams=generate "$work/long.qdf" "$(echo "$work"/share/bills/*/Re
 for try in 1 2; do
     "$program" "$bills" rows >"$work/out" 2>"$work/err"
     [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" && grep -q 'more/Hal.pdf' "$work/err" &&
-        grep -q 'large.pdf, link.pdf' "$work/err" && grep -q 'packed.pdf: .* too large to unpack' "$work/err" && ! grep -q '	Ida	' "$work/out" ||
+        grep -q 'large.pdf, link.pdf' "$work/err" && grep -q "'film.pdf' is too large to come in" "$work/err" && grep -q 'packed.pdf: .* too large to unpack' "$work/err" && ! grep -q '	Ida	' "$work/out" ||
         fail "try $try: an answer that does not come in is not named"
 done
-rm -r "$work"/share/bills/*/Responses/{c.fdf,more,link.pdf,large.pdf,packed.pdf}
+rm -r "$work"/share/bills/*/Responses/{c.fdf,more,link.pdf,large.pdf,film.pdf,packed.pdf}
 expect 0 '^3	' "$bills" answer Yes rows
 cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 (trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"

@@ -153,7 +153,7 @@ private:
         // It may have come there before the disk was full, or the program killed.
         const PDFileSpec archived = FindResponse(archive_.get(), name);
         if (PDModel.isEmbeddedFileValid(archived)
-            && ReadResponse(archived) == ReadResponse(response))
+            && DigestResponse(archived).finish() == DigestResponse(response).finish())
             return;
         const CAS::Text free = GetFreeResponseName(archive_.get(), name);
         // With its data and its cells.

@@ -32,7 +32,6 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"
-#include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_time.h"
@@ -61,6 +60,12 @@
 #include <utility>
 
 namespace {
+
+std::uint64_t sizeOf(const CAS::Path& path)
+{
+    FileInfo file;
+    return path.getItemInfo(file) ? file.fileSize : 0;
+}
 
 CAS::Text aboutForm(CAS::Text text, const CAS::Text& name)
 {
@@ -110,11 +115,11 @@ CAS::Text nameOfFile(PDFileSpec response)
         Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "UF"_atom));
 }
 
-CAS::Text withDigest(CAS::Text id, std::string_view bytes)
+CAS::Text withDigest(CAS::Text id, const MD5Digest& digest)
 {
     if (!id.isEmpty())
         id.append(CAS::Text::fromChar('-'));
-    id.append(BytesToHexText(ComputeMD5(bytes)));
+    id.append(BytesToHexText(digest));
     return id;
 }
 
@@ -668,9 +673,8 @@ CAS::Text GetSubmissionId(const DocFormState& form)
 
 CAS::Text GetIdWithBytes(const DocFormState& form)
 {
-    constexpr std::uint32_t largestForm = 1u << 30;
-    const auto file = CAS::File::readAll(GetPathOfDocument(form.getPDDoc()), largestForm);
-    return withDigest(GetSubmissionId(form), std::string{file.data(), file.data() + file.size()});
+    return withDigest(
+        GetSubmissionId(form), DigestReturnedFile(GetPathOfDocument(form.getPDDoc())));
 }
 
 void MarkAsAdded(DocFormState& form, bool hadChanges)
@@ -694,6 +698,7 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
     , columns_{GetColumnSubtypes(document_)}
     , removed_{ListRemovedResponses(document_)}
     , takenFiles_{document_}
+    , size_{sizeOf(GetPathOfDocument(document_))}
 {
     // Without a window, fields of an XFA form are known by their columns alone.
     if (HasXFAForm(document_)) {
@@ -704,6 +709,15 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
         for (const FieldAdaptor& field : CollectDataObjects(document_))
             fieldNames_.insert(GetDataName(field));
     }
+}
+
+// Each look at the table and each correction reads or writes all that is attached to its answers.
+// Nobody takes all of the room there is for that: the next ones have half of the rest, and those of
+// ordinary size always come in.
+bool ResponseCompiler::hasRoomFor(std::uint64_t size) const
+{
+    constexpr std::uint64_t ordinary = 1 << 20, most = 1 << 30;
+    return size <= ordinary || (size_ < most && size <= (most - size_) / 2);
 }
 
 AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
@@ -781,6 +795,12 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             noteFile(response, same->id);
         reports.add(aboutForm("RepeatsRemoved", file));
         return AddResult::known;
+    }
+    const std::uint64_t size
+        = response.size ? response.size : sizeOf(GetPathOfDocument(form.getPDDoc()));
+    if (!hasRoomFor(size)) {
+        reports.add(aboutForm("NoRoom", file));
+        return AddResult::refused;
     }
     if ((isKnown || wasRemoved) && isFromFolder) {
         response.name = nameLaterFile(response);
@@ -887,6 +907,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             file, DigestVersion(form.getPDDoc()), std::exchange(totals.ofOtherVersion, {}));
     if (const CAS::Text note = noteTotals(totals, file); !note.isEmpty())
         reports.addNote(note, file);
+    size_ += size;
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
     haveArrived_ = isFromFolder;
@@ -937,7 +958,7 @@ CAS::Text ResponseCompiler::identify(DocFormState& form)
     std::string values;
     for (const std::string& text : textsOfValues(form.getPDDoc()))
         values.append(text).append(1, '\0');
-    return withDigest(std::move(id), values);
+    return withDigest(std::move(id), ComputeMD5(values));
 }
 
 bool ResponseCompiler::hasOwnId(DocFormState& form)

@@ -60,6 +60,8 @@ public:
     // One that is known but says something else now may come in beside the one that is there.
     // Raises errDecodesTooLarge for one that IsOutOfProportion.
     AddResult add(DocFormState& form, AddedResponse& response);
+    // Whether the response file doesn't become too large to be worked with by one of that size.
+    bool hasRoomFor(std::uint64_t size) const;
     // A file in the collection's folder is the response of that id.
     void noteKnownFile(const FolderFile& file, const std::string& id)
     {
@@ -102,6 +104,7 @@ private:
     std::unordered_map<Atom, Atom> columns_; // their subtypes, by key
     const std::set<std::string> removed_;
     const TakenFiles takenFiles_;
+    std::uint64_t size_; // of the file, with what has come in since
     std::set<CAS::Text, TextOrder> fieldNames_;
     bool hasOtherFields_ = false; // the form that is being added
     std::map<std::string, std::string> blankIds_; // of forms that nobody has filled in, by workflow

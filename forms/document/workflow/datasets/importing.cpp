@@ -221,6 +221,12 @@ public:
                 reports().add(message);
                 return false;
             }
+            if (response.known.empty() && !hasRoomFor(response)) {
+                CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/NoRoom");
+                message.replaceCString("%1", NameInMessage(response.name));
+                reports().add(message);
+                return false;
+            }
             if (isForm && response.known.empty() && mayBeOnItsWay(response.path, received_)) {
                 CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OnItsWay");
                 message.replaceCString("%1", NameInMessage(response.name));
@@ -261,6 +267,12 @@ public:
         usesAnswers_ = true;
         for (const CAS::Path& path : ListResponsesOfOtherForms(dataSet_.getPDDoc()))
             tryHost([&] { listFormsBeside().fitting.add(FormFile{path}.get(), path); });
+    }
+
+    bool hasRoomFor(const ArrivedResponse& response) const
+    {
+        FileInfo file;
+        return !response.path.getItemInfo(file) || compiler_.hasRoomFor(file.fileSize);
     }
 
     bool save() { return compiler_.save(); }
@@ -513,8 +525,8 @@ private:
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
 // their files when they were put there.
 // After `end` nobody reads that any more: the others come behind them.
-std::vector<ArrivedResponse> inOrderOfSending(
-    const std::vector<ArrivedResponse>& responses, RefusedFiles& refused, Clock::time_point end)
+std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>& responses,
+    const Importer& importer, RefusedFiles& refused, Clock::time_point end)
 {
     std::vector<std::pair<std::int32_t, ArrivedResponse>> timed;
     for (const ArrivedResponse& response : responses) {
@@ -524,7 +536,7 @@ std::vector<ArrivedResponse> inOrderOfSending(
                 return;
             const HostTimeRec put = CopyTimes{response.path}.put;
             time = ToAnswerTime(put);
-            if (refused.find(response) || isEmpty(response.path)
+            if (refused.find(response) || isEmpty(response.path) || !importer.hasRoomFor(response)
                 || (IsReturnedForm(response.name) && mayBeOnItsWay(response.path, put)))
                 return;
             CAS::Text date;
@@ -568,7 +580,8 @@ ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
     Importer importer{dataSet};
     RefusedFiles refused{dataSet.getWorkflowText("workflowId")};
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
-    std::vector<ArrivedResponse> sorted = inOrderOfSending(responses, refused, begin + longest / 2);
+    std::vector<ArrivedResponse> sorted
+        = inOrderOfSending(responses, importer, refused, begin + longest / 2);
     // Those that only wait, for an answer to a question, take their time again at each opening. So
     // that they keep no others out, they come last.
     std::ranges::stable_partition(

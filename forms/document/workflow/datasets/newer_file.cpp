@@ -87,13 +87,13 @@ bool areOfOneWorkflow(PDDoc one, PDDoc other)
 
 std::string digestRow(PDFileSpec row)
 {
-    std::string text = ReadResponse(row);
+    MD5 digest = DigestResponse(row);
     for (const char* column : {respondentNameColumn, respondentEmailColumn})
-        text.append(1, '\0').append(GetTextCell(row, column).utf8());
+        digest.add('\0' + GetTextCell(row, column).utf8());
     if (HostTimeRec received{};
         Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received))
-        text.append(std::to_string(ToAnswerTime(received)));
-    return BytesToHexText(ComputeMD5(text)).utf8();
+        digest.add(std::to_string(ToAnswerTime(received)));
+    return BytesToHexText(digest.finish()).utf8();
 }
 
 // As it was before the person has corrected it here; empty where he hasn't.

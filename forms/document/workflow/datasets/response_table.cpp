@@ -511,10 +511,14 @@ PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
     return FindEmbeddedFile(dataSet, keyOf(name));
 }
 
-std::string ReadResponse(PDFileSpec response)
+MD5 DigestResponse(PDFileSpec response)
 {
-    return ReadStreamData(Cos.getDictEntry(
-        Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "EF"_atom), "F"_atom));
+    MD5 digest;
+    ReadStreamInPieces(
+        Cos.getDictEntry(
+            Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "EF"_atom), "F"_atom),
+        [&](std::string_view piece) { digest.add(piece); });
+    return digest;
 }
 
 std::map<std::string, double> GetRowPlaces(PDDoc dataSet)

@@ -2,6 +2,7 @@
 
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/host/files/path.h"
+#include "forms/util/values/md5.h"
 #include "pellumo/api/portfolios.h"
 
 #include <map>
@@ -51,7 +52,7 @@ void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set ha
 
 std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
-std::string ReadResponse(PDFileSpec response); // the bytes of its file
+MD5 DigestResponse(PDFileSpec response); // of the bytes of its file
 // Where each row stands, by the row's name; those that have no place yet are left out.
 std::map<std::string, double> GetRowPlaces(PDDoc dataSet);
 // A row keeps its number when others come in: these, which have just come, are the last ones, in

@@ -25,10 +25,10 @@ const Atom& takenFilesKey()
 }
 
 // Of one file under each name, that is enough.
-std::string shortDigest(std::string_view bytes)
+std::string shortened(const MD5Digest& digest)
 {
     constexpr std::size_t length = 16;
-    return BytesToHexText(ComputeMD5(bytes)).utf8().substr(0, length);
+    return BytesToHexText(digest).utf8().substr(0, length);
 }
 
 }
@@ -41,14 +41,26 @@ bool IsReturnedForm(const CAS::Text& name)
 
 std::string DigestFolderFile(const CAS::Path& path)
 {
+    return shortened(DigestReturnedFile(path));
+}
+
+MD5Digest DigestReturnedFile(const CAS::Path& path)
+{
     constexpr std::uint32_t largestForm = 1u << 30;
-    const auto file = CAS::File::readAll(path, largestForm);
-    return shortDigest({reinterpret_cast<const char*>(file.data()), file.size()});
+    CAS::File file;
+    file.open(path, fileOpenRead);
+    if (file.size() > largestForm)
+        raiseHostError(errFileTooLarge);
+    MD5 digest;
+    char piece[16384];
+    while (const std::uint32_t count = file.read(piece, sizeof piece))
+        digest.add({piece, count});
+    return digest.finish();
 }
 
 std::string IdOfResponse(const CAS::Text& name)
 {
-    return shortDigest(name.utf8());
+    return shortened(ComputeMD5(name.utf8()));
 }
 
 TakenFiles::TakenFiles(PDDoc dataSet)

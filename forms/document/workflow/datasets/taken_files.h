@@ -2,6 +2,7 @@
 
 #include "forms/host/files/path.h"
 #include "forms/host/values/text.h"
+#include "forms/util/values/md5.h"
 #include "pellumo/api/types.h"
 
 #include <cstdint>
@@ -24,6 +25,8 @@
 bool IsReturnedForm(const CAS::Text& name); // others are data without their form
 // By which files of one name are told apart.
 std::string DigestFolderFile(const CAS::Path& path);
+// Of all that it holds. Raises errFileTooLarge above 1 GB.
+MD5Digest DigestReturnedFile(const CAS::Path& path);
 // In a workflow's record: the errors of files that are not to be read again, by the id of the name,
 // a dash and what tells the file from others of that name.
 inline constexpr const char* refusedFilesInRecord = "refusedFiles";
