@@ -7,6 +7,8 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
 
+#include <algorithm>
+#include <array>
 #include <cstring>
 
 namespace pellumo::script {
@@ -16,10 +18,13 @@ bool isForNobody()
     ScriptObject event = getCurrentContext();
     const PDDoc document = event ? event->context->document : nullptr;
     const auto cabinet = static_cast<HostCab>(event ? getPrivateData(event, "Event") : nullptr);
-    return cabinet
-        && (text::getCabBool(cabinet, "bTried", false)
-            || (document && !view::findViewDoc(document)
-                && text::getCabAtom(cabinet, "asName", Atom::none) == "Calculate"_atom));
+    if (!cabinet)
+        return false;
+    const Atom name = text::getCabAtom(cabinet, "asName", Atom::none);
+    const bool isOfField = std::ranges::count(
+        std::array{"Calculate"_atom, "Format"_atom, "Keystroke"_atom, "Validate"_atom}, name);
+    return text::getCabBool(cabinet, "bTried", false)
+        || (isOfField && document && !view::findViewDoc(document));
 }
 
 namespace {

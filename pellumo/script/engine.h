@@ -235,8 +235,8 @@ constexpr int consoleFirstLine = 2'000'000'000;
 int callingLine(ScriptContext context);
 // For what plug-ins may do and no script: they have called the innermost native member.
 bool isCalledByHost(ScriptContext context);
-// What a calculation says is for whoever fills in the form, and not for somebody who gathers many.
-// Scripts that are only tried speak to nobody at all. Neither reach anything.
+// What the script of a field says is for whoever fills in the form, and not for somebody who
+// gathers many. Scripts that are only tried speak to nobody at all. Neither reach anything.
 bool isForNobody();
 
 // While one lives, scripts read documents and the viewer, and do nothing to them or to the person:
