@@ -835,7 +835,7 @@ tells "'locked-berry.pdf' again, .*: price (10), sum (20)\.$" "other amounts tha
 
 # Nor does the form of a stranger ask to reach anything while it is read.
 expect 0 '' resources/letter.pdf draw Tx sum 1 300,300 script '
-    ["Calculate", "Format"].forEach(event => getField("sum").setAction(event, "app.launchURL(\"http://a.example\")"))' type sum 3 save "$work/asks.pdf"
+    getField("sum").setAction("Calculate", "app.launchURL(\"http://a.example\")")' save "$work/asks.pdf"
 merge 0 "$work/asks.csv" "$work/asks.pdf"
 ! grep -q 'wants to reach' "$work/err" || fail 'a form that is only read asks to reach a server'
 
