@@ -300,6 +300,19 @@ bool lacksItsTick(CWidget& widget)
         && !GetDocScriptState(document, true)->signedLooks->empty();
 }
 
+// LaTeX draws the mark of a button alone, and leaves the frame around it to viewers.
+bool lacksItsFrame(CWidget& widget)
+{
+    const Atom type = widget.getField()->getType();
+    const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom),
+                 states = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : Cos.getNullObject(),
+                 design = Cos.getDictEntry(widget.getAnnotDict(), "MK"_atom);
+    return (type == "CheckBox"_atom || type == "RadioButton"_atom) && IsDict(states)
+        && IsDict(design) && !Cos.dictHasKey(states, "Off"_atom)
+        && (Cos.dictHasKey(design, "BC"_atom) || Cos.dictHasKey(design, "BG"_atom))
+        && !(widget.getAnnotFlags() & annotHidden);
+}
+
 // Whether nothing says which of its looks a box or a button has, so that some viewers show a mark.
 bool lacksItsState(CWidget& widget)
 {
@@ -420,7 +433,8 @@ bool MakeMissingAppearance(CWidget& widget)
     if (lacksItsTick(widget) || lacksItsState(widget))
         showTick(widget);
     const bool isWrong = isDrawn(widget)
-        ? (mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget))
+        ? (lacksItsFrame(widget) && mayReplaceLook(widget))
+            || (mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget))
             || (IsSignedPlainForm(widget.getDocument()) && showsAnotherItem(widget)
                 && isOpenBehindSignature(widget))
         : FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument())) || lacksItsValue(widget);
@@ -451,7 +465,8 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
                 showTick(widget);
             if (lacksItsTick(widget))
                 showTick(widget);
-            else if (lacksItsValue(widget) || (showsAnotherItem(widget) && mayReplaceLook(widget))
+            else if (lacksItsValue(widget)
+                || ((showsAnotherItem(widget) || lacksItsFrame(widget)) && mayReplaceLook(widget))
                 || (areLeftToViewers && showsOlderValue(widget)))
                 found.push_back(widget.getWidgetId());
             else if (mayReplace && mayMislead(widget) && mayReplaceLook(widget)) {

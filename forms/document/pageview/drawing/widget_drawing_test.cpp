@@ -216,6 +216,10 @@ TEST_F(WidgetDrawingTest, ATickWhoseLooksAreLostIsDrawnOnPaper)
     add("lost", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <<>> >>");
     add("named alone", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <</Yes <<>> >> >>");
     add("without a state", "/FT /Btn /V /Yes /MK <</BC [0]>> /AP <</N <</Yes <<>> >> >>");
+    add("without a frame", "/FT /Btn /V /Yes /AS /Yes /MK <</BC [0]>> /AP <</N <<>> >>");
+    const CosObj latex = PDModel.getAnnotCosObj(widgets["without a frame"]);
+    Cos.putDictEntry(Cos.getDictEntry(Cos.getDictEntry(latex, "AP"_atom), "N"_atom), "Yes"_atom,
+        MakeCosStringOrStream(PDModel.getCosDoc(document), "BT /F 9 Tf ({) Tj ET", 0));
     showForm();
     MakeMissingAppearances(document);
     for (const auto& [name, widget] : widgets) {

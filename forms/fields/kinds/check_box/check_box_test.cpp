@@ -64,8 +64,7 @@ TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
         const char* leftToViewers = expected;
     };
     for (const Case& test : std::initializer_list<Case>{
-             {"/a", {{"a", "/Off"}}, "a /a"},
-             {"/a", {{"a", "/Off"}, {"b", "/b"}}, "a /a /Off"},
+             {"/a", {{"a", "/Off"}}, "a /a"}, {"/a", {{"a", "/Off"}, {"b", "/b"}}, "a /a /Off"},
              {"/a", {{"a", "null"}}, "a /a"},
              {"/a", {{"a", "/Off"}, {"a", "/a"}}, "a /Off /a"}, // whose states are called the same
              {"/Off", {{"a", "/a"}}, "a /a", "Off /a"},
@@ -74,6 +73,7 @@ TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
              {"/x", {{"a", "/x"}, {"b", "/x"}}, "x /x /x"},
              {"(/a)", {{"a", "/a"}}, "a /a"}, // the name as a text
              {"(/b)", {{"a", "/Off"}, {"b", "/Off"}}, "Off /Off /Off", "b /Off /Off"},
+             {"(/b)", {{"a", "/b"}, {"b", "/b"}}, "b /b /b"}, // to all buttons, whose states differ
          })
         for (const bool needsAppearances : {false, true}) {
             newForm({});
@@ -91,6 +91,7 @@ TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
             for (const CosObj widget : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
                 found += ' ' + textOf(Cos.getDictEntry(widget, "AS"_atom));
             EXPECT_EQ(found, needsAppearances ? test.leftToViewers : test.expected) << test.value;
+            EXPECT_NE(Cos.getObjectType(Cos.getDictEntry(field, "V"_atom)), CosKind::string);
         }
 }
 

@@ -165,6 +165,7 @@ FormString CChkBxBasedField::getValueKey(FormString::Kind kind)
 // The page
 
 // The one state that all widgets show; nothing when they don't agree, or one of them shows none.
+// Some programs write the chosen state to all buttons of a group, and only one of them has it.
 std::optional<Atom> CChkBxBasedField::findShownState()
 {
     struct Shown {
@@ -183,8 +184,10 @@ std::optional<Atom> CChkBxBasedField::findShownState()
         if (widgets.back().state != "Off"_atom)
             chosen = widgets.back().state;
     }
-    const bool agree = std::ranges::all_of(widgets,
-        [&](const Shown& each) { return (each.state == chosen) == (each.onState == chosen); });
+    const bool agree = std::ranges::find(widgets, chosen, &Shown::onState) != widgets.end()
+        && std::ranges::all_of(widgets, [&](const Shown& each) {
+               return each.onState == chosen ? each.state == chosen : each.state != each.onState;
+           });
     return chosen == "Off"_atom || agree ? std::optional{chosen} : std::nullopt;
 }
 
