@@ -265,8 +265,8 @@ private:
             placed != content_.annotations.end())
             return placed->second ? "<<"
                     + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
-                        {internAtom("Rect"), internAtom("P")})
-                    + " /Rect " + boxText(*placed->second) + ">>"
+                        {internAtom("Rect"), internAtom("P"), internAtom("AP")})
+                    + looksEntry(value.node()) + " /Rect " + boxText(*placed->second) + ">>"
                                   : "null";
         // For each widget, the painting library reads the fields around it, which may have
         // thousands of rows, though it asks only what the widget inherits. And it searches all
@@ -276,9 +276,20 @@ private:
         if (isField || !model::isNull(entryOf(value.node(), internAtom("Rect"))))
             return "<<"
                 + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
-                    {internAtom("P"), isField ? internAtom("Kids") : Atom::none})
-                + ">>";
+                    {internAtom("P"), internAtom("AP"), isField ? internAtom("Kids") : Atom::none})
+                + looksEntry(value.node()) + ">>";
         return text(value);
+    }
+
+    // The painting library shows nothing of a button whose states are an object of their own.
+    std::string looksEntry(CosObj annotation)
+    {
+        const CosObj looks = entryOf(annotation, internAtom("AP")),
+                     states = entryOf(looks, internAtom("N"));
+        if (!model::isDictionary(states))
+            return entry("AP", looks);
+        return " /AP <</N <<"
+            + entriesOf(*cos::dictionaryOf(states), document_.serial, waiting_, {}) + ">> >>";
     }
 
     std::string annotationsEntry(CosObj page)

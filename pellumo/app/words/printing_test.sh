@@ -38,6 +38,26 @@ grep -q 'values say that they are off: colour (green)\.' "$work/err" || fail 'no
 expect 0 '^colour	radio	green$' "$work/saved.pdf" fields
 [ ! -s "$work/err" ] || fail 'it is told again'
 
+# Some programs write the looks of a box as an object of its own, of which others show nothing.
+cat >"$work/server.txt" <<'END'
+%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R]>> endobj
+4 0 obj <</Type /Annot /Subtype /Widget /FT /Btn /T (agree) /F 4 /Rect [9 9 99 29] /V /Yes /AS /Yes /AP <</N 5 0 R>> >> endobj
+5 0 obj <</Yes 6 0 R>> endobj
+6 0 obj <</Type /XObject /Subtype /Form /BBox [0 0 90 20] /Resources <</Font <</F 7 0 R>> >> /Length 31>> stream
+BT /F 9 Tf 5 5 Td (ticked) Tj ET
+endstream endobj
+7 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+trailer <</Root 1 0 R>>
+END
+qpdf "$work/server.txt" "$work/server.pdf" 2>/dev/null
+expect 0 '' "$work/server.pdf" print "$work/paper.pdf" save "$work/saved.pdf"
+for file in paper saved; do
+    pdftotext "$work/$file.pdf" - | grep -q 'ticked' || fail "$file: a tick is not seen"
+done
+
 # What is only for the screen isn't there.
 qpdf --qdf --object-streams=disable "$sample" "$work/plain.pdf"
 sed 's|/F 4$|/F 0|' "$work/plain.pdf" >"$work/screen.pdf"

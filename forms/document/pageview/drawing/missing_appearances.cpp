@@ -5,6 +5,8 @@
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/appearance/content/default_appearance.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -92,7 +94,8 @@ bool isTicked(CWidget& widget)
     return isOn(state) || (IsNull(state) && isOn(value));
 }
 
-// Whether it shows nothing of a text, a choice or the label of a button, or no tick that is set.
+// Whether it shows nothing of a text, a choice or the label of a button, or no tick that is set. A
+// list also has to show what there is to choose.
 bool lacksItsValue(CWidget& widget)
 {
     const CPDField& field = *widget.getField();
@@ -103,6 +106,8 @@ bool lacksItsValue(CWidget& widget)
     const CosObj design = Cos.getDictEntry(widget.getAnnotDict(), "MK"_atom);
     return !isDrawn(widget) && !(widget.getAnnotFlags() & annotHidden)
         && (hasText ? !isBlank(GetInheritedEntry(field.getDict(), "V"_atom))
+                    || (type == "ListBox"_atom
+                        && IsArray(GetInheritedEntry(field.getDict(), "Opt"_atom)))
                     : hasStates
                     || (type == "Button"_atom && IsDict(design)
                         && Cos.dictHasKey(design, "CA"_atom)))
@@ -172,21 +177,33 @@ const FormString& isExamined()
     return name;
 }
 
-// Whether a list box was filled in by a program that knows nothing of `I`, and may have left the
-// old marks.
-bool mayMarkOthers(CLstBxField& list)
+// Whether a choice was made by a program that knows nothing of `I`, and may have left the old marks
+// in a list box. Some viewers take a cleared dropdown's item from there.
+bool mayMarkOthers(CChoiceBasedField& choice)
 {
-    return !HasXFAForm(list.getDocument()) && !list.getSelectedIndices()
-        && (Cos.dictHasKey(list.getDict(), "I"_atom)
-            || !isBlank(GetInheritedEntry(list.getDict(), "V"_atom)));
+    const bool hasIndices = Cos.dictHasKey(choice.getDict(), "I"_atom),
+               isList = choice.getType() == "ListBox"_atom;
+    return (hasIndices || (isList && !isBlank(GetInheritedEntry(choice.getDict(), "V"_atom))))
+        && !HasXFAForm(choice.getDocument()) && !choice.getSelectedIndices();
 }
 
-// Some viewers draw the items of a list so large that few of them have room, and mark them not as
-// text, as all others do.
-bool mayLackItems(CWidget& widget, CLstBxField& list)
+// Some viewers draw the items of a list so large that few of them have room, or beside their marks,
+// or mark none.
+bool mayLackItems(CLstBxField& list)
 {
-    return !HasXFAForm(list.getDocument()) && list.getSelectedIndices()
-        && GetDrawnContent(widget.getAnnotDict()).find("/Tx") == std::string::npos;
+    return !HasXFAForm(list.getDocument()) && list.getSelectedIndices();
+}
+
+// Whether its text is written in a font that the look hasn't got. Few viewers show that.
+bool lacksItsFont(CWidget& widget)
+{
+    const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom),
+                 look = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : Cos.getNullObject();
+    if (Cos.getObjectType(look) != CosKind::stream)
+        return false;
+    const CosObj resources = Cos.getDictEntry(look, "Resources"_atom);
+    const Atom font = FindDAFont(GetDrawnContent(widget.getAnnotDict()));
+    return font != Atom::none && IsDict(resources) && IsNull(LookupDRFont(resources, font));
 }
 
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
@@ -206,13 +223,15 @@ bool mayMislead(CWidget& widget)
         return false;
     widget.setNamedData(isExamined(), 1, nullptr);
     if (list)
-        return mayMarkOthers(*list) || mayLackItems(widget, *list);
+        return mayMarkOthers(*list) || mayLackItems(*list);
     // Thousands of fields may share a text that takes long to read and to draw.
     constexpr std::int32_t longestText = 10000;
     std::int32_t length = 0;
     Cos.getStringBytes(value, &length);
     if (length > longestText)
         return false;
+    if (lacksItsFont(widget))
+        return true;
     const FormString text = FormString::fromCosObj(value);
     // An item that is chosen may have a look of its own, but no text that is typed. Some programs
     // draw the code of an item, which nobody knows.
@@ -230,7 +249,7 @@ bool isMisleading(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
     CPDField& field = *widget.getField();
-    if (field.getType() == "ListBox"_atom)
+    if (field.getType() == "ListBox"_atom || lacksItsFont(widget))
         return true;
     auto* const list = dynamic_cast<CComboField*>(&field);
     bool isOther = false;
@@ -461,6 +480,11 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         field.forEachWidget([&](CWidget& widget) {
             if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
                 return;
+            if (auto* const button
+                = isSigned ? nullptr : dynamic_cast<CChkBxBasedWidget*>(&widget)) {
+                const DocFlagsGuard showingIsNoChange{document};
+                button->takeStatesIn();
+            }
             if (lacksItsState(widget))
                 showTick(widget);
             if (lacksItsTick(widget))
@@ -474,10 +498,10 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
                 mayFollowValue = true;
             }
         });
-        if (auto* const list = dynamic_cast<CLstBxField*>(&field);
-            list && mayFollowValue && !time.isUp() && mayMarkOthers(*list)) {
+        if (auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);
+            choice && mayFollowValue && !time.isUp() && mayMarkOthers(*choice)) {
             const DocFlagsGuard showingIsNoChange{document};
-            list->renewSelectedIndices();
+            choice->renewSelectedIndices();
         }
     }
     for (const std::uint32_t id : doubtful)

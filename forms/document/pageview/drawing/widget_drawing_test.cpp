@@ -188,16 +188,17 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"cleared", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Tent", "/Tx"},
         {"unasked", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Choose", "Choose"},
         {"days", "/FT /Ch /Ff 2097152 /Opt [(Mon) (Tue)] /I [0] /V (Tue)", "old marks", "(Tue) Tj"},
-        {"weeks", "/FT /Ch /Ff 2097152 /Opt [(1) (2)] /I [1] /V (2)", "own marks", "own marks"},
-        {"large", "/FT /Ch /Ff 2097152 /Opt [(1) (2)] /I [1] /V (2)", "too large", "(2) Tj"}};
+        {"large", "/FT /Ch /Ff 2097152 /Opt [(1) (2)] /I [1] /V (2)", "too large", "(2) Tj"},
+        {"in a lost font", "/FT /Tx /V (Bob)", "Bob) Tj /G 9 Tf (", "/Helv 12 Tf"},
+        {"lost list", "/FT /Ch /Opt [(1) (2)]", "", "(2) Tj"}};
     const auto looks = [&](const Case& each) {
         return GetOrCreateDictEntry(PDModel.getAnnotCosObj(widgets[each.name]), "AP"_atom);
     };
     for (const Case& each : cases) {
         add(each.name, each.entries + " /DA (/Helv 12 Tf 0 g)");
         const std::string text = "BT /F 12 Tf (" + each.drawn + ") Tj ET";
-        const CosObj look = MakeCosStringOrStream(PDModel.getCosDoc(document),
-            each.name == "large" ? text : "/Tx BMC " + text + " EMC", 0);
+        const CosObj look
+            = MakeCosStringOrStream(PDModel.getCosDoc(document), "/Tx BMC " + text + " EMC", 0);
         Cos.putDictEntry(look, "Resources"_atom,
             parse("<</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>>>"));
         Cos.putDictEntry(
