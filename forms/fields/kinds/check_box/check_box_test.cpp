@@ -116,10 +116,18 @@ TEST_F(CheckBoxTest, ANameThatWasWrittenAsATextIsTheStateThatItNames)
     newForm({"<< /T (a) /FT /Btn /Subtype /Widget /AP << /N << /Yes 1 >> >> /AS /Yes >>"});
     CPDField* const field = find("a");
     for (const auto& [text, expected] : std::initializer_list<std::array<const char*, 2>>{
-             {"(/Yes)", "Yes"}, {"(/No)", "/No"}, {"(/)", "/"}}) {
+             {"(/Yes)", "Yes"}, {"(/Off)", "Off"}, {"(/No)", "/No"}, {"(/)", "/"}}) {
         Cos.putDictEntry(field->getDict(), "V"_atom, parse(text));
         EXPECT_EQ(valueOf(field), expected);
     }
+}
+
+// Whose value says "On" all the same.
+TEST_F(CheckBoxTest, ABoxThatJsPDFShowsEmptyIsOff)
+{
+    newForm({"<< /T (a) /FT /Btn /DA (/F13 0 Tf 0. g) /V /On /AS /Off /Subtype /Widget "
+             "/AP << /N << /On 1 >> >> >>"});
+    EXPECT_EQ(valueOf(find("a")), "Off");
 }
 
 // As LaTeX writes them. Firefox changes the look of the pressed one.

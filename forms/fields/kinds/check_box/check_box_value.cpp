@@ -50,6 +50,17 @@ Atom findStateCalled(const std::vector<CosObj>& widgets, Atom value)
     return Atom::none;
 }
 
+// jsPDF gives each box the value of a ticked one, and only the page tells which are empty. No other
+// program writes numbers as it does.
+bool isEmptyOfJsPDF(CosObj field, const std::vector<CosObj>& widgets)
+{
+    const auto look = GetDictValueOfType(field, "DA"_atom, CosKind::string);
+    const auto shown = GetDictValueOfType(widgets.front(), "AS"_atom, CosKind::name);
+    return widgets.size() == 1 && look && shown && Cos.getNameAtom(*shown) == "Off"_atom
+        && FormString::fromCosObj(*look).bytes().ends_with(" 0. g")
+        && !FormNeedsAppearances(Cos.getObjectDoc(field));
+}
+
 // Some programs write the name of a state as a text, with the mark that names have in files.
 Atom withoutSlash(Atom state)
 {
@@ -119,7 +130,7 @@ CosObj CChkBxBasedField::resolveValue(CosObj value)
     }
     if (Cos.getObjectType(value) == CosKind::string)
         if (const Atom meant = withoutSlash(stateOf(value));
-            isStateOfAny(listWidgetDicts(), meant)) {
+            meant == "Off"_atom || isStateOfAny(listWidgetDicts(), meant)) {
             const DocFlagsGuard readingDoesNotCount{getDocument()};
             value = newState(meant);
         }
@@ -227,6 +238,11 @@ void CChkBxBasedField::takeValueFromPage()
     takeStateWithoutLook();
     const Atom value = stateOf(readEntry("V"_atom));
     const std::vector<CosObj> widgets = listWidgetDicts();
+    if (isStateOfAny(widgets, value) && isEmptyOfJsPDF(getDict(), widgets)) {
+        const DocFlagsGuard openingIsNoChange{getDocument()};
+        Cos.removeDictEntry(getDict(), "V"_atom);
+        return;
+    }
     if (isStateOfAny(widgets, value))
         return showState(widgets, value);
     if (const Atom meant = findStateCalled(widgets, value); meant != Atom::none) {
