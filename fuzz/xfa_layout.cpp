@@ -7,7 +7,8 @@
 // Needs: forms/engine/barcodes forms/engine/base forms/engine/base/io forms/engine/fonts
 // Needs: forms/engine/graphics forms/engine/graphics/images forms/engine/locale forms/engine/markup
 // Needs: forms/engine/text forms/engine/text/attr forms/engine/text/display
-// Needs: forms/engine/text/display/draw forms/engine/text/display/line forms/engine/text/edit
+// Needs: forms/engine/text/display/draw forms/engine/text/display/line
+// Needs: forms/engine/text/display/wrappers forms/engine/text/edit
 // Needs: forms/engine/text/layout forms/engine/text/layout/wrap forms/engine/text/model
 // Needs: forms/engine/text/styles forms/engine/text/unicode forms/engine/widgets
 // Needs: forms/engine/widgets/editing forms/engine/xml forms/engine/xml/io forms/engine/xml/query
