@@ -241,15 +241,23 @@ expect 0 '' "$work/edited.pdf" fields
 grep -q 'calculated these fields again.*: b (7)' "$work/err" || fail 'nobody hears of a correction that is lost'
 grep -q 'is gone: note (ring)\.' "$work/err" || fail 'nobody hears of a note that has lost its row'
 
-# So does what a button has shown or hidden, unless they have filled in something there.
+# So does what a button has shown, hidden, locked, written or put in francs. What they have filled in is in sight, an
+# answer that was taken back isn't.
 for kind in '' --needs-rendering; do
-    form parted "<field name='who' w='80pt' h='20pt'/>$(button go 'a.presence = "visible" b.presence = "hidden" c.presence = "hidden"')
-        <draw name='a' presence='hidden' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'/><field name='c' w='80pt' h='20pt'/>" \
-        '' $kind
-    expect 0 '' "$work/parted.pdf" type 'f[0].who[0]' Ann press 'f[0].go[0]' save "$work/saved.pdf"
+    form parted "<field name='who' w='80pt' h='20pt'/>$(button go 'a.presence = "visible" a.value.text = "Family" b.presence = "hidden" c.presence = "hidden"
+            d.presence = "hidden" cost.access = "readOnly" cost.format.picture = "num{&apos;CHF&apos; 9.999}" cost.value.decimal.fracDigits = 3')
+        <draw name='a' presence='hidden' w='80pt' h='20pt'><value><text>Single</text></value></draw><field name='b' w='80pt' h='20pt'/>
+        <field name='c' w='80pt' h='20pt'/><subform name='d'><field name='old' w='80pt' h='20pt'/></subform>
+        <field name='cost' w='80pt' h='20pt'><ui><numericEdit/></ui><format><picture>num{'USD' 9.99}</picture></format>
+            <value><decimal fracDigits='2'/></value></field>" '<cost>5.125</cost>' $kind
+    expect 0 '' "$work/parted.pdf" type 'f[0].who[0]' Ann type 'f[0].d[0].old[0]' old press 'f[0].go[0]' save "$work/saved.pdf"
     edit "$work/saved.pdf" "$work/edited.pdf" 's,>Ann<,>Carl<,; s,<c$,<c>new</c><x,'
-    expect 0 '^visible hidden visible$' "$work/edited.pdf" \
-        script 'var f = xfa.form.f; [f.a.presence, f.b.presence, f.c.presence].join(" ")'
+    for file in 'saved hidden Ann' 'edited visible Carl'; do
+        read -r file presence who <<<"$file"
+        expect 0 "^visible hidden $presence hidden readOnly\$" "$work/$file.pdf" print "$work/paper.pdf" \
+            script 'var f = xfa.form.f; [f.a.presence, f.b.presence, f.c.presence, f.d.presence, f.cost.access].join(" ")'
+        [[ $(pdftotext "$work/paper.pdf" - | tr -d '[:space:]') = *"$who${kind:+Family}"*CHF5.125 ]] || fail "$kind: $file says $(pdftotext "$work/paper.pdf" -)"
+    done
 done
 
 # Pages that were written when the form was saved are written anew for what has come since.

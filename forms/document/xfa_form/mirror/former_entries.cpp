@@ -22,18 +22,6 @@
 
 namespace {
 
-XFAAttribute presenceIn(XFANodeImpl& saved, XFANodeImpl& node)
-{
-    return node.isValidAttribute(XFATag::presence) ? saved.peekAttribute(XFATag::presence)
-                                                   : nullptr;
-}
-
-void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
-{
-    if (const XFAAttribute presence = presenceIn(saved, node))
-        node.setAttribute(presence, XFATag::presence);
-}
-
 // Empty for one that stands in the data.
 xqString savedValueOf(XFANodeImpl& saved)
 {
@@ -53,7 +41,7 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
 {
     const XFAModelImpl::Loading quiet(form);
     if (XFANodeImpl* const root = form.getFormRoot())
-        ForEachFormerXFAPart(*root, outdated, keepPresence);
+        ForEachFormerXFAPart(*root, outdated, XFAFormState::restoreUse);
 }
 
 std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)

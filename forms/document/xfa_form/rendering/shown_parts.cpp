@@ -112,6 +112,8 @@ std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
             if (child->isValidAttribute(XFATag::presence)
                 && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
                 && isFilledIn(*child) && isSwitched(*child)) {
+                if (form.state().restoresUse && form.state().wasHiddenWithAnswers(*child))
+                    continue;
                 child->setEnum(XFAPresence::visible, XFATag::presence);
                 shown.push_back(child);
             }

@@ -16,6 +16,7 @@ void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form);
 void ShowXFAPartsAsSaved(XFAFormModelImpl& form);
 
 // Shows what is hidden and filled in, since other data have come, where a script of the form can
-// show it or has hidden it. What a form keeps for itself stays hidden. Nobody is told of the
-// changes to the parts that it returns.
+// show it or has hidden it. What a form keeps for itself stays hidden, and what the file that is
+// being opened was saved with so: who has changed his mind gets no old answers. Nobody is told of
+// the changes to the parts that it returns.
 std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form);

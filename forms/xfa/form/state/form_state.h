@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -75,6 +76,9 @@ public:
     // None is restored where it may be that of another choice. Returns those that aren't as the
     // document's fields have them.
     std::vector<XFANode> restoreLists(bool hasOtherChoices);
+    // Who may see, use and leave out a part, how it looks, and what is written there. These can be
+    // set once more by a script that runs whenever the form is opened.
+    static void restoreUse(XFANodeImpl& node, XFANodeImpl& saved);
     // The first scripts run whenever the form is opened, and many begin with the same each time.
     // What others have shown, locked, asked for and written since is so again behind them, as long
     // as the data are those of the form. To be called when the first ones have run, in the whole
@@ -82,6 +86,9 @@ public:
     void noteFirstUse(XFANodeImpl& part);
     void restoreLaterUse(); // once the form is opened and that is noted,
     void noteLaterUse(); // and before the scripts that prepare the form for its file.
+    // The file was saved with that part hidden, and with the answers in it that it has now:
+    // somebody has taken them back.
+    bool wasHiddenWithAnswers(XFANodeImpl& part) const;
     // Whether scripts that ran since have given the kept pages other texts than they were saved
     // with, or other parts to show. Tells it once.
     bool takePageChanges();
@@ -128,6 +135,7 @@ private:
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
     void restorePageValues(XFANodeImpl& pageArea);
     void notePageParts(XFANodeImpl& node, XFANodeImpl* saved);
+    xqString describeHiddenAnswers(XFANodeImpl& part) const;
     std::vector<xqString> findLaterUse() const;
     void writeLaterUse();
     void removeLaterUse();
@@ -149,11 +157,12 @@ private:
     std::vector<PagePart> pageParts_; // as the kept pages have them
     struct FirstUse {
         XFANode node;
-        std::array<xqString, 4> values;
+        std::array<xqString, 6> values;
     };
     std::vector<FirstUse> firstUse_;
     std::optional<std::vector<xqString>> laterUse_; // as it is to be saved
     std::vector<xqString> savedUse_; // until it is restored
+    std::set<std::string, std::less<>> hiddenAnswers_; // as the file has them
 };
 
 // Pairs the parts of a form with those that it was saved with before its data became others. Its

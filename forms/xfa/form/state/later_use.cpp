@@ -1,9 +1,16 @@
+#include "forms/engine/base/base64.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/security/base/algorithms.h"
+#include "forms/xfa/security/base/pki_base.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/content.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/properties/picture.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 
 #include <algorithm>
 #include <string>
@@ -16,23 +23,35 @@ struct Use {
     XFATag tag;
     std::string_view name; // in the file
 };
-constexpr Use uses[] = {{XFATag::presence, "presence"}, {XFATag::access, "access"},
-    {XFATag::nullTest, "nullTest"}, {XFATag::text, "text"}};
+constexpr Use uses[]
+    = {{XFATag::presence, "presence"}, {XFATag::access, "access"}, {XFATag::nullTest, "nullTest"},
+        {XFATag::text, "text"}, {XFATag::picture, "picture"}, {XFATag::fracDigits, "fracDigits"}};
 
 xqAtom instruction()
 {
     return "laterUse"_xa;
 }
 
+// What has the attribute; null where nothing does.
+XFANodeImpl* ownerOf(XFANodeImpl& node, XFATag tag)
+{
+    XFANodeImpl* const owner = tag == XFATag::nullTest ? node.peekElement(XFATag::validate)
+        : tag == XFATag::fracDigits                    ? PeekXFAChoice(&node, XFATag::value)
+                                                       : &node;
+    return owner && owner->isValidAttribute(tag) ? owner : nullptr;
+}
+
 // Null where the node has no such thing.
 xqString useOf(XFANodeImpl& node, XFATag tag)
 {
+    if (tag == XFATag::picture)
+        return PeekXFAText(&node, {XFATag::format, XFATag::picture});
     if (tag == XFATag::text) {
         XFAContentImpl* const text = XFAFormState::peekPageText(node);
         return GetXFATag(text) == XFATag::text ? text->getValue() : xqString();
     }
-    XFANodeImpl* const owner = tag == XFATag::nullTest ? node.peekElement(XFATag::validate) : &node;
-    return owner && owner->isValidAttribute(tag) ? owner->getText(tag) : xqString();
+    XFANodeImpl* const owner = ownerOf(node, tag);
+    return owner ? owner->getText(tag) : xqString();
 }
 
 }
@@ -68,6 +87,29 @@ void XFAFormState::noteFirstUse(XFANodeImpl& part)
     note(part);
 }
 
+// How a file says that the part was hidden with these answers in it; null where there are none.
+xqString XFAFormState::describeHiddenAnswers(XFANodeImpl& part) const
+{
+    std::string answers;
+    VisitFormFields(&part, [&](XFANodeImpl& field) {
+        const bool isSecret = GetXFATag(PeekXFAWidget(field)) == XFATag::passwordEdit;
+        answers.append(isSecret ? "" : GetXFARawValueText(field).view()) += '\n';
+        return true;
+    });
+    if (!form_.settings.digestService || answers.find_first_not_of('\n') == answers.npos)
+        return {};
+    return xqString("hiddenAnswers $.")
+        .append(part.getSOMExpression(form_.getFormRoot()))
+        .appendChar(' ')
+        .append(EncodeBase64(form_.settings.digestService->digestWithAlgorithm(
+            answers, GetDigestURI(DigestCode::sha1))));
+}
+
+bool XFAFormState::wasHiddenWithAnswers(XFANodeImpl& part) const
+{
+    return !hiddenAnswers_.empty() && hiddenAnswers_.contains(describeHiddenAnswers(part).view());
+}
+
 std::vector<xqString> XFAFormState::findLaterUse() const
 {
     std::vector<xqString> found;
@@ -75,6 +117,11 @@ std::vector<xqString> XFAFormState::findLaterUse() const
     for (const auto& [node, values] : firstUse_) {
         if (!root || (node.get() != root && !root->isAncestorOf(*node)))
             continue;
+        if (node.get() != root && !useOf(*node, XFATag::presence).isEmpty()
+            && node->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
+            && GetXFAEffectivePresence(*node->getParent()) == XFAPresence::visible)
+            if (const xqString answers = describeHiddenAnswers(*node); !answers.isEmpty())
+                found.push_back(answers);
         for (std::size_t i = 0; i < std::size(uses); ++i) {
             const xqString now = useOf(*node, uses[i].tag);
             if (now == values[i])
@@ -108,6 +155,10 @@ void XFAFormState::removeLaterUse()
 void XFAFormState::readLaterUse(XFANodeImpl& packet)
 {
     savedUse_ = packet.getPIData(instruction());
+    hiddenAnswers_.clear();
+    for (const xqString& line : savedUse_)
+        if (line.view().starts_with("hiddenAnswers "))
+            hiddenAnswers_.emplace(line.view());
 }
 
 void XFAFormState::restoreLaterUse()
@@ -125,10 +176,14 @@ void XFAFormState::restoreLaterUse()
             continue;
         if (use->tag == XFATag::text)
             setPageText(*node, saved);
-        else if (use->tag == XFATag::nullTest) {
+        else if (use->tag == XFATag::picture) {
+            if (auto* const picture = castObject<XFAPictureImpl>(
+                    node->getElement(XFATag::format)->getElement(XFATag::picture)))
+                picture->setPattern(saved);
+        } else if (use->tag == XFATag::nullTest) {
             node->getElement(XFATag::validate)->setText(saved, use->tag);
             form_.events().createValidateDispatcher(*node);
-        } else if (node->isValidAttribute(use->tag))
-            node->setText(saved, use->tag);
+        } else if (XFANodeImpl* const owner = ownerOf(*node, use->tag))
+            owner->setText(saved, use->tag);
     }
 }

@@ -128,22 +128,10 @@ void forEachSavedContainer(XFANodeImpl& node, XFANodeImpl& saved, const Restore&
             restore(static_cast<XFANodeImpl&>(*partner), *child);
 }
 
-// Who may see, use and leave out a field, and what is written on the pages. These can be set once
-// more by a script that runs whenever the form is opened.
-void restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
+void restoreAllUse(XFANodeImpl& node, XFANodeImpl& saved)
 {
-    const auto restore = [](XFANodeImpl& to, XFANodeImpl& from, XFATag tag) {
-        if (const XFAAttribute value = to.isValidAttribute(tag) ? from.peekAttribute(tag) : nullptr)
-            to.setAttribute(value, tag);
-    };
-    restore(node, saved, XFATag::presence);
-    restore(node, saved, XFATag::access);
-    if (XFANodeImpl* validate
-        = XFADataBinding::of(&node) ? saved.peekElement(XFATag::validate) : nullptr)
-        restore(*node.getElement(XFATag::validate), *validate, XFATag::nullTest);
-    if (XFAContentImpl* text = XFAFormState::peekPageText(saved); GetXFATag(text) == XFATag::text)
-        XFAFormState::setPageText(node, text->getValue());
-    forEachSavedContainer(node, saved, restoreUse);
+    XFAFormState::restoreUse(node, saved);
+    forEachSavedContainer(node, saved, restoreAllUse);
 }
 
 std::optional<XFAPresence> presenceOf(XFANodeImpl& node)
@@ -232,6 +220,28 @@ XFANode XFAFormState::findQuietly(
     }
 }
 
+void XFAFormState::restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
+{
+    const auto restore = [](XFANodeImpl& to, XFANodeImpl& from, XFATag tag) {
+        if (const XFAAttribute value = to.isValidAttribute(tag) ? from.peekAttribute(tag) : nullptr)
+            to.setAttribute(value, tag);
+    };
+    for (const XFATag tag : {XFATag::presence, XFATag::access, XFATag::x, XFATag::y, XFATag::w,
+             XFATag::h, XFATag::minW, XFATag::minH, XFATag::maxW, XFATag::maxH})
+        restore(node, saved, tag);
+    if (XFANodeImpl* validate
+        = XFADataBinding::of(&node) ? saved.peekElement(XFATag::validate) : nullptr)
+        restore(*node.getElement(XFATag::validate), *validate, XFATag::nullTest);
+    if (XFAContentImpl* text = peekPageText(saved); GetXFATag(text) == XFATag::text)
+        setPageText(node, text->getValue());
+    for (const XFATag tag :
+        {XFATag::format, XFATag::ui, XFATag::font, XFATag::para, XFATag::border})
+        if (XFANodeImpl* const look = saved.getChildByTag(tag, 0))
+            restoreDeltas(*node.getElement(tag), *look);
+    if (XFANodeImpl* const font = PeekXFAPath(&saved, {XFATag::caption, XFATag::font}))
+        restoreDeltas(*node.getElement(XFATag::caption)->getElement(XFATag::font), *font);
+}
+
 void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign)
 {
     restoresProperties_ = options.restoresState
@@ -260,6 +270,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
         return;
     isAsSaved_ = std::ranges::any_of(
         variants, [&](const Variant& variant) { return computeChecksum(variant) == checksum; });
+    readLaterUse(*packet);
     const auto roots = elementsIn(*packet->getXMLNode(), "subform"_xa);
     if (roots.empty())
         return;
@@ -273,8 +284,6 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     savedForm_ = loadSavedRoot(*roots.front());
     fillEmptied(*savedForm_);
     keepPageValues(*savedForm_);
-    if (*isAsSaved_)
-        readLaterUse(*packet);
     isMerging_ = true;
 }
 
@@ -480,6 +489,7 @@ void XFAFormState::forget()
     pageValues_.clear();
     savedForm_ = outdatedForm = nullptr;
     savedUse_.clear();
+    hiddenAnswers_.clear();
 }
 
 void XFAFormState::restorePageValues(XFANodeImpl& pageArea)
@@ -508,7 +518,7 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
         else {
             node.collectDeltas(*saved, nullptr); // for the locales
             if (restoresUse)
-                restoreUse(node, *saved);
+                restoreAllUse(node, *saved);
         }
         if (keepsPages)
             notePageParts(node, saved.get());
