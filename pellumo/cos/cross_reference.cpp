@@ -1,6 +1,7 @@
 #include "pellumo/cos/cross_reference.h"
 
 #include "pellumo/core/atoms.h"
+#include "pellumo/cos/document_id.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/limits.h"
 #include "pellumo/cos/lookups.h"
@@ -26,6 +27,8 @@ void mergeTrailer(CosDocRecord& document, CosObj section)
         const Atom atom = internAtom(key);
         if (const Value value = entries.find(atom); !value.isNull() && trailer.find(atom).isNull())
             trailer.put(atom, value);
+        else if (value.node() && atom == internAtom("ID"))
+            noteFormerId(document, value.node());
     }
 }
 

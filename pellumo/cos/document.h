@@ -137,6 +137,7 @@ struct CosDocRecord {
     std::unique_ptr<pellumo::cos::PdfFile> file; // null for a document that wasn't opened from one
     pellumo::cos::SavedFile saved;
     std::string idOfCopy; // as DocumentId has it
+    std::vector<std::string> formerIds; // the same
     pellumo::cos::PdfVersion headerVersion;
     // That its file doesn't use, the lowest first.
     std::priority_queue<std::uint32_t, std::vector<std::uint32_t>, std::greater<>> reusableNumbers;

@@ -73,11 +73,16 @@ void mendDocumentId(CosDoc document)
         0);
 }
 
+void noteFormerId(CosDocRecord& document, CosObj id)
+{
+    document.formerIds.push_back(partOf(id, 1).value_or(std::string{}));
+}
+
 DocumentId getDocumentId(CosDoc document)
 {
     mendDocumentId(document);
     if (const CosObj id = getDictEntry(document->trailer, internAtom("ID")); partOf(id, 0))
-        return {*partOf(id, 0), *partOf(id, 1), document->idOfCopy};
+        return {*partOf(id, 0), *partOf(id, 1), document->idOfCopy, document->formerIds};
     if (isEncrypted(document))
         return {};
     // Two equal parts say that no program has given this copy an identifier of its own.

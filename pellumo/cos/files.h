@@ -96,6 +96,8 @@ struct DocumentId {
     std::string permanent;
     std::string changing;
     std::string ofCopy; // the changing one of the last copy that was made here; empty before
+    // The changing ones that the file has had before others have added to it, the last first.
+    std::vector<std::string> former;
 };
 DocumentId getDocumentId(CosDoc document);
 // But for the permanent one of an encrypted document, and that of the copy.

@@ -750,11 +750,14 @@ TEST_F(PdfFiles, AreMadeFromNothing)
     EXPECT_NE(getDocumentId(reopened).changing, id.changing);
 
     const std::string before = readWholeFile(path("new.pdf")).value();
+    const std::string former = getDocumentId(reopened).changing;
     saveIncrementally(reopened, path("new.pdf")); // nothing was changed
     EXPECT_EQ(readWholeFile(path("new.pdf")), before);
     setVersion(reopened, {1, 6});
     saveIncrementally(reopened, path("new.pdf"));
-    EXPECT_EQ(getVersion(openFile(path("new.pdf"))), (PdfVersion{1, 6}));
+    const CosDoc changed = openFile(path("new.pdf"));
+    EXPECT_EQ(getVersion(changed), (PdfVersion{1, 6}));
+    EXPECT_EQ(getDocumentId(changed).former, std::vector{former});
 }
 
 // A film that is attached, say.

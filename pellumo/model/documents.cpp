@@ -511,7 +511,12 @@ void setDocMinorVersion(PDDoc document, std::int32_t minor)
 std::int32_t getDocId(PDDoc document, std::int32_t part, void* buffer, std::int32_t size)
 {
     const cos::DocumentId id = cos::getDocumentId(document->cosDocument);
-    const std::string& bytes = part == 0 ? id.permanent : part == 1 ? id.changing : id.ofCopy;
+    constexpr std::int32_t firstFormer = 3;
+    std::string bytes = part == 0 ? id.permanent : part == 1 ? id.changing : id.ofCopy;
+    if (part >= firstFormer) {
+        const auto former = static_cast<std::size_t>(part - firstFormer);
+        bytes = former < id.former.size() ? id.former[former] : std::string{};
+    }
     if (buffer && size > 0)
         bytes.copy(static_cast<char*>(buffer), static_cast<std::size_t>(size));
     return static_cast<std::int32_t>(bytes.size());

@@ -8,6 +8,7 @@
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/scripts/field_scripts.h"
+#include "forms/document/workflow/datasets/corrected_answers.h"
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"

@@ -8,6 +8,7 @@ enum class DocIdPart {
     permanent = 0,
     changing = 1,
     ofLastCopy = 2, // the changing one that it got; empty while nobody has saved one
+    ofFormerRevision = 3, // and those behind it: the changing ones before others added to its file
 };
 std::string GetDocIdBytes(PDDoc document, DocIdPart part);
 

@@ -164,7 +164,10 @@ expect 0 '^7	' "$work/day_responses.pdf" rows
 expect 0 'Received: 7' "$work/day.pdf" "${track[@]}" day_responses dialog
 
 # One with the identity of another, which somebody has corrected, comes in beside it, and once.
-for name in Gil Hal; do qpdf --static-id "$work/$name.pdf" "$work/same-$name.pdf"; done
+for name in Gil Hal; do
+    "$program" "$work/received.pdf" type name ${name}bert save "$work/$name.pdf"
+    qpdf --static-id "$work/$name.pdf" "$work/same-$name.pdf"
+done
 add=(menu 'Compile Returned Forms...' answer)
 expect 0 '^8	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Gil.pdf" click addf click OK rows
 "$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf click OK rows >"$work/out" 2>"$work/err"

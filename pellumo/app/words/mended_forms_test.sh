@@ -51,7 +51,7 @@ for answer in 'former 1' 'former 2' 'reminder 3' 'reminder 4'; do
     returned+=(answer "$work/$days.pdf" click addf)
 done
 qpdf --qdf --object-streams=disable "$work/4.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/V (12),/V (1),; s,/V (48),/V (4),' >"$work/cheap.pdf"
-expect 0 '	reminder	4	1	4$' "$work/camp_responses.pdf" menu 'Compile Returned Forms...' "${returned[@]}" answer "$work/cheap.pdf" click addf click OK rows
+expect 0 '	reminder	4	1	4$' "$work/camp_responses.pdf" menu 'Compile Returned Forms...' "${returned[@]}" answer "$work/cheap.pdf" click addf answer Yes click OK rows
 grep -q "2 responses, such as '[34].pdf', come from another version.*: total\." "$work/err" || fail 'nobody hears once of two answers with another price'
 grep -q "'cheap.pdf' comes from another version.*total (4)" "$work/err" || fail 'nobody hears of a price that somebody has changed for himself'
 ! grep -q "[12].pdf'" "$work/err" || fail 'something is told of answers from the form as it is here'

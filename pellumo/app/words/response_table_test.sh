@@ -32,6 +32,19 @@ grep -q "identity of 'Zoe.pdf', but with other values" "$work/err" || fail 'a co
 expect 0 '' "$work/Ida.pdf" type Name Ida save "$work/Ida.pdf" # somebody else's
 expect 0 '^5	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Ida.pdf" click addf click OK rows
 
+# So it is with one that was filled into the form from which that went out, under another name, and with one of another form.
+"$forms/xfa/to_pdf.py" "$forms/xfa/visit.xdp" "$work/visit.pdf" --needs-rendering
+expect 0 '' "$work/fair.pdf" type Name Uma save "$work/Uma.pdf" type Number 3 save "$work/later.pdf"
+expect 0 '' "$work/visit.pdf" type 'visit[0].guest[0]' Ann save "$work/guest.pdf"
+TMPDIR=$work pdftk "$work/guest.pdf" output "$work/bare.pdf" drop_xfa # which says the same
+expect 0 '^7	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Uma.pdf" click addf answer "$work/guest.pdf" click addf \
+    answer Yes click OK rows
+expect 0 '' "$work/guest.pdf" type 'visit[0].guest[0]' Anna save "$work/guest.pdf"
+for told in 'later.*with other values' 'guest.*with other values' 'bare.*already is'; do
+    "$program" "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/${told%%.*}.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
+    grep -q "$told" "$work/err" && ! grep -q '^8	' "$work/out" || fail "a later version comes in twice, or isn't known: $told"
+done
+
 # Others who keep the table have another time.
 received=$(TZ=Asia/Tokyo "$program" "$table" rows answer "$work/tokyo.csv" menu 'Export Responses...' 2>"$work/err" | sed -n 2p | cut -f 3)
 grep -q "\"${received:?}" "$work/tokyo.csv" || fail "the table says $received, and not its export: $(cat "$work/tokyo.csv")"
@@ -407,7 +420,7 @@ expect 0 '	30,00 EUR	' "$work/empty_responses.pdf" cell 1 price 10 rows
 row='bill[0].row[2]'
 expect 0 '' "$work/bill_distributed.pdf" press 'bill[0].add[0]' type "$row.price[0]" 3 type "$row.count[0]" 4 save "$work/more.pdf"
 TMPDIR=$work pdftk "$work/more.pdf" output "$work/fewer.pdf" drop_xfa
-expect 0 '	28	Off$' "$work/bill_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes click OK rows
+expect 0 '	28	0$' "$work/bill_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes click OK rows
 ! grep -q "totals of 'fewer.pdf' stay" "$work/err" || fail 'added rows do not count once the XFA part is lost'
 mkdir "$work/alone" # where no form lies beside the response file
 cp "$work/this_responses.pdf" "$work/alone"

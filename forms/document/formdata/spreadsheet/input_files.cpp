@@ -642,6 +642,9 @@ InputKind GetInputKind(const CAS::Path& path)
         {"text/plain", InputKind::text}, {"text/tab-separated-values", InputKind::text}};
     const std::string type
         = GetFileMimeType(path, path.getNameAsText(CAS::PathName::display).utf8());
+    // The answers in a response file have names without an extension.
+    if (type.empty() && path.fileSystem() != PeluSupport.getDefaultFileSystem())
+        return InputKind::pdf;
     for (const auto& [name, kind] : kinds)
         if (isSameWord(type, name))
             return kind;

@@ -197,6 +197,20 @@ std::vector<XFAOwnValue> fillInRows(PDDoc form, std::vector<XFAOwnValue> values)
     return values;
 }
 
+// What an order comes to is no fee for a course, though both may be called "Total".
+std::vector<XFAOwnValue> takeOutTotals(PDDoc form)
+{
+    std::vector<XFAOwnValue> totals;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        if (FieldAdaptor{*field}.isCalculated() && !IsBlankValue(field->getEntry("V"_atom))) {
+            totals.push_back({field->getFullName().toText(), GetToldValue(*field)});
+            SetGivenTexts(*field, {FormString{}});
+        }
+        return true;
+    });
+    return totals;
+}
+
 FilledInData fillInFields(PDDoc form, const CAS::Path& data)
 {
     ImportMisfits misfits;
@@ -216,9 +230,13 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
     for (XFAOwnValue& value : fillInRows(form, misfits.takeLost()))
         misfits.addLost(std::move(value));
     countWithField -= misfits.getLost().size();
+    const bool isOfOtherForm = misfits.getLost().size() > countWithField;
+    if (isOfOtherForm)
+        for (XFAOwnValue& total : takeOutTotals(form))
+            misfits.addLost(std::move(total));
     FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
     filledIn.isWhole = filledIn.leftOut.isEmpty();
-    filledIn.isOfOtherForm = misfits.getLost().size() > countWithField;
+    filledIn.isOfOtherForm = isOfOtherForm;
     if (misfits.lacksFields())
         filledIn.ownTotals = listTotals(
             form, [&](const FieldAdaptor& total) { return empty.contains(GetDataName(total)); });
@@ -450,13 +468,17 @@ BlankForm* WholeForms::findIn(const std::string& name, const CAS::Path& file, PD
     return isFound ? &others_.back().form : nullptr;
 }
 
-PDDoc WholeForms::openOther(PDDoc answer, bool isOfOtherForm)
+bool HasLostXFA(PDDoc answer)
 {
-    const bool hasLostXFA = isOfOtherForm && !HasXFAForm(answer)
+    return !HasXFAForm(answer)
         && !GetAllFields(answer, true)->forEachField(true, [](CPDField* field) {
                return !field->getFullName().units().ends_with(u']'); // "Order[0].Name[0]"
            });
-    BlankForm* const own = hasLostXFA ? findOther(answer) : nullptr;
+}
+
+PDDoc WholeForms::openOther(PDDoc answer, bool isOfOtherForm)
+{
+    BlankForm* const own = isOfOtherForm && HasLostXFA(answer) ? findOther(answer) : nullptr;
     if (!own)
         return nullptr;
     own->fillInAs(answer);

@@ -67,6 +67,9 @@ private:
     std::optional<std::map<CAS::Text, CAS::Text, TextOrder>> emptyTotals_;
 };
 
+// Whether another program has left out the XFA part of an answer, and kept its fields.
+bool HasLostXFA(PDDoc answer);
+
 // The values of an answer, as its own form has them if another program has left that out. Null for
 // the others.
 DataValues ReadAnswer(PDDoc answer, PDDoc own);

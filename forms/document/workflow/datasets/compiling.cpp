@@ -33,6 +33,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/file_names.h"
@@ -51,6 +52,7 @@
 #include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
@@ -109,20 +111,6 @@ CAS::Text idOfFile(PDDoc document)
         {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
 }
 
-CAS::Text nameOfFile(PDFileSpec response)
-{
-    return CAS::Text::fromCosObject(
-        Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "UF"_atom));
-}
-
-CAS::Text withDigest(CAS::Text id, const MD5Digest& digest)
-{
-    if (!id.isEmpty())
-        id.append(CAS::Text::fromChar('-'));
-    id.append(BytesToHexText(digest));
-    return id;
-}
-
 // The names and values of all fields that somebody has filled in, and what else is in the form.
 std::vector<std::string> textsOfValues(PDDoc document)
 {
@@ -134,6 +122,30 @@ std::vector<std::string> textsOfValues(PDDoc document)
         }
     texts.push_back(DigestAdditions(document));
     return texts;
+}
+
+// What an XFA form says in its file's own fields, which is all that some programs leave of it. Once
+// it has come to life, they say it otherwise. Empty for a form that has none.
+std::string valuesOfFields(PDDoc form)
+{
+    std::map<std::string, std::string> values;
+    const CAS::Path path = GetPathOfDocument(form);
+    const auto authorize
+        = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
+    tryHost([&] {
+        const FormFile file{PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true)};
+        GetAllFields(file.get(), true)->forEachField(true, [&](CPDField* field) {
+            const FieldAdaptor own{*field};
+            if (std::string text = GetDataText(own).value_or(CAS::Text{}).utf8();
+                !text.empty() && text != "Off")
+                values.emplace(GetDataName(own).utf8(), std::move(text));
+            return true;
+        });
+    });
+    std::string all;
+    for (const auto& [field, text] : values)
+        all.append(field).append(1, '\0').append(text).append(1, '\0');
+    return all;
 }
 
 std::set<CAS::Text, TextOrder> namesIn(const DocFormState& form)
@@ -671,10 +683,17 @@ CAS::Text GetSubmissionId(const DocFormState& form)
     return id.isEmpty() ? idOfFile(form.getPDDoc()) : id;
 }
 
+CAS::Text AddDigest(CAS::Text id, const MD5Digest& digest)
+{
+    if (!id.isEmpty())
+        id.append(CAS::Text::fromChar('-'));
+    id.append(BytesToHexText(digest));
+    return id;
+}
+
 CAS::Text GetIdWithBytes(const DocFormState& form)
 {
-    return withDigest(
-        GetSubmissionId(form), DigestReturnedFile(GetPathOfDocument(form.getPDDoc())));
+    return AddDigest(GetSubmissionId(form), DigestReturnedFile(GetPathOfDocument(form.getPDDoc())));
 }
 
 void MarkAsAdded(DocFormState& form, bool hadChanges)
@@ -748,14 +767,19 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (const CAS::Text known = findSubmission(form); !known.isEmpty())
         response.name = known;
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
-    if (const CAS::Text former = findFormerCopy(form);
-        !isKnown && !isFromFolder && !former.isEmpty()) {
-        response.name = former;
+    const CAS::Text copy = id.isEmpty() ? GetSubmissionId(form) : id;
+    const CorrectedAnswers::Former former = correctedAnswers_.find(form, copy, file);
+    const bool mayBeCorrected
+        = !former.name.isEmpty() && former.kind != CorrectedAnswers::Former::possible;
+    if (mayBeCorrected && !isFromFolder) {
+        response.name = former.name;
         isKnown = true;
     }
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
     Answer answer = digestAnswer(form, response.name);
     answer.isExport = response.isExport;
+    if (!IsAsSent(form))
+        std::ranges::move(ListMarksOfCopy(form, copy), std::back_inserter(answer.copies));
     if (isFromFolder && !IsAsSent(form))
         answer.replaced = takenFiles_.responsesOf(response.file->name);
     if (isKnownByBytes) {
@@ -766,7 +790,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
-    bool isEqualFile = same && same->row && knownAnswers_->isOfOtherFile(answer);
+    bool isEqualFile = same && same->row
+        && (former.kind == CorrectedAnswers::Former::likely
+            || knownAnswers_->isOfOtherFile(answer));
     // A file there comes in without a question: it may be the only one of another person.
     if (!same && !isFromFolder) {
         same = knownAnswers_->findEqualFile(answer);
@@ -813,7 +839,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
                 return acceptsForAll(addsRemoved_, "WasRemoved", file);
             const bool isSent = !form.getWorkflowText("submissionId").isEmpty();
             if (!isSent) // programs that save many files in a second may give all one identifier
-                return hasOtherFields(form, namesIn(form))
+                return (!mayBeCorrected && hasOtherFields(form, namesIn(form)))
                     || acceptsForAll(addsOtherValues_, "SameIdOfFile", file);
             return AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes;
         };
@@ -869,11 +895,16 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const HostTimeRec received = answer.time ? earlierOf(timeOfSubmission(form), arrived) : arrived;
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
-    if (const PDFileSpec twin = knownAnswers_->findTwin(answer)) {
+    const PDFileSpec twin = knownAnswers_->findTwin(answer);
+    if (twin || (!former.name.isEmpty() && (isFromFolder || !mayBeCorrected))) {
         constexpr int mostNamed = 3;
         const bool isNamed = ++twins_ <= mostNamed;
-        CAS::Text note = aboutForm(isNamed ? "Twin" : "OtherTwin", file);
-        note.replaceCString("%2", NameInMessage(nameOfFile(twin)));
+        CAS::Text note = aboutForm(twin ? isNamed ? "Twin" : "OtherTwin"
+                : isNamed               ? "LaterVersion"
+                                        : "OtherLaterVersion",
+            file);
+        note.replaceCString("%2",
+            NameInMessage(GetResponseFileName(twin ? twin : FindResponse(document_, former.name))));
         reports.addNote(note, isNamed ? CAS::Text{} : file);
     }
     knownAnswers_->add(response.name, answer, ToAnswerTime(received));
@@ -902,6 +933,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         if (const auto column = columns_.find(FindColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     }
+    correctedAnswers_.add(response.name);
     if (!totals.ofOtherVersion.empty())
         reports.addOtherVersion(
             file, DigestVersion(form.getPDDoc()), std::exchange(totals.ofOtherVersion, {}));
@@ -958,7 +990,7 @@ CAS::Text ResponseCompiler::identify(DocFormState& form)
     std::string values;
     for (const std::string& text : textsOfValues(form.getPDDoc()))
         values.append(text).append(1, '\0');
-    return withDigest(std::move(id), ComputeMD5(values));
+    return AddDigest(std::move(id), ComputeMD5(values));
 }
 
 bool ResponseCompiler::hasOwnId(DocFormState& form)
@@ -1015,25 +1047,6 @@ CAS::Text ResponseCompiler::findSubmission(const DocFormState& form)
         std::string_view{*knownNames_}.substr(start, knownNames_->find('\n', found) - start));
 }
 
-// The response that somebody has corrected in its own file. One that he has saved under another
-// name may be somebody else's.
-CAS::Text ResponseCompiler::findFormerCopy(const DocFormState& form) const
-{
-    std::string name = GetFileName(GetPathOfDocument(form.getPDDoc())).utf8();
-    name.resize(std::min(name.size(), name.rfind('.')));
-    std::istringstream copies{form.getWorkflowText("formerIds").utf8()};
-    for (std::string copy; copies >> copy;) {
-        const CAS::Text id = CAS::Text::fromUTF8(copy);
-        const PDFileSpec row = FindResponse(document_, id);
-        if (!PDModel.isEmbeddedFileValid(row))
-            continue;
-        const std::string file = nameOfFile(row).utf8(); // "day_Anonymous.pdf" for "day.pdf"
-        if (file.starts_with(name + '.') || file.starts_with(name + '_'))
-            return id;
-    }
-    return {};
-}
-
 Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
 {
     std::string values;
@@ -1069,17 +1082,31 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
         (isSent ? answer.contents : answer.identities).push_back(digestWith(copy.utf8()));
     if (isSent || submission.isEmpty())
         answer.identities.push_back(digestWith((isSent ? submission : name).utf8()));
+    // Other programs may leave out the XFA part when they save it again.
+    const bool hasXFA = HasXFAForm(form.getPDDoc());
+    if (!isSent && (hasXFA || HasLostXFA(form.getPDDoc()))) {
+        values = valuesOfFields(form.getPDDoc());
+        const auto wordOf = [&](const char* part) {
+            return std::string{copyWord} + digestWith(name.utf8() + part);
+        };
+        if (!values.empty()) {
+            answer.copies.push_back(wordOf(hasXFA ? " whole" : " fields"));
+            answer.otherCopy = wordOf(hasXFA ? " fields" : " whole");
+        }
+    }
     return answer;
 }
 
-// As the response of that name, or one that has come in beside it.
+// As the response of that name, or one that has come in beside it. What people have said is
+// remembered, and this is for what the table says now. Thousands may have one identifier.
 bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) const
 {
     const std::vector<std::string> values = textsOfValues(form.getPDDoc());
     const std::string own = name.utf8();
+    int left = 10;
     return std::ranges::any_of(ListResponses(document_), [&](const CAS::Text& each) {
         const std::string other = each.utf8();
-        if (other != own && !other.starts_with(own + "["))
+        if ((other != own && !other.starts_with(own + "[")) || left-- <= 0)
             return false;
         const FormFile stored{GetResponsePath(document_, each)};
         LoadReturnedForm(stored.get());

@@ -2,10 +2,12 @@
 
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/document/workflow/datasets/blank_form.h"
+#include "forms/document/workflow/datasets/corrected_answers.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/util/values/md5.h"
 #include "forms/xfa/form/model/scoped.h"
 
 #include <cstdint>
@@ -80,7 +82,6 @@ private:
     bool hasOwnId(DocFormState& form);
     bool isOfBlankForm(const DocFormState& form, const CAS::Text& id);
     CAS::Text findSubmission(const DocFormState& form);
-    CAS::Text findFormerCopy(const DocFormState& form) const;
     Answer digestAnswer(DocFormState& form, const CAS::Text& name);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool hasOtherFields(
@@ -110,6 +111,7 @@ private:
     std::map<std::string, std::string> blankIds_; // of forms that nobody has filled in, by workflow
     std::optional<std::string> knownNames_; // of all responses, a line each
     std::optional<KnownAnswers> knownAnswers_;
+    CorrectedAnswers correctedAnswers_{document_};
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
     std::map<std::set<std::u16string>, bool> otherForms_; // the same by fields, or by form
     std::optional<bool> addsEqualFiles_, addsRemoved_, addsOtherValues_; // as he has answered
@@ -160,6 +162,7 @@ CAS::Text GetSubmissionId(const DocFormState& form);
 // The same for a file whose identifier others have, too: its bytes tell it from these. Raises a
 // host error where they can't be read.
 CAS::Text GetIdWithBytes(const DocFormState& form);
+CAS::Text AddDigest(CAS::Text id, const MD5Digest& digest);
 // A form that was added is offered no more. Its file changes with it, unless the person had changes
 // of his own in it before.
 void MarkAsAdded(DocFormState& form, bool hadChanges);

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <iterator>
 #include <map>
 #include <set>
 #include <sstream>
@@ -54,7 +55,7 @@ bool sharesDigest(const std::vector<std::string>& some, const std::vector<std::s
     return std::ranges::any_of(some, [&](const std::string& digest) {
         return !digest.starts_with(exportWord) && !digest.starts_with(sentWord)
             && !digest.starts_with(bytesWord) && !digest.starts_with(savedWord)
-            && std::ranges::find(others, digest) != others.end();
+            && !digest.starts_with(copyWord) && std::ranges::find(others, digest) != others.end();
     });
 }
 
@@ -242,6 +243,7 @@ void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t
     for (const std::string& digest : answer.contents)
         if (std::ranges::find(entry.digests, digest) == entry.digests.end())
             entry.digests.push_back(digest);
+    std::ranges::copy(answer.copies, std::back_inserter(entry.digests));
     if (!answer.file.empty())
         entry.digests.push_back(answer.file);
     if (const std::string_view mark = markOfValues(answer); !mark.empty())
@@ -256,13 +258,17 @@ void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t
 std::optional<std::size_t> KnownAnswers::findSame(const Answer& answer) const
 {
     std::optional<std::size_t> found;
-    for (const std::string& identity : answer.identities)
+    const auto look = [&](const std::string& identity) {
         if (const auto same = index_.find(identity); same != index_.end())
             for (const std::size_t i : same->second)
                 if (!answer.replaced.contains(entries_[i].id)
                     && !entries_[i].sender.isAnother(answer.sender)
                     && (!found || !entries_[*found].row))
                     found = i;
+    };
+    std::ranges::for_each(answer.identities, look);
+    if (!answer.otherCopy.empty())
+        look(answer.otherCopy);
     return found;
 }
 

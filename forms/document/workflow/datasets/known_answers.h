@@ -10,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -22,6 +23,7 @@
 // archived meanwhile: that is news. When answers were sent decides it, not when they come in.
 // docs/collecting.md has the whole picture.
 
+inline constexpr std::string_view copyWord = "copy:"; // with which those of a copy begin
 inline constexpr const char* latestColumn = "@@Latest@@"; // where somebody has answered twice
 
 // As digests; empty where nobody knows.
@@ -49,6 +51,9 @@ struct Answer {
     std::string values; // alone, whoever says them
     bool isExport = false; // data that somebody has put there: they don't say whose they are
     bool hasTexts = false; // several that people write, and hardly two the same, as in a poll
+    std::vector<std::string> copies; // words by which later versions of the file find it
+    std::string
+        otherCopy; // of these, the one of a copy that has lost its XFA part, or still has it
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);

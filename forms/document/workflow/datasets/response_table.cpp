@@ -511,6 +511,12 @@ PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
     return FindEmbeddedFile(dataSet, keyOf(name));
 }
 
+CAS::Text GetResponseFileName(PDFileSpec response)
+{
+    return CAS::Text::fromCosObject(
+        Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "UF"_atom));
+}
+
 MD5 DigestResponse(PDFileSpec response)
 {
     MD5 digest;
@@ -631,6 +637,16 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else {
+        const FieldAdaptor shown = areButtons(value.field)
+            ? FindFieldOfColumn(dataSetOfResponse(response), column)
+            : FieldAdaptor{};
+        if (value.text.utf8() == "Off" && value.field.getPDField() && shown.getXFANode()) {
+            // A copy without its XFA part has no other word for a box that isn't ticked.
+            XFAFieldImpl* const box = AsXFAField(shown.getXFANode());
+            const auto off = box ? box->getOffValue() : std::nullopt;
+            return Portfolio.setCollectionItemText(response, column,
+                NewASTextFromXQString(off.value_or(xqString::getEmpty())).handle());
+        }
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
         const CAS::Text text = isTime                        ? timeText(value.text)
             : isList(value.field) || areButtons(value.field) ? ReadChoicesForTable(

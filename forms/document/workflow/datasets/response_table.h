@@ -53,6 +53,7 @@ void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set ha
 std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
 MD5 DigestResponse(PDFileSpec response); // of the bytes of its file
+CAS::Text GetResponseFileName(PDFileSpec response);
 // Where each row stands, by the row's name; those that have no place yet are left out.
 std::map<std::string, double> GetRowPlaces(PDDoc dataSet);
 // A row keeps its number when others come in: these, which have just come, are the last ones, in

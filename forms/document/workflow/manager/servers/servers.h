@@ -29,8 +29,6 @@ void NoteSubmittedAnswer(
 // Before the person saves what he has made of a form that somebody else has sent and passed on:
 // that isn't the other one's answer.
 void ForgetSubmissionOfOthers(DocFormState& form);
-// Who corrects somebody's filled form, and saves it, makes another file of the same answer.
-void NoteFormerCopy(DocFormState& form);
 // Asks a collection's server for new responses; what a received form has left to send is sent.
 // False where no server can be asked.
 bool RefreshWorkflow(const CAS::Text& workflowId);

@@ -1,10 +1,8 @@
 #include "forms/document/workflow/manager/servers/submission_history.h"
 
-#include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/workflow_store.h"
-#include "forms/fields/access/edit_rights.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_time.h"
@@ -157,18 +155,6 @@ void NoteSubmittedAnswer(
     putPart(record, file, answerPart, answer);
     putPart(record, file, idPart, submissionId);
     GetWorkflowStore().commitStore();
-}
-
-void NoteFormerCopy(DocFormState& form)
-{
-    constexpr std::size_t longest = 1'000; // some ten copies
-    if (form.getWorkflowState() != WorkflowState::distributedForm
-        || !form.getWorkflowText("submissionId").isEmpty() || HasSignedField(form.getPDDoc()))
-        return;
-    // Which of the two the response file knows depends on the program that has saved it.
-    const std::string id = GetSubmissionId(form).utf8() + ' ' + GetIdWithBytes(form).utf8(),
-                      former = form.getWorkflowText("formerIds").utf8();
-    form.setWorkflowText("formerIds", CAS::Text::fromUTF8((id + ' ' + former).substr(0, longest)));
 }
 
 // Mails have no id there. Who has sent the form out himself has no record of having got it.

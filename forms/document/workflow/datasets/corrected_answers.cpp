@@ -1,0 +1,217 @@
+#include "forms/document/workflow/datasets/corrected_answers.h"
+
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/compiling.h"
+#include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/datasets/known_answers.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/taken_files.h"
+#include "forms/document/workflow/doc_form_state.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/host/files/file.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/pdf/document_ids.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <iterator>
+#include <ranges>
+#include <sstream>
+#include <unicode/uchar.h>
+
+namespace {
+
+// By this program, the last first; the first one tells the file itself from all others.
+std::vector<std::string> listNotedCopies(const DocFormState& form)
+{
+    std::istringstream words{form.getWorkflowText("formerIds").utf8()};
+    return {std::istream_iterator<std::string>{words}, {}};
+}
+
+// What the file was before other programs have added to it, by the names that its response would
+// have: some leave the identifier that the blank form has, and its bytes tell it from others.
+std::vector<std::string> listRevisions(PDDoc form)
+{
+    constexpr std::size_t mostRevisions = 10;
+    constexpr std::uint32_t largestForm = 1u << 25; // others are known by their identifiers alone
+    constexpr std::string_view endMark = "%%EOF";
+    std::vector<std::string> ids, names;
+    for (auto part = static_cast<int>(DocIdPart::ofFormerRevision); ids.size() < mostRevisions;
+         ++part) {
+        const std::string id = GetDocIdBytes(form, static_cast<DocIdPart>(part));
+        if (id.empty())
+            break;
+        ids.push_back(
+            BytesToHexText({reinterpret_cast<const std::uint8_t*>(id.data()), id.size()}).utf8());
+    }
+    if (ids.empty())
+        return names;
+    names = ids;
+    tryHost([&] {
+        const auto file = CAS::File::readAll(GetPathOfDocument(form), largestForm);
+        const std::string_view bytes{reinterpret_cast<const char*>(file.data()), file.size()};
+        std::size_t end = bytes.rfind(endMark);
+        for (const std::string& id : ids) {
+            if (end == 0 || end == bytes.npos
+                || (end = bytes.rfind(endMark, end - 1)) == bytes.npos)
+                return;
+            const std::size_t behind = end + endMark.size();
+            const std::size_t line = bytes.substr(behind).starts_with("\r\n") ? 2 : 1;
+            for (const std::size_t length : {behind + line, behind})
+                names.push_back(
+                    AddDigest(CAS::Text::fromUTF8(id), ComputeMD5(bytes.substr(0, length))).utf8());
+        }
+    });
+    return names;
+}
+
+// "day_Anonymous.pdf" and "day (1).pdf" for "day.pdf"
+bool isNamedAs(const CAS::Text& file, PDFileSpec response)
+{
+    std::string name = file.utf8();
+    name.resize(std::min(name.size(), name.rfind('.')));
+    if (const std::size_t number = name.rfind('('); name.ends_with(')') && number != name.npos
+        && name.find_first_not_of("0123456789", number + 1) == name.size() - 1)
+        name.resize(name.find_last_not_of(' ', number - 1) + 1);
+    const std::string former = GetResponseFileName(response).utf8();
+    return !name.empty() && former.starts_with(name) && former.size() > name.size()
+        && std::string_view{"._ ("}.find(former[name.size()]) != std::string_view::npos;
+}
+
+CAS::Text textIn(PDFileSpec response, Atom column)
+{
+    CAS::Text text;
+    if (column != Atom::none)
+        Portfolio.getCollectionItemText(response, column, text.handle());
+    return text;
+}
+
+std::string folded(const CAS::Text& text)
+{
+    return FoldName(text).utf8();
+}
+
+// The names of the responses from which the form may have been made, its own first.
+std::vector<std::string> listFormerNames(const DocFormState& form, const CAS::Text& id)
+{
+    std::vector<std::string> names{id.utf8()};
+    std::ranges::move(listNotedCopies(form), std::back_inserter(names));
+    std::ranges::move(listRevisions(form.getPDDoc()), std::back_inserter(names));
+    return names;
+}
+
+// In the table, several files with one identifier are "ID", "ID[1]" and so on.
+bool isMadeFrom(
+    const std::vector<std::string>& formerNames, const CAS::Text& response, PDFileSpec row)
+{
+    const std::string name = response.utf8(), own = name.substr(0, name.find('[')),
+                      marks = GetTextCell(row, answerColumn).utf8();
+    return std::ranges::any_of(formerNames, [&](const std::string& former) {
+        return former == own || marks.find(MarkOfCopy(former)) != marks.npos;
+    });
+}
+
+}
+
+std::string MarkOfCopy(std::string_view name)
+{
+    return std::string{copyWord} + IdOfResponse(CAS::Text::fromUTF8(name));
+}
+
+std::vector<std::string> ListMarksOfCopy(const DocFormState& form, const CAS::Text& id)
+{
+    std::vector<std::string> marks{MarkOfCopy(id.utf8())};
+    if (const std::vector<std::string> noted = listNotedCopies(form); !noted.empty())
+        marks.push_back(MarkOfCopy(noted.front()));
+    return marks;
+}
+
+void NoteFormerCopy(DocFormState& form)
+{
+    constexpr std::size_t longest = 1'000; // some ten copies
+    const std::uint32_t state = form.getWorkflowState();
+    const bool isSentOut = state == WorkflowState::distributedForm;
+    const bool isOwn = state == WorkflowState::none || state == WorkflowState::finished;
+    if ((!isSentOut && !(isOwn && HasFilledFields(form)))
+        || !form.getWorkflowText("submissionId").isEmpty() || HasSignedField(form.getPDDoc()))
+        return;
+    // Programs that write the file anew leave this one, which no other copy has.
+    std::string copies = NewUniqueIdText().utf8();
+    // Which of the two the response file knows depends on the program that has saved it.
+    for (const std::string& former : listFormerNames(form, GetSubmissionId(form)))
+        copies += ' ' + former;
+    copies += ' ' + GetIdWithBytes(form).utf8();
+    form.setWorkflowText("formerIds", CAS::Text::fromUTF8(copies.substr(0, longest)));
+}
+
+// What people have written in words. Numbers are what they correct.
+CorrectedAnswers::Texts CorrectedAnswers::listTexts(PDDoc form)
+{
+    Texts texts;
+    for (const FieldAdaptor& field : CollectDataObjects(form)) {
+        if (field.getKind() != FieldAdaptor::Kind::text || !IsForPeople(form, field))
+            continue;
+        const CAS::Text text = GetDataText(field).value_or(CAS::Text{});
+        if (std::ranges::any_of(text.units(), [](char16_t unit) { return u_isalpha(unit); }))
+            texts.emplace_back(FindColumnKey(GetDataName(field)), text);
+    }
+    return texts;
+}
+
+CorrectedAnswers::Former CorrectedAnswers::find(
+    const DocFormState& form, const CAS::Text& id, const CAS::Text& file)
+{
+    constexpr std::size_t mostOfOneName = 100;
+    if (!form.getWorkflowText("submissionId").isEmpty())
+        return {};
+    const std::vector<std::string> formerNames = listFormerNames(form, id);
+    for (const std::string& former : formerNames) {
+        const CAS::Text name = CAS::Text::fromUTF8(former);
+        if (const PDFileSpec row = FindResponse(dataSet_, name);
+            PDModel.isEmbeddedFileValid(row) && isNamedAs(file, row))
+            return {name};
+    }
+    const Texts texts = listTexts(form.getPDDoc());
+    if (texts.empty() || texts.front().first == Atom::none)
+        return {};
+    Former possible;
+    // Most forms begin with the name of who fills them in.
+    const std::vector<CAS::Text>& ofName = findWithText(texts.front().first, texts.front().second);
+    for (const CAS::Text& name : ofName | std::views::reverse | std::views::take(mostOfOneName)) {
+        const PDFileSpec row = FindResponse(dataSet_, name);
+        const auto unchanged = std::ranges::count_if(texts, [&](const auto& text) {
+            return folded(textIn(row, text.first)) == folded(text.second);
+        });
+        if (2 * unchanged < std::ssize(texts))
+            continue;
+        if (isMadeFrom(formerNames, name, row))
+            return {name};
+        if (formerNames.size() > 1)
+            continue;
+        if (isNamedAs(file, row))
+            return {name, Former::likely};
+        if (possible.name.isEmpty())
+            possible = {name, Former::possible};
+    }
+    return possible;
+}
+
+const std::vector<CAS::Text>& CorrectedAnswers::findWithText(Atom column, const CAS::Text& text)
+{
+    const auto [responses, isNew] = responses_.try_emplace(column);
+    if (isNew)
+        for (const CAS::Text& name : ListResponses(dataSet_))
+            responses->second[folded(textIn(FindResponse(dataSet_, name), column))].push_back(name);
+    return responses->second[folded(text)];
+}
+
+void CorrectedAnswers::add(const CAS::Text& response)
+{
+    for (auto& [column, responses] : responses_)
+        responses[folded(textIn(FindResponse(dataSet_, response), column))].push_back(response);
+}
