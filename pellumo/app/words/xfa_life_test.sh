@@ -274,6 +274,16 @@ echo "<?xml version='1.0'?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><d:data
     <f><kind>x</kind></f></d:data></d:datasets><pdf href='named.pdf' xmlns='http://ns.adobe.com/xdp/pdf/'/></xdp:xdp>" >"$work/naming.xdp"
 expect 0 '	21$' "$work/naming.xdp" fields
 
+# Its own data fill in the blank form without a word, also beside the form that they name, whose totals are calculated.
+for kind in --written --dynamic; do
+    head="<field name='no' w='80pt' h='20pt'/>" form headed "<field name='a' w='80pt' h='20pt'/>
+        <field name='twice' w='80pt' h='20pt'><ui><numericEdit/></ui><calculate><script>a * 2</script></calculate></field>" '' $kind
+    expect 0 '' "$work/headed.pdf" type 'f[0].#pageSet[0].#pageArea[0].no[0]' B-77 type 'f[0].a[0]' 3 save "$work/filled.pdf"
+    expect 0 '' "$work/filled.pdf" export "$work/filled.xdp"
+    expect 0 '	B-77$' "$work/headed.pdf" import "$work/filled.xdp" fields
+    [ -s "$work/err" ] && fail "$kind: $(cat "$work/err")"
+done
+
 # What a check box has shown before the data were exported is in sight once they fill it in again. What the form keeps
 # for itself isn't.
 for kind in --written --dynamic; do

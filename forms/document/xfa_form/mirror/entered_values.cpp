@@ -45,6 +45,15 @@ XFANode designOf(XFANodeImpl& node)
     return user ? user->getProto() : nullptr;
 }
 
+// The layout makes pages anew, and puts there what was entered on them.
+bool isOnPage(XFANodeImpl& design)
+{
+    XFANodeImpl* around = &design;
+    while (around && around->getTag() != XFATag::pageArea)
+        around = around->getParent();
+    return around != nullptr;
+}
+
 std::string shownText(XFANodeImpl& node, const xqString& value)
 {
     auto* const field = castObject<XFAFieldImpl>(&node);
@@ -102,7 +111,7 @@ std::vector<XFAOwnValue> FindRemovedXFAValues(const std::vector<XFAEnteredValue>
 {
     std::vector<XFAOwnValue> removed;
     for (const auto& [node, value, wasShown, design] : entered)
-        if (!node->getModel() && design)
+        if (!node->getModel() && design && !isOnPage(*design))
             removed.push_back({NewASTextFromXQString(GetXFAKnownName(design)),
                 CAS::Text::fromUTF8(shownText(*design, value))});
     return removed;

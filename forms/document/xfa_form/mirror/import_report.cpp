@@ -448,10 +448,11 @@ std::vector<XFAReplacedValues::Value> XFAImportReport::findTotalsOfOtherVersion(
             || (std::ranges::count(text, ',') == 1 && readNumericText(amountIn(text, ',')));
     };
     std::erase_if(totals, [&](const XFAReplacedValues::Value& total) {
+        if (!others.contains(total.field.get())) // or one of a form that was open for a moment
+            return true;
         const xqString now = GetXFARawValueText(*total.field);
-        return !others.contains(total.field.get()) || correctable.contains(total.field.get())
-            || !isForPeople(*total.field) || !isNumber(total.text.view())
-            || !(now.isEmpty() || readNumericText(now.view()));
+        return correctable.contains(total.field.get()) || !isForPeople(*total.field)
+            || !isNumber(total.text.view()) || !(now.isEmpty() || readNumericText(now.view()));
     });
     return totals;
 }
