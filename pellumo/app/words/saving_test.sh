@@ -191,6 +191,15 @@ done <<END
 $sample|name|getField("name").password = true
 $work/visit.pdf|visit[0].guest[0]|xfa.form.visit.guest.ui.loadXML("<passwordEdit/>", 0, 1)
 END
+# A hidden password field with the same data keeps no text out of the file; one that is seen keeps its copy out, too.
+for presence in hidden visible; do
+    sed "s|</pageSet>|&<field name='copy' w='50mm' h='8mm' presence='$presence'><ui><passwordEdit/></ui>\\
+        <bind match='dataRef' ref='\$.guest'/></field>|" resources/test-forms/xfa/visit.xdp >"$work/shared.xdp"
+    python3 resources/test-forms/xfa/to_pdf.py "$work/shared.xdp" "$work/shared.pdf"
+    expect 0 '' "$work/shared.pdf" edit 'visit[0].guest[0]' hunter2 save "$work/acted.pdf"
+    qpdf --qdf "$work/acted.pdf" - | grep -qa hunter2 && kept=hidden || kept=visible
+    [ $kept = $presence ] || fail "the file has the text beside a $presence password field, or lacks it"
+done
 # What is back afterwards was on paper all the same.
 acting WP 'getField("name").value = 900'
 sed -i 's|/AA << /WP|/AA << /DP << /S /JavaScript /JS (getField("name").value = "An hour") >> /WP|' "$work/acting.pdf"

@@ -58,6 +58,32 @@ std::vector<CPDField*> fieldsWithPassword(CPDFieldTree& tree)
     return fields;
 }
 
+// Fields of an XFA form that have a password as their text.
+std::vector<CosObj> textsOfPasswords(PDDoc document)
+{
+    std::vector<CosObj> fields;
+    if (const piDocumentContext* const form = FindDocumentContext(document, true))
+        for (const CAS::Text& name : ListTextsOfPasswords(*form))
+            if (CPDField* const field = FindFieldByName(
+                    GetAllFields(document, true), FormString::fromText(name.handle())))
+                fields.push_back(field->getDict());
+    return fields;
+}
+
+std::unordered_map<CosDoc, std::vector<CosObj>>& textsLeftOut()
+{
+    static auto& all = *new std::unordered_map<CosDoc, std::vector<CosObj>>;
+    return all;
+}
+
+// With what shows them: it is drawn again from the form.
+void leaveOutTexts(const std::vector<CosObj>& fields, bool areLeftOut)
+{
+    for (const CosObj field : fields)
+        for (const Atom key : {"V"_atom, "RV"_atom, "AP"_atom})
+            Cos.setDictKeyFlag(field, key, areLeftOut);
+}
+
 CosObj take(CosObj dictionary, Atom key)
 {
     const CosObj value = Cos.getDictEntry(dictionary, key);
@@ -121,11 +147,15 @@ void TellOfMadePasswords(PDDoc document)
 bool HoldsPassword(PDDoc document)
 {
     CPDFieldTree* const tree = GetAllFields(document, true);
-    return tree && !fieldsWithPassword(*tree).empty();
+    return (tree && !fieldsWithPassword(*tree).empty()) || !textsOfPasswords(document).empty();
 }
 
 void TakePasswordsOut(PDDoc document)
 {
+    if (std::vector<CosObj> texts = textsOfPasswords(document); !texts.empty()) {
+        leaveOutTexts(texts, true);
+        textsLeftOut()[PDModel.getCosDoc(document)] = std::move(texts);
+    }
     CPDFieldTree* const tree = GetAllFields(document, true);
     const std::vector<CPDField*> fields
         = tree ? fieldsWithPassword(*tree) : std::vector<CPDField*>();
@@ -146,6 +176,8 @@ void TakePasswordsOut(PDDoc document)
 
 void PutPasswordsBack(CosDoc objects)
 {
+    if (const auto texts = textsLeftOut().extract(objects))
+        leaveOutTexts(texts.mapped(), false);
     const auto typed = typedPasswords().extract(objects);
     if (!typed)
         return;

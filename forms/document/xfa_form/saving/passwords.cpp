@@ -11,11 +11,45 @@
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/cos.h"
 
+#include <set>
+
 namespace {
 
 bool isPassword(XFANodeImpl& field)
 {
     return GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit;
+}
+
+bool isSeen(XFANodeImpl& field)
+{
+    return GetXFAEffectivePresence(field) == XFAPresence::visible;
+}
+
+// The data of password fields. Where other fields show the same to everybody, and the password
+// field itself is hidden, nobody has typed it as a password.
+std::set<XFANodeImpl*> findSecretData(const XFANode& formModel)
+{
+    std::set<XFANodeImpl*> secret, hidden;
+    const auto visit = [&](auto take) {
+        VisitFormFields(formModel, [&](XFANodeImpl& field) {
+            if (XFANodeImpl* const data = GetXFABoundData(&field))
+                take(field, data);
+            return true;
+        });
+    };
+    visit([&](XFANodeImpl& field, XFANodeImpl* data) {
+        if (!isPassword(field))
+            return;
+        XFANodeImpl* const own = GetXFATemplateNode(field); // scripts may have hidden it since
+        (isSeen(field) || (own && isSeen(*own)) ? secret : hidden).insert(data);
+    });
+    if (!hidden.empty())
+        visit([&](XFANodeImpl& field, XFANodeImpl* data) {
+            if (hidden.contains(data) && !isPassword(field) && isSeen(field))
+                hidden.erase(data);
+        });
+    secret.merge(hidden);
+    return secret;
 }
 
 }
@@ -38,7 +72,7 @@ HiddenPasswords::HiddenPasswords(PDDoc document)
 
 std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form)
 {
-    std::vector<CAS::Text> names;
+    std::vector<CAS::Text> names = ListTextsOfPasswords(form, true);
     const XFANode model = form.getFormModel();
     if (model)
         VisitFormFields(model, [&](XFANodeImpl& field) {
@@ -50,18 +84,30 @@ std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form)
     return names;
 }
 
+std::vector<CAS::Text> ListTextsOfPasswords(const piDocumentContext& form, bool isSeenOnly)
+{
+    std::vector<CAS::Text> names;
+    const XFANode model = form.getFormModel();
+    const std::set<XFANodeImpl*> secret = model ? findSecretData(model) : std::set<XFANodeImpl*>{};
+    if (!secret.empty())
+        VisitFormFields(model, [&](XFANodeImpl& field) {
+            if (!isPassword(field) && secret.contains(GetXFABoundData(&field))
+                && (isSeen(field) || !isSeenOnly) && !GetXFARawValueText(field).isEmpty())
+                names.push_back(CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()));
+            return true;
+        });
+    return names;
+}
+
 void HiddenPasswords::hide(const XFANode& formModel)
 {
     if (!formModel)
         return;
-    VisitFormFields(formModel, [&](XFANodeImpl& field) {
-        if (isPassword(field))
-            if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
-                data->setMarked(true);
-                hidden_.emplace_back(data);
-            }
-        return true;
-    });
+    for (XFANodeImpl* const data : findSecretData(formModel))
+        if (!data->isMarked()) {
+            data->setMarked(true);
+            hidden_.emplace_back(data);
+        }
 }
 
 HiddenPasswords::~HiddenPasswords()

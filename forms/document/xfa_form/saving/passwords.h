@@ -25,8 +25,9 @@ private:
     std::vector<XFANode> hidden_;
 };
 
-// The filled fields that only a script has made password fields: their template knows them as
-// others.
+// The filled fields that have what is typed into a password field as a text.
+std::vector<CAS::Text> ListTextsOfPasswords(const piDocumentContext& form, bool isSeenOnly = false);
+// With those that only a script has made password fields: their template knows them as others.
 std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form);
 
 // For a copy that the viewer makes by itself, from one call to the next: the fields are in it
