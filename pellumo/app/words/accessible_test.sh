@@ -606,6 +606,12 @@ expect 0 '' "$work/headed.pdf" accessible
         text field	rent' ] || fail 'fields are told with the headings of their table'
 [ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
 
+# It stands below the nearest head, also where it begins behind that one's end.
+sed 's/4 0 R 5 0 R 8 0 R/8 0 R/; s/140 147 190 160/168 162 180 175/' "$work/headed.pdf" >"$work/spare.pdf"
+expect 0 '' "$work/spare.pdf" accessible
+[ "$(sed -n '/Wages/,/rent/p' "$work/out" | tr -d '\t' | xargs)" = 'textWages cell text fieldrent' ] ||
+    fail 'a field is told in an empty cell on its left'
+
 # A box in the middle of its cell is below a head on the left of that.
 cat >"$work/middle.pdf" <<'END'
 %PDF-1.7

@@ -487,10 +487,40 @@ private:
                 least = miss;
             }
         }
+        if (!column && before && hasCellsToSpare(place, row))
+            column = findNearestHead(place, row);
         if (column && *column < std::ssize(row.children))
             if (const auto own = std::next(row.children.begin(), *column); isEmptyCell(*own))
                 return &*own;
         return before && hasEmptyCellBehind(*before) ? &*std::next(before->place) : nullptr;
+    }
+
+    // Whether some of its empty cells really are.
+    bool hasCellsToSpare(const FixedRect& place, const Node& row) const
+    {
+        std::ptrdiff_t fields = 0;
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            fields += !nodes[i] && parts[i].source && isBeside(parts[i].place, place);
+        return std::ranges::count_if(row.children, isEmptyCell) > fields;
+    }
+
+    // Heads may stand in the middle of their columns, above boxes on the left.
+    std::optional<std::ptrdiff_t> findNearestHead(const FixedRect& place, const Node& row) const
+    {
+        Node& heads = row.parent->children.front();
+        std::optional<std::ptrdiff_t> column;
+        double least = std::numeric_limits<double>::max();
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const double miss = std::abs(centerOf(parts[i].place) - centerOf(place));
+            if (!nodes[i] || miss >= least || !isInside(*nodes[i], heads))
+                continue;
+            const Node* cell = nodes[i];
+            while (cell->parent != &heads)
+                cell = cell->parent;
+            column = std::distance(heads.children.begin(), cell->place);
+            least = miss;
+        }
+        return column;
     }
 
     // In a row of a table, the nearest on the left of a place.
