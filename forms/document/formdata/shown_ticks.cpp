@@ -3,6 +3,7 @@
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 
@@ -19,6 +20,6 @@ void TellOfShownTicks(PDDoc document)
     std::vector<XFAOwnValue> ticks;
     for (const CAS::Text& name : std::exchange(state->onByPage, {}))
         if (CPDField* const field = FindFieldByName(fields, FormString::fromText(name.handle())))
-            ticks.push_back({name, field->getValueKey(FormString::utf16).toText()});
+            ticks.push_back({name, GetToldValue(*field)});
     TellXFAValues(document, ticks, "$$$/Dialogs/ImportData/ShownTicks");
 }

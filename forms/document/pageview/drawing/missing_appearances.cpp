@@ -22,6 +22,7 @@
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/shown_text.h"
 #include "system/work_limit.h"
 
 #include <algorithm>
@@ -136,9 +137,15 @@ bool showsAnotherItem(CWidget& widget)
         return false;
     const FormString chosen = field->getDisplayText(FormString::pdfText);
     const std::vector<ChoiceOption> items = field->buildOptionList(FormString::pdfText).options;
+    // Fonts may have codes of their own.
+    std::string words;
+    if (chosen.isEmpty() || !DrawsText(content, chosen))
+        words = CAS::Text::own(readDrawnText(Cos.getDictEntry(
+                                   Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom), "N"_atom)))
+                    .utf8();
     const auto isDrawn = [&](const ChoiceOption& item) {
         return !item.display.isEmpty() && item.display != chosen
-            && DrawsText(content, item.display);
+            && (DrawsText(content, item.display) || item.display.toText().utf8() == words);
     };
     if (!chosen.isEmpty())
         return std::ranges::any_of(items, isDrawn);
@@ -233,6 +240,8 @@ bool mayMislead(CWidget& widget)
     if (lacksItsFont(widget))
         return true;
     const FormString text = FormString::fromCosObj(value);
+    if (type == "ComboBox"_atom && text.isEmpty())
+        return showsAnotherItem(widget);
     // An item that is chosen may have a look of its own, but no text that is typed. Some programs
     // draw the code of an item, which nobody knows.
     if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit))

@@ -190,6 +190,8 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"days", "/FT /Ch /Ff 2097152 /Opt [(Mon) (Tue)] /I [0] /V (Tue)", "old marks", "(Tue) Tj"},
         {"large", "/FT /Ch /Ff 2097152 /Opt [(1) (2)] /I [1] /V (2)", "too large", "(2) Tj"},
         {"in a lost font", "/FT /Tx /V (Bob)", "Bob) Tj /G 9 Tf (", "/Helv 12 Tf"},
+        {"in other codes", R"(/FT /Ch /Ff 131072 /Opt [(K\366ln) (Ulm)] /V (Ulm))", R"(K\232ln)",
+            "(Ulm) Tj"},
         {"lost list", "/FT /Ch /Opt [(1) (2)]", "", "(2) Tj"}};
     const auto looks = [&](const Case& each) {
         return GetOrCreateDictEntry(PDModel.getAnnotCosObj(widgets[each.name]), "AP"_atom);
@@ -200,7 +202,8 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         const CosObj look
             = MakeCosStringOrStream(PDModel.getCosDoc(document), "/Tx BMC " + text + " EMC", 0);
         Cos.putDictEntry(look, "Resources"_atom,
-            parse("<</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>>>"));
+            parse("<</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica "
+                  "/Encoding /MacRomanEncoding>>>>>>"));
         Cos.putDictEntry(
             looks(each), "N"_atom, each.name.starts_with("lost") ? Cos.getNullObject() : look);
     }
