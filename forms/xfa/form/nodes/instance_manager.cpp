@@ -279,11 +279,15 @@ void XFAFormInstanceManagerImpl::resize(std::size_t count, Events events)
     const XFAFormModel form = &XFAFormModelImpl::require(*this);
     const XFANode held(this);
     const XFAFormMerge::Operation operation(form->merge());
+    const std::size_t former = getCount();
     // Each is tried once: new ones may remove themselves.
-    for (std::size_t tried = getCount(); tried < count && getCount() < count && getModel();
-         ++tried) {
-        if (events == Events::yes && os::EvaluationTime::isUp())
-            break; // the script that has asked for them is to end
+    for (std::size_t tried = former; tried < count && getCount() < count && getModel(); ++tried) {
+        // The script that has asked for them is to end, and what there is by now may be too much to
+        // be laid out.
+        if (events == Events::yes && os::EvaluationTime::isUp()) {
+            count = former;
+            break;
+        }
         addInstanceAt(getCount(), true, events);
     }
     while (getCount() > count && getModel())
