@@ -872,5 +872,21 @@ EOF
 merge 1 "$work/cell.csv" "$PWD/$forms/loop.pdf" "$work/stale.pdf"
 tells "loop.pdf: The form's fields are not in a proper order"
 
+# Data hold the items of a list, too, where that takes them from there. No other version of the form has written them.
+cat >"$work/school.xdp" <<'EOF'
+<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb">
+<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+<field name="at"><ui><choiceList/></ui><bindItems ref="$record.school[*]" labelRef="name" valueRef="id"/></field>
+<field name="year"><ui><choiceList/></ui><items><text>First</text></items><items save="1"><text>1</text></items></field>
+<field name="fee"><ui><numericEdit/></ui><calculate><script>year * 10</script></calculate></field>
+</subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data>
+<f><school><id>7</id><name>Hill</name></school><school><id>8</id><name>Lake</name></school></f></xfa:data></xfa:datasets></xdp:xdp>
+EOF
+python3 "$forms/xfa/to_pdf.py" "$work/school.xdp" "$work/school.pdf" --needs-rendering
+expect 0 '' "$work/school.pdf" choose 'f[0].at[0]' Lake choose 'f[0].year[0]' First save "$in/pupil.pdf"
+expect 0 '' "$in/pupil.pdf" export "$in/pupil.xml"
+merge 0 "$work/pupils.csv" "$in"/pupil.{pdf,xml}
+grep 'another version' "$work/err" && fail 'its own data are taken for those of another version'
+
 [ -z "$(ls -A "$TMPDIR")" ] || fail "temporary files stay: $(ls -A "$TMPDIR")"
 finish

@@ -16,6 +16,8 @@
 #include "forms/util/files/file_writing.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -71,6 +73,23 @@ Names answersIn(const ExportRow& row, const OrderedTextSet& attributes)
         if (cell.units() != QuoteCell(u"") && !attributes.contains(column))
             answers.insert(WithoutIndices(column.units()));
     return answers;
+}
+
+std::u16string columnOf(XFANodeImpl& data)
+{
+    return WithoutIndices(CAS::Text::fromUTF8(
+        WithoutXFARoot(std::string{data.getSOMExpression().view()}, ColumnNames::ofData))
+                              .units());
+}
+
+// Lists may take their items from the data, which all data of the form then have.
+void addUnboundData(XFANodeImpl& group, Names& columns)
+{
+    for (XFANodeImpl* child : group.children())
+        if (castObject<XFADataValueImpl>(child))
+            columns.insert(columnOf(*child));
+        else
+            addUnboundData(*child, columns);
 }
 
 // A list in which several items can be chosen has a value for each.
@@ -141,14 +160,15 @@ std::vector<XFADataForm> listForms(InputTotals& totals, FieldColumns& fieldColum
                     || IsXFAKindOf(XFANode{field->getParent()}, classFormExclGroup))
                     continue;
                 known.answers.insert(name);
-                const std::u16string column = WithoutIndices(
-                    CAS::Text::fromUTF8(WithoutXFARoot(std::string{data->getSOMExpression().view()},
-                                            ColumnNames::ofData))
-                        .units());
+                const std::u16string column = columnOf(*data);
                 known.values.insert(column);
                 if (!IsInOptionalXFARow(*field))
                     known.required.insert(column);
             }
+            if (XFADataModelImpl* const data = model->getDataModel();
+                data && data->getDataWindow().isDefined())
+                if (const XFANode record = data->getDataWindow().getRecord(0))
+                    addUnboundData(*record, known.columns);
             known.constants = ReadXFAConstants(form);
             known.lists = ReadFormLists(*model);
             CollectXFANumberColumns(*model, ColumnNames::ofData, known.numbers);

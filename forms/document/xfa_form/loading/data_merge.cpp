@@ -539,16 +539,18 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         KeepFormerXFAParts(model, *outdated);
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
+    std::optional<XFATypedElsewhere> typed;
+    if (isOpening)
+        typed.emplace(form_.getDocument(), model);
     std::vector<XFANode> shownParts;
-    if (isImporting || (isOpening && model.state().isAsSaved() != true))
+    if (isOpening && model.state().isAsSaved() != true)
+        shownParts = ShowFilledXFAParts(model, [&] { return typed->mayHaveOtherChoices(); });
+    else if (isImporting)
         shownParts = ShowFilledXFAParts(model);
     fields.collectChangedItemFields();
     model.state().pageMadeCallback = nullptr;
     if (isOpening)
         sentAnswers_.areTotalsOld |= model.state().isAsSaved() == false;
-    std::optional<XFATypedElsewhere> typed;
-    if (isOpening)
-        typed.emplace(form_.getDocument(), model);
     if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
     mayHaveCorrections_ = typed && typed->mayHaveCorrected();

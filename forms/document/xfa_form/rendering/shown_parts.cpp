@@ -91,7 +91,8 @@ void ShowXFAPartsAsSaved(XFAFormModelImpl& form)
     });
 }
 
-std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
+std::vector<XFANode> ShowFilledXFAParts(
+    XFAFormModelImpl& form, const std::function<bool()>& mayHaveOtherChoices)
 {
     std::vector<XFANode> shown;
     std::optional<XFASwitchedParts> switched;
@@ -104,6 +105,14 @@ std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
             switched.emplace(findScripts(form));
         return switched->contains(part.getName().view());
     };
+    std::optional<bool> hasSavedChoices;
+    const auto wasTakenBack = [&](XFANodeImpl& part) {
+        if (!mayHaveOtherChoices || !form.state().wasHiddenWithAnswers(part))
+            return false;
+        if (!hasSavedChoices)
+            hasSavedChoices = !mayHaveOtherChoices();
+        return *hasSavedChoices;
+    };
     const XFAModelImpl::Loading quiet(form);
     const std::function<void(XFANodeImpl&)> show = [&](XFANodeImpl& container) {
         for (const XFANode& child : container.children().snapshot()) {
@@ -112,7 +121,7 @@ std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form)
             if (child->isValidAttribute(XFATag::presence)
                 && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
                 && isFilledIn(*child) && isSwitched(*child)) {
-                if (form.state().restoresUse && form.state().wasHiddenWithAnswers(*child))
+                if (wasTakenBack(*child))
                     continue;
                 child->setEnum(XFAPresence::visible, XFATag::presence);
                 shown.push_back(child);
