@@ -1,3 +1,4 @@
+#include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/holes.h"
 
