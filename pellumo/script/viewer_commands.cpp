@@ -104,7 +104,8 @@ bool executeMenuItem(ScriptObject app, const char* name, ScriptObject arguments,
     if (!takeArguments(
             app, name, arguments, {{"cMenuItem", ParameterType::string, false, false, &item}}))
         return false;
-    const ViewDoc view = view::getActiveViewDoc();
+    // The document in front may be another one than that whose answer is only read.
+    const ViewDoc view = isForNobody() ? nullptr : view::getActiveViewDoc();
     return (view && view::performCommand(view, item))
         || raiseError(app, name, arguments, ScriptError::notAllowed, item);
 }

@@ -21,6 +21,7 @@ namespace {
 
 std::vector<model::PortfolioRow> rowsOf(FormUser& user)
 {
+    user.requireOpen();
     const PDDoc document = view::getPDFDocument(user.document());
     if (model::shownColumns(document).empty())
         throw Refusal{"the document shows no table"};
