@@ -338,6 +338,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "We have (3) a car (4) a bus  for everybody."},
                 "[1  ] grown-up men and [2  ] children will come. We have (3) a car (4) a bus for "
                 "everybody. "},
+            {{"Card", "", "Surname [1     ]  First name [2     ]", "Fee:", "", "  (3) Adults",
+                 "  (4) Children"},
+                "Card Surname [1     ] First name [2     ] Fee: (3) Adults (4) Children "},
+            {{"Surname [1     ]  Town [2     ]", "Prices:", "", "Item      Number",
+                 "Pears     [3    ]", "Apples    [4    ]"},
+                "Surname [1     ] Town [2     ] Prices: Item Number Pears [3    ] Apples [4    ] "},
         })
         EXPECT_EQ(read(page), expected);
 }

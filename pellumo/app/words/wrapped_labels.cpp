@@ -721,10 +721,27 @@ private:
             const bool isFull = upper.place.right + 1.8 * height + lower.firstWord > field.left;
             return (isFull || isBlock(upper, lower, field)) && upper.last != ':'
                     && upper.last != '?' && !areApart(upper, lower)
+                    && !(isBelow && isHeading(next, field))
                 ? &next
                 : nullptr;
         }
         return nullptr;
+    }
+
+    // As "Yearly fee:" below a field and its label, and above choices or the heads of a table.
+    bool isHeading(const PageLine& line, const FixedRect& field) const
+    {
+        const double height = heightOf(line.place);
+        const auto isNext = [&](const FixedRect& place) {
+            const double gap = double(line.place.bottom) - place.top;
+            return gap > -height / 2 && gap < 2 * height && place.left < field.right
+                && place.left > line.place.left - height;
+        };
+        if (line.last != ':' || line.beginsInSentence || reachesInto(line.place, field))
+            return false;
+        const auto stop = std::ranges::find_if(stops_, isNext, &TabStop::place);
+        return stop == stops_.end() ? std::ranges::count_if(lines_, isNext, &PageLine::place) > 1
+                                    : stop->kind == TabStop::Kind::box;
     }
 
     // As "if you can." behind the last of several answers, below the label of a field.
