@@ -6,6 +6,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/content/default_appearance.h"
+#include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/formats/foreign_amounts.h"
@@ -341,6 +342,31 @@ bool lacksItsFrame(CWidget& widget)
         && !(widget.getAnnotFlags() & annotHidden);
 }
 
+bool isClearlyLonger(Fixed side, Fixed other)
+{
+    return side > other + other / 8;
+}
+
+// Whether a look is wide and its place is high, or the other way round, so that its text is a mere
+// line. Some viewers draw fields of turned pages so.
+bool liesAcross(CWidget& widget)
+{
+    const Atom type = widget.getField()->getType();
+    const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom),
+                 look = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : Cos.getNullObject();
+    if ((type != "Tx"_atom && type != "ComboBox"_atom && type != "ListBox"_atom)
+        || Cos.getObjectType(look) != CosKind::stream || widget.getAnnotFlags() & annotHidden)
+        return false;
+    const FixedRect drawn = GetFormXObjectBounds(look);
+    FixedRect place{};
+    tryHost([&] { place = GetRectEntry(widget.getAnnotDict(), "Rect"_atom); });
+    const Fixed width = widthOf(drawn), height = heightOf(drawn);
+    return width && height
+        && ((isClearlyLonger(width, height) && isClearlyLonger(heightOf(place), widthOf(place)))
+            || (isClearlyLonger(height, width)
+                && isClearlyLonger(widthOf(place), heightOf(place))));
+}
+
 // Whether nothing says which of its looks a box or a button has, so that some viewers show a mark.
 bool lacksItsState(CWidget& widget)
 {
@@ -461,7 +487,7 @@ bool MakeMissingAppearance(CWidget& widget)
     if (lacksItsTick(widget) || lacksItsState(widget))
         showTick(widget);
     const bool isWrong = isDrawn(widget)
-        ? (lacksItsFrame(widget) && mayReplaceLook(widget))
+        ? ((lacksItsFrame(widget) || liesAcross(widget)) && mayReplaceLook(widget))
             || (mayMislead(widget) && mayReplaceLook(widget) && isMisleading(widget))
             || (IsSignedPlainForm(widget.getDocument()) && showsAnotherItem(widget)
                 && isOpenBehindSignature(widget))
@@ -499,7 +525,8 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
             if (lacksItsTick(widget))
                 showTick(widget);
             else if (lacksItsValue(widget)
-                || ((showsAnotherItem(widget) || lacksItsFrame(widget)) && mayReplaceLook(widget))
+                || ((showsAnotherItem(widget) || lacksItsFrame(widget) || liesAcross(widget))
+                    && mayReplaceLook(widget))
                 || (areLeftToViewers && showsOlderValue(widget)))
                 found.push_back(widget.getWidgetId());
             else if (mayReplace && mayMislead(widget) && mayReplaceLook(widget)) {

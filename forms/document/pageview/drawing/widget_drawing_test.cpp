@@ -189,6 +189,7 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"unasked", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Choose", "Choose"},
         {"days", "/FT /Ch /Ff 2097152 /Opt [(Mon) (Tue)] /I [0] /V (Tue)", "old marks", "(Tue) Tj"},
         {"large", "/FT /Ch /Ff 2097152 /Opt [(1) (2)] /I [1] /V (2)", "too large", "(2) Tj"},
+        {"across its place", "/FT /Tx /V (Bob)", "Bob", "/Helv 12 Tf"},
         {"in a lost font", "/FT /Tx /V (Bob)", "Bob) Tj /G 9 Tf (", "/Helv 12 Tf"},
         {"in other codes", R"(/FT /Ch /Ff 131072 /Opt [(K\366ln) (Ulm)] /V (Ulm))", R"(K\232ln)",
             "(Ulm) Tj"},
@@ -204,6 +205,8 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         Cos.putDictEntry(look, "Resources"_atom,
             parse("<</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica "
                   "/Encoding /MacRomanEncoding>>>>>>"));
+        if (each.name == "across its place")
+            Cos.putDictEntry(look, "BBox"_atom, parse("[0 0 20 80]"));
         Cos.putDictEntry(
             looks(each), "N"_atom, each.name.starts_with("lost") ? Cos.getNullObject() : look);
     }
