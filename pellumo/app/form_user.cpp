@@ -167,7 +167,7 @@ void FormUser::settle()
     }
     requireWithin(limit);
     if (!document_ || (document_ == opened && view::isViewDocDead(document_)))
-        throw Refusal{file_ + ": it closes itself as it opens"};
+        throw Refusal{file_ + ": it closes itself as it opens" + howToOpenWithoutScripts};
     own_ = document_;
     setOwnDocument(view::getPDFDocument(own_));
     ui::numberRowsAnew(view::getPDFDocument(document_));

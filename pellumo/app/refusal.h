@@ -11,6 +11,9 @@ struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// For a file whose own scripts keep people out of it, and from what they have entered there.
+inline constexpr char howToOpenWithoutScripts[] = " (with --no-scripts before it, the file opens)";
+
 std::string messageOf(std::int32_t hostError);
 std::string inQuotes(const std::string& text);
 // With line ends, tabs, backslashes and control characters escaped.

@@ -62,7 +62,7 @@ void noteStoppedScript(PDDoc document, const std::string& reason)
     const bool isOpening = !ownDocument && !model::getParentFile(document);
     if ((!document || isOpening) && !isSaving) {
         if (waitingRefusal.empty())
-            refuseAfterScript(reason);
+            refuseAfterScript(reason + (isOpening ? howToOpenWithoutScripts : ""));
         return;
     }
     ui::tellPerson((document ? view::describeFile(document) + ": " : "") + reason
