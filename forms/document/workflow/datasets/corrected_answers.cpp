@@ -180,6 +180,7 @@ CorrectedAnswers::Former CorrectedAnswers::find(
     if (texts.empty() || texts.front().first == Atom::none)
         return {};
     Former possible;
+    std::ptrdiff_t mostUnchanged = 0;
     // Most forms begin with the name of who fills them in.
     const std::vector<CAS::Text>& ofName = findWithText(texts.front().first, texts.front().second);
     for (const CAS::Text& name : ofName | std::views::reverse | std::views::take(mostOfOneName)) {
@@ -195,8 +196,11 @@ CorrectedAnswers::Former CorrectedAnswers::find(
             continue;
         if (isNamedAs(file, row))
             return {name, Former::likely};
-        if (possible.name.isEmpty())
+        // Others may begin with what several people share, such as an occasion.
+        if (unchanged > mostUnchanged) {
+            mostUnchanged = unchanged;
             possible = {name, Former::possible};
+        }
     }
     return possible;
 }
