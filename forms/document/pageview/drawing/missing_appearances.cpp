@@ -27,6 +27,7 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
 #include <unordered_set>
 #include <utility>
@@ -214,6 +215,24 @@ bool lacksItsFont(CWidget& widget)
     return font != Atom::none && IsDict(resources) && IsNull(LookupDRFont(resources, font));
 }
 
+// The fonts of some programs have no letters but those of Western Europe: others are left out, or
+// are a dot.
+bool lacksLettersOf(CWidget& widget, const FormString& text)
+{
+    const auto isLost = [](char16_t letter) { return letter > 0xFF; };
+    std::u16string dotted{text.toText().units()};
+    if (std::ranges::none_of(dotted, isLost))
+        return false;
+    std::u16string shortened = dotted;
+    std::erase_if(shortened, isLost);
+    std::ranges::replace_if(dotted, isLost, u'\u00B7');
+    return std::ranges::any_of(std::array{dotted, shortened}, [&](const std::u16string& units) {
+        CAS::Text shown;
+        shown.setFromUnicode(units);
+        return saysWords(widget, FormString::fromText(shown.handle()));
+    });
+}
+
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
 // leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
 // given a value may show a hint. Whatever changes it here draws it, so one look is enough.
@@ -245,10 +264,12 @@ bool mayMislead(CWidget& widget)
         return showsAnotherItem(widget);
     // An item that is chosen may have a look of its own, but no text that is typed. Some programs
     // draw the code of an item, which nobody knows.
-    if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit))
-        return saysWords(widget, FormString::plain(""))
-            || (saysWords(widget, text)
-                && static_cast<CComboField&>(field).getDisplayText(FormString::pdfText) != text);
+    if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit)) {
+        const FormString item
+            = static_cast<CComboField&>(field).getDisplayText(FormString::pdfText);
+        return saysWords(widget, FormString::plain("")) || lacksLettersOf(widget, item)
+            || (saysWords(widget, text) && item != text);
+    }
     // "1.250" shows an amount that may be 1.25.
     return ClassifyForeignAmount(field, text) != ForeignAmount::none
         || (!DrawsText(GetDrawnContent(widget.getAnnotDict()), text) && !saysWords(widget, text));

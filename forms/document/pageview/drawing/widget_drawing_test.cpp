@@ -183,6 +183,8 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
         {"shown password", "/FT /Tx /V (secret) /Ff 8192", "secret", "(******) Tj"},
         {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"},
+        {"Polish", "/FT /Ch /Ff 131072 /Opt [(A) <FEFF017B00610062>] /V <FEFF017B00610062>", "ab",
+            "> Tj"},
         {"coded", list, "F", "(Female) Tj"},
         {"typed", "/FT /Ch /Ff 393216 /Opt [(Tent)] /V (Hut)", "Barn", "(Hut) Tj"},
         {"cleared", "/FT /Ch /Ff 131072 /Opt [(Choose) (Tent)] /V ()", "Tent", "/Tx"},
