@@ -786,6 +786,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     if (!revision)
         return "";
     RevisionForm signedForm{revision.get(), fontsOf(search.saved)};
+    search.present.nameAsIn(signedForm);
 
     // What it forbids stands in what was signed: later it may say something else.
     const std::string name = fullNameOf(signatureField);
@@ -864,6 +865,7 @@ std::string describeCommentsSince(PDDoc document, CosObj signatureField, const S
     const CosDoc objects = getCosDoc(document); // whose pages can be painted
     RevisionForm signedForm{revision.get(), fontsOf(objects)},
         presentForm{objects, fontsOf(objects)};
+    presentForm.nameAsIn(signedForm);
     return describeOtherComments(signedForm, presentForm, objects);
 }
 

@@ -24,6 +24,13 @@ bool hasAction(CosObj field, Atom trigger)
     return has(field) || std::ranges::any_of(widgetsOf(field), has);
 }
 
+// Those are places of one field, also where each has its name.
+bool isButtonOfSeveral(CosObj field)
+{
+    return nameOf(inheritedEntry(field, "FT"_atom)) == "Btn"_atom
+        && integerOr(inheritedEntry(field, "Ff"_atom), 0) & (flagRadio | flagPushbutton);
+}
+
 void addNamed(CosObj node, std::vector<CosObj>& named, int depth = 0)
 {
     constexpr int deepest = 20;
@@ -41,7 +48,7 @@ RevisionForm::RevisionForm(CosDoc document, ShownLooks::Fonts fonts)
     , catalog_{cos::getDocRoot(document)}
 {
     std::unordered_set<CosObj> seen;
-    std::vector<CosObj> waiting;
+    std::vector<CosObj> waiting, namesakes;
     const auto addAll = [&](CosObj list) {
         for (std::int32_t i = lengthOf(list); i-- > 0;)
             if (const CosObj field = itemOf(list, i);
@@ -73,14 +80,43 @@ RevisionForm::RevisionForm(CosDoc document, ShownLooks::Fonts fonts)
             const CosObj widget = itemOf(annotations, i);
             if (nameOf(entryOf(widget, "Subtype"_atom)) != "Widget"_atom)
                 continue;
-            const bool isField = cos::dictHasKey(widget, "T"_atom);
+            const CosObj field
+                = cos::dictHasKey(widget, "T"_atom) ? widget : entryOf(widget, "Parent"_atom);
             const std::string name = fullNameOf(widget);
-            if (!name.empty()
-                && fields.try_emplace(name, isField ? widget : entryOf(widget, "Parent"_atom))
-                       .second)
+            if (name.empty() || !seen.insert(field).second)
+                continue;
+            if (fields.try_emplace(name, field).second)
                 names.push_back(name);
+            else if (field == widget && !isButtonOfSeveral(field))
+                namesakes.push_back(field);
         }
     }
+    std::unordered_map<std::string, int> copies;
+    for (const CosObj field : namesakes) {
+        const std::string name = fullNameOf(field);
+        int& copy = copies.try_emplace(name, 1).first->second;
+        std::string own;
+        do
+            own = name + '_' + std::to_string(++copy);
+        while (!fields.try_emplace(own, field).second);
+        names.push_back(own);
+        numbers_.emplace_back(own, cos::getObjectNumber(field));
+    }
+}
+
+void RevisionForm::nameAsIn(const RevisionForm& earlier)
+{
+    if (earlier.numbers_.empty())
+        return;
+    std::unordered_map<std::int32_t, CosObj> widgets;
+    for (const CosObj page : pages) {
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
+            widgets.emplace(cos::getObjectNumber(itemOf(annotations, i)), itemOf(annotations, i));
+    }
+    for (const auto& [name, number] : earlier.numbers_)
+        if (const auto found = widgets.find(number); number && found != widgets.end())
+            fields[name] = found->second;
 }
 
 CosObj RevisionForm::findField(const std::string& name) const

@@ -15,11 +15,14 @@ std::u16string GetNameInOneForm(std::u16string name);
 class CopyNames {
 public:
     // Gives the field the first of them for which `isTaken` is false, or the one that a field of
-    // its former name has got on the same page.
-    template <class IsTaken> void give(CosObj field, CosObj page, IsTaken isTaken)
+    // its former name has got on the same page, unless it is to stand alone.
+    template <class IsTaken>
+    void give(CosObj field, CosObj page, IsTaken isTaken, bool isAlone = false)
     {
         const FormString name = FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom));
         auto& [own, copy] = byPage_[{name.units(), page}];
+        if (isAlone)
+            own = {};
         while (!own) {
             copy = ++copies_[name.units()] + 1;
             FormString next = name;

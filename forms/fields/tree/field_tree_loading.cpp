@@ -5,6 +5,8 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/copy_names.h"
@@ -155,6 +157,7 @@ public:
                 const auto annotations = GetArrayItems(Cos.getDictEntry(dictionary, "Annots"_atom));
                 onPage_ = {annotations.begin(), annotations.end()};
                 areOnPage_.clear();
+                areGroupsLost_ = hasLostGroups(annotations);
                 for (const CosObj each : annotations)
                     if (IsDict(each) && IsWidgetDict(each))
                         takeWidget(each, dictionary);
@@ -225,11 +228,14 @@ private:
         if (!partialNameOf(top))
             return;
         if (!seen_.contains(top)) {
-            if (const CPDField* known = findNamesake(top); known && !isOnPage(*known)) {
+            const CPDField* const known = findNamesake(top);
+            const bool isAlone = known && top == widget && isOtherField(known->getDict(), top);
+            if (known && (isAlone || !isOnPage(*known))) {
                 if (!mayName())
                     return;
                 names_.give(
-                    top, page, [&](const FormString& name) { return tree_.lookUpName(name); });
+                    top, page, [&](const FormString& name) { return tree_.lookUpName(name); },
+                    isAlone);
             }
             visit(nullptr, top);
         }
@@ -237,6 +243,46 @@ private:
             return;
         if (const FormString name = tree_.computeFullName(field); name && !tree_.lookUpName(name))
             tree_.createFieldObject(name, field);
+    }
+
+    // Programs that join files may copy fields without the groups that they belong to:
+    // "tenant.name" and "landlord.name" are two of one name then, and their answers tell them
+    // apart.
+    bool hasLostGroups(const std::vector<CosObj>& annotations) const
+    {
+        std::unordered_map<std::u16string, CosObj> byName;
+        for (const CosObj each : annotations) {
+            if (!IsDict(each) || !IsWidgetDict(each) || IsDict(GetParentFieldDict(each)))
+                continue;
+            const FormString name = partialNameOf(each);
+            if (!name)
+                continue;
+            const auto [first, isNew] = byName.emplace(name.units(), each);
+            if (isNew || seen_.contains(each) || !canStandAlone(first->second, each))
+                continue;
+            const CosObj one = Cos.getDictEntry(first->second, "V"_atom),
+                         other = Cos.getDictEntry(each, "V"_atom);
+            if (!(IsBlankValue(one) && IsBlankValue(other)) && !CosObjectsEquivalent(one, other))
+                return true;
+        }
+        return false;
+    }
+
+    // Buttons of one name are places of one field, but for boxes that are ticked in the same way.
+    static bool canStandAlone(CosObj one, CosObj other)
+    {
+        const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(other));
+        if (type != WithoutServiceTypes(GetFieldTypeOfDict(one)))
+            return false;
+        return type == "CheckBox"_atom ? GetDrawnOnState(one) == GetDrawnOnState(other)
+                                       : type != "RadioButton"_atom && type != "Button"_atom;
+    }
+
+    // Nobody signs in two places at once.
+    bool isOtherField(CosObj known, CosObj widget) const
+    {
+        return (areGroupsLost_ || GetFieldTypeOfDict(widget) == "Sig"_atom)
+            && canStandAlone(known, widget);
     }
 
     // The field that is called like this one already, or like one below it. On another page, it
@@ -283,6 +329,7 @@ private:
     std::unordered_set<CosObj> withNamesakes_;
     std::unordered_set<CosObj> onPage_; // the annotations of the page that is being looked at
     std::unordered_map<CosObj, bool> areOnPage_; // what is known of fields
+    bool areGroupsLost_ = false; // on that page
     CopyNames names_;
     std::optional<bool> mayName_;
 };

@@ -171,6 +171,29 @@ trailer <</Root 1 0 R>>
     }
 }
 
+TEST_F(LifecycleTest, FieldsThatHaveLostTheirGroupsKeepTheirAnswers)
+{
+    const std::string box = "$ /FT /Btn /AP <</N <</Yes null>> >> /T (agrees) /V /";
+    openForm("/Fields []",
+        {"$ /FT /Tx /T (name) /V (Ann)", "$ /FT /Tx /T (city) /V (Wien)", box + "Yes /AS /Yes",
+            "$ /FT /Tx /T (name) /V (Bob)", "$ /FT /Tx /T (city) /V (Wien)", box + "Off /AS /Off",
+            "$ /FT /Tx /T (name)"});
+    type("name_3", "Cat");
+    type("city_2", "Graz");
+    save();
+    openFile();
+    EXPECT_EQ(valueOf("name") + valueOf("name_2") + valueOf("name_3"), "AnnBobCat");
+    EXPECT_EQ(valueOf("city") + valueOf("city_2"), "WienGraz");
+    EXPECT_EQ(valueOf("agrees") + valueOf("agrees_2"), "YesOff");
+
+    // Places of one field.
+    const std::string button = "$ /FT /Btn /Ff 49152 /T (pay) /V /A /AP <</N <</";
+    openForm("/Fields []",
+        {"$ /FT /Tx /T (name) /V (Ann)", "$ /FT /Tx /T (name) /V (Ann)",
+            button + "A null>> >> /AS /A", button + "B null>> >> /AS /Off"});
+    EXPECT_FALSE(find("name_2") || find("pay_2"));
+}
+
 TEST_F(LifecycleTest, EachOfTheJoinedCopiesHasItsOwnTotals)
 {
     const std::string form = "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R /"
