@@ -15,8 +15,10 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 namespace pellumo::security {
 
@@ -132,12 +134,22 @@ CosObj findNewerValue(CosObj field)
     CosObj newer = cos::getNullObject();
     if (isOfType(field, "Sig"_atom))
         return newer;
+    std::vector<CosObj> found;
+    std::set<std::string> outdated;
     for (const CosObj widget : widgetsOf(field)) {
         const CosObj value = entryOf(widget, "V"_atom);
         if (widget == field || isNull(value) || !isNull(entryOf(widget, "T"_atom))
             || nameOf(entryOf(widget, "Subtype"_atom)) != "Widget"_atom
-            || textOf(field, value) == textOf(field, own)
-            || (isNull(own) ? isEmptiedSince(widget, value) : showsOwnValue(widget, own, value)))
+            || textOf(field, value) == textOf(field, own))
+            continue;
+        if (isNull(own) ? !isEmptiedSince(widget, value) : !showsOwnValue(widget, own, value))
+            found.push_back(widget);
+        else if (!isOfType(field, "Btn"_atom))
+            outdated.insert(textOf(field, value));
+    }
+    for (const CosObj widget : found) {
+        // Who fills in the field may draw one page alone, and leave the former value on the others.
+        if (outdated.contains(textOf(field, entryOf(widget, "V"_atom))))
             continue;
         // An answer counts more than an empty place, and then the last one.
         const auto rank = [&](CosObj each) {

@@ -178,6 +178,8 @@ TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
              {"/V (new)", {"/V (old)"}, "(new) Tj", "new"},
              {"/V (\\(\366\\))", {"/V (old)"}, "(\\050\\366\\051) Tj", "(\366)"},
              {"/V (new)", {"/V (old)"}, "<6E6577> Tj", "new"},
+             {"/V (new)", {"/V (old)", "/V (old)"}, "(new) Tj", "new"}, // on two pages
+             {"/V (new)", {"/V (old)", "/V (newer)"}, "(new) Tj", "newer"},
              {"/V (My bike)", {"/V (My bike\rand my [dog])"}, "(My bike) Tj (and my [dog]) Tj",
                  "My bike\nand my [dog]"},
              {"/V (My bike)", {"/V (My bike\rand my dog)"}, "(My bike) Tj", "My bike"},
