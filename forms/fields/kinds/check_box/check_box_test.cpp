@@ -71,6 +71,8 @@ TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
              {"null", {{"a", "/Off"}, {"b", "/b"}}, "b /Off /b"},
              {"/x", {{"a", "/x"}}, "a /a"}, // the only state that can be meant
              {"/x", {{"a", "/x"}, {"b", "/x"}}, "x /x /x"},
+             {"/Off", {{"a", "/Off /M (D:2027)"}, {"a", "/a"}}, "Off /Off /Off"}, // on two pages
+             {"/Off", {{"a", "/Off"}, {"a", "/a /M (D:2027)"}}, "Off /Off /a"},
              {"(/a)", {{"a", "/a"}}, "a /a"}, // the name as a text
              {"(/b)", {{"a", "/Off"}, {"b", "/Off"}}, "Off /Off /Off", "b /Off /Off"},
              {"(/b)", {{"a", "/b"}, {"b", "/b"}}, "b /b /b"}, // to all buttons, whose states differ

@@ -22,7 +22,10 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <map>
+#include <string>
 #include <string_view>
+#include <vector>
 
 // Value and default value of check boxes and radio buttons.
 
@@ -59,6 +62,30 @@ bool isEmptyOfJsPDF(CosObj field, const std::vector<CosObj>& widgets)
     return widgets.size() == 1 && look && shown && Cos.getNameAtom(*shown) == "Off"_atom
         && FormString::fromCosObj(*look).bytes().ends_with(" 0. g")
         && !FormNeedsAppearances(Cos.getObjectDoc(field));
+}
+
+// The ticks that a box has kept elsewhere since it was unticked in one of its places, by a program
+// that has dated that place alone.
+std::vector<CosObj> findOutdatedTicks(const std::vector<CosObj>& widgets)
+{
+    const auto dateOf = [](CosObj widget) {
+        const auto date = GetDictValueOfType(widget, "M"_atom, CosKind::string);
+        return date ? std::string{FormString::fromCosObj(*date).bytes()} : "";
+    };
+    std::vector<CosObj> ticked;
+    std::map<Atom, std::string> untickedAt; // by the state that the place would have
+    for (const CosObj widget : widgets) {
+        const auto shown = GetDictValueOfType(widget, "AS"_atom, CosKind::name);
+        if (shown && Cos.getNameAtom(*shown) == "Off"_atom) {
+            std::string& last = untickedAt[GetDrawnOnState(widget)];
+            last = std::max(last, dateOf(widget));
+        } else if (shown) {
+            ticked.push_back(widget);
+        }
+    }
+    std::erase_if(ticked,
+        [&](CosObj widget) { return dateOf(widget) >= untickedAt[GetDrawnOnState(widget)]; });
+    return ticked;
 }
 
 // Some programs write the name of a state as a text, with the mark that names have in files.
@@ -252,6 +279,11 @@ void CChkBxBasedField::takeValueFromPage()
     }
     if (hasDefaultOfNoButton(widgets, value))
         return dropDefaultOfNoButton(value);
+    if (value == "Off"_atom && widgets.size() > 1) {
+        const DocFlagsGuard openingIsNoChange{getDocument()};
+        for (const CosObj widget : findOutdatedTicks(widgets))
+            Cos.putDictEntry(widget, "AS"_atom, newState("Off"_atom));
+    }
     std::optional<Atom> shown = findShownState();
     if (FormNeedsAppearances(Cos.getObjectDoc(getDict()))) {
         if (value == "Off"_atom)
