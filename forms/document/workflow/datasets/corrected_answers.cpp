@@ -180,7 +180,6 @@ CorrectedAnswers::Former CorrectedAnswers::find(
     if (texts.empty() || texts.front().first == Atom::none)
         return {};
     Former possible;
-    std::ptrdiff_t mostUnchanged = 0;
     // Most forms begin with the name of who fills them in.
     const std::vector<CAS::Text>& ofName = findWithText(texts.front().first, texts.front().second);
     for (const CAS::Text& name : ofName | std::views::reverse | std::views::take(mostOfOneName)) {
@@ -196,11 +195,9 @@ CorrectedAnswers::Former CorrectedAnswers::find(
             continue;
         if (isNamedAs(file, row))
             return {name, Former::likely};
-        // Others may begin with what several people share, such as an occasion.
-        if (unchanged > mostUnchanged) {
-            mostUnchanged = unchanged;
+        // Of one village, several people may share most words.
+        if (possible.name.isEmpty() && unchanged == std::ssize(texts))
             possible = {name, Former::possible};
-        }
     }
     return possible;
 }
