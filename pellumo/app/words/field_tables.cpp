@@ -50,7 +50,24 @@ public:
     {
         const std::vector<StopRow> rows = findRows(stops_);
         std::vector<FieldTable> found;
-        for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
+        const auto add = [&](std::size_t first, std::size_t end, bool isLast, bool isGrid) {
+            std::optional<FieldTable> table
+                = read(std::span{rows}.subspan(first, end - first), isGrid);
+            if (table && isLast && end < rows.size() && !isApart(rows[end - 1], rows[end]))
+                addSums(*table, rows[end]);
+            const bool isNext = table && (found.empty() || found.back().bottom >= table->top);
+            if (isNext)
+                found.push_back(std::move(*table));
+            return isNext;
+        };
+        for (std::size_t first = 0, end = 0, endOfGrid = 0; first < rows.size(); first = end) {
+            if (first >= endOfGrid) {
+                endOfGrid = findEndOfGrid(rows, first);
+                if (endOfGrid > first && add(first, endOfGrid, true, true)) {
+                    end = endOfGrid;
+                    continue;
+                }
+            }
             end = first + 1;
             std::vector<Column> columns;
             if (hasLabelsBelow(rows[first]) || !joinColumns(columns, rows[first]))
@@ -66,12 +83,7 @@ public:
                 // A label may be above or below each field of several rows.
                 if (next == first + 1 && !isOneRow)
                     continue;
-                std::optional<FieldTable> table
-                    = read(std::span{rows}.subspan(first, next - first));
-                if (table && next == end && end < rows.size() && !isApart(rows[end - 1], rows[end]))
-                    addSums(*table, rows[end]);
-                if (table && (found.empty() || found.back().bottom >= table->top))
-                    found.push_back(std::move(*table));
+                add(first, next, next == end, false);
             }
         }
         return found;
@@ -81,9 +93,36 @@ private:
     using PlacedCells = std::vector<std::pair<double, Cell>>; // by where in their row they are told
     using CellTexts = std::vector<std::vector<std::size_t>>; // of a column, in each row
 
+    // Behind the rows of a table whose first ones have other fields each, but none has all, as an
+    // order of shirts that don't come in each size; `first` where there is no such table.
+    std::size_t findEndOfGrid(const std::vector<StopRow>& rows, std::size_t first) const
+    {
+        std::vector<Column> columns;
+        bool hasHoles = false;
+        std::size_t end = first;
+        for (; end < rows.size(); ++end) {
+            std::vector<Column> joined = columns;
+            if (!joinColumns(joined, rows[end], true)
+                || (end > first
+                    && (isApart(rows[end - 1], rows[end]) || hasTextInColumn(columns, rows[end])
+                        || hasHeadsBetween(rows[end - 1], rows[end])))
+                || hasLabelsBelow(rows[end]))
+                break;
+            const std::vector<Column> more{
+                joined.begin() + static_cast<std::ptrdiff_t>(columns.size()), joined.end()};
+            if (!more.empty() && std::any_of(&rows[first], &rows[end], [&](const StopRow& row) {
+                    return hasTextInColumn(more, row);
+                }))
+                break;
+            columns = std::move(joined);
+            hasHoles = hasHoles || (!more.empty() && rows[end].size() < columns.size());
+        }
+        return hasHoles ? end : first;
+    }
+
     // Whether a row has its stops in these columns, or in all of them and more, as where another
-    // row has a hole.
-    bool joinColumns(std::vector<Column>& columns, const StopRow& row) const
+    // row has a hole. Those of a grid are alike, and then each row may have a hole.
+    bool joinColumns(std::vector<Column>& columns, const StopRow& row, bool isGrid = false) const
     {
         std::vector<Column> more;
         for (const std::size_t i : row) {
@@ -101,8 +140,17 @@ private:
                 return false;
             more.push_back({double(place.left), double(place.right), stops_[i].kind});
         }
-        if (!more.empty() && row.size() != columns.size() + more.size())
+        if (isGrid) {
+            const Column& first = columns.empty() ? more.front() : columns.front();
+            const auto isOther = [&](const Column& column) {
+                const double wider = (column.right - column.left) - (first.right - first.left);
+                return column.stops != first.stops || std::abs(wider) > 2 * aside;
+            };
+            if (std::ranges::any_of(more, isOther))
+                return false;
+        } else if (!more.empty() && row.size() != columns.size() + more.size()) {
             return false;
+        }
         columns.insert(columns.end(), more.begin(), more.end());
         return true;
     }
@@ -161,7 +209,7 @@ private:
         });
     }
 
-    std::optional<FieldTable> read(std::span<const StopRow> rows)
+    std::optional<FieldTable> read(std::span<const StopRow> rows, bool isGrid = false)
     {
         rows_ = rows;
         columns_.clear();
@@ -178,7 +226,7 @@ private:
                 if (isBeside(text, stop))
                     bottom_ = std::min(bottom_, middleOf(text) - 1);
         }
-        if (!findColumns())
+        if (!findColumns(isGrid))
             return std::nullopt;
         // One field behind each text is found without its table.
         const bool hasOneField = countStops() == 1;
@@ -313,10 +361,10 @@ private:
     }
 
     // Texts on the rows are in columns of their own.
-    bool findColumns()
+    bool findColumns(bool isGrid)
     {
         for (const StopRow& row : rows_)
-            if (!joinColumns(columns_, row))
+            if (!joinColumns(columns_, row, isGrid))
                 return false;
         std::vector<std::size_t> texts;
         for (std::size_t i = 0; i < texts_.places.size(); ++i)

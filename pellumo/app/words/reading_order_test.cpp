@@ -485,6 +485,14 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "Sums             [7  ]", "", "Thanks"},
                 "Article Pieces Value [1    ] [2   ] [3  ] [4    ] [5   ] [6  ] Sums Value [7  ] "
                 "Thanks "},
+            // No row has all fields.
+            {{"Shirts  S    M    L", "Women   [1]  [2]", "Men          [3]  [4]", "Boys    [5]",
+                 "Name [6      ]"},
+                "Shirts S M L Women S [1] M [2] Men M [3] L [4] Boys S [5] Name [6      ] "},
+            {{"Time  Monday  Friday  Sunday", "9:00  (1)", "10:00         (2)     (3)",
+                 "Name [4          ]"},
+                "Time Monday Friday Sunday 9:00 Monday (1) 10:00 Friday (2) Sunday (3) Name [4    "
+                "      ] "},
             // The number of the page is no row.
             {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
                  "", "          [number]"},
