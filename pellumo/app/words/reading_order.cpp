@@ -633,10 +633,28 @@ private:
         return cells;
     }
 
+    // Whether a row has all that the one above it has, and in the same columns. Boxes below it are
+    // no answers to what it says.
+    bool isNextOfTable(const std::vector<Item>& above, const std::vector<Item>& row) const
+    {
+        const auto isInColumn = [&](const Item& upper, const Item& item) {
+            const FixedRect &one = upper.place, &other = item.place;
+            const double miss = std::min(
+                {std::abs(double(one.left) - other.left), std::abs(double(one.right) - other.right),
+                    std::abs(centerOf(one) - centerOf(other))});
+            return upper.isStop == item.isStop && miss < heightOf(other) / 2
+                && (!item.isStop || stops_[upper.index].kind == stops_[item.index].kind);
+        };
+        return std::ranges::any_of(row, &Item::isStop)
+            && std::ranges::equal(above, row, isInColumn);
+    }
+
     // Questions beside each other may have their boxes below them, in several rows. Each is heard
     // with its own.
     void joinAnswers(std::size_t first)
     {
+        if (first > 0 && isNextOfTable(rows_[first - 1].items, rows_[first].items))
+            return;
         std::vector<Cell> cells = findCells(rows_[first].items);
         const double height = rows_[first].height;
         std::size_t end = first + 1;

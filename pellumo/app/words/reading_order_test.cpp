@@ -493,6 +493,12 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "Name [4          ]"},
                 "Time Monday Friday Sunday 9:00 Monday (1) 10:00 Friday (2) Sunday (3) Name [4    "
                 "      ] "},
+            // A tick below a table is none of its last row.
+            {{"Canoe         10 euros  [1 ]", "Pedalo        15 euros  [2 ]", "", "(3) We swim.",
+                 "Thanks"},
+                "Canoe 10 euros [1 ] Pedalo 15 euros [2 ] (3) We swim. Thanks "},
+            {{"(1) Adults    30 euros", "(2) Children  5 euros", "", "(3) I agree."},
+                "(1) Adults 30 euros (2) Children 5 euros (3) I agree. "},
             // The number of the page is no row.
             {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
                  "", "          [number]"},
