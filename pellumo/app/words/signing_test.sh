@@ -192,7 +192,7 @@ named::/Type /Catalog:/Type /Catalog /OCProperties << /D << /OFF [ 1 0 R ] >> >>
 named::/Type /Catalog:/Type /Catalog /OCProperties << /D << /AS [ << /Event /Print >> ] >> >>:other layers of the pages are shown now
 named::/Type /Catalog:/Type /Catalog /StructTreeRoot << /K << /S /Figure /Alt (and 900 more) >> >>:screen readers tell something else of the pages now
 named:default:0.121567 0.176468 0.239212 rg:1.000000 1.000000 1.000000 rg:"name" looks different now
-named::/BS <</S /S/W 1>>:/BS <</S /S/W 9>>/AP 0:"name" looks different now
+named::/BS <</S /S/W 1>>:/BS <</S /S/W 9>>/AP 0:"workshops" looks different now
 named:default:/TU (Your first and last name):/TU (Witness):"name" was called "Your first and last name" and is called "Witness"
 named::/Annots [:/Annots [ << /Subtype /Link /A << /S /URI /URI (//example.org) >> >> :page 1 has links that lead elsewhere now
 named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Boss"
