@@ -308,21 +308,30 @@ bool hasVastObjects(CosDoc document)
 
 bool hasLostFields(CosDoc document)
 {
-    if (findLostFields(document).empty())
+    const Value form = document->resolve(entryOf(Value{getDocRoot(document)}, "AcroForm"_atom));
+    // Some programs leave nothing of the form but its places.
+    const bool isListed = !itemsOf(form, "Fields"_atom).empty();
+    if (isListed && findLostFields(document).empty())
         return false;
+    constexpr std::size_t mostPages = 1000; // of a file that may never have had a form
     std::vector<Value> pages{document->resolve(entryOf(Value{getDocRoot(document)}, "Pages"_atom))};
     std::set<CosObj> known;
-    while (!pages.empty()) {
+    while (!pages.empty() && (isListed || known.size() < mostPages)) {
         const Value page = pages.back();
         pages.pop_back();
         if (!known.insert(page.node()).second)
             continue;
         for (const Value each : itemsOf(page, "Kids"_atom))
             pages.push_back(document->resolve(each));
-        for (const Value each : itemsOf(page, "Annots"_atom))
-            if (const Value field = entryOf(document->resolve(each), "Parent"_atom);
-                field.isReference() && document->resolve(field).isNull())
+        for (const Value each : itemsOf(page, "Annots"_atom)) {
+            const Value widget = document->resolve(each), field = entryOf(widget, "Parent"_atom);
+            if (field.isReference() && document->resolve(field).isNull())
                 return true;
+            const Value kind = document->resolve(entryOf(widget, "Subtype"_atom));
+            if (!isListed && field.isNull() && kind.tag() == Value::Tag::name
+                && kind.atom() == "Widget"_atom && entryOf(widget, "T"_atom).isNull())
+                return true;
+        }
     }
     return false;
 }

@@ -117,6 +117,8 @@ TEST_F(PdfHoles, MayBeFieldsWhoseButtonsAreThere)
     EXPECT_TRUE(hasLostFields(open("18 0 R", "19 0 R"))) << "a name of two parts";
     EXPECT_FALSE(hasLostFields(open("5 0 R 18 0 R", "5 0 R")));
     EXPECT_FALSE(hasLostFields(open("5 0 R", "5 0 R")));
+    EXPECT_TRUE(hasLostFields(open("", "null"))) << "nothing is left of the form";
+    EXPECT_FALSE(hasLostFields(open("", "5 0 R")));
 }
 
 }

@@ -20,10 +20,12 @@
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/widget_values.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/pd_model.h"
 #include "system/work_limit.h"
 
+#include <algorithm>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
@@ -174,8 +176,32 @@ private:
     std::optional<std::unordered_map<CosObj, CosObj>> pages_;
 };
 
-// Whether the two fields, or two of one name below them, were answered, and not in the same way.
-bool areAnsweredOtherwise(CosObj one, CosObj other)
+std::unordered_set<CosObj> fontsOfPage(CosObj page)
+{
+    std::unordered_set<CosObj> fonts;
+    if (const CosObj all = Cos.getDictEntry(GetInheritedEntry(page, "Resources"_atom), "Font"_atom);
+        IsDict(all))
+        Cos.enumerateEntries(all, hostCallback<[](CosObj, CosObj font, void* data) {
+            if (Cos.isIndirect(font))
+                static_cast<std::unordered_set<CosObj>*>(data)->insert(font);
+            return true;
+        }>(),
+            &fonts);
+    return fonts;
+}
+
+// Pages that were made together share their fonts.
+bool areOfTwoFiles(CosObj page, CosObj other)
+{
+    const std::unordered_set<CosObj> fonts = fontsOfPage(page), others = fontsOfPage(other);
+    return !fonts.empty() && !others.empty()
+        && std::ranges::none_of(fonts, [&](CosObj font) { return others.contains(font); });
+}
+
+// Whether the two fields, or two of one name below them, were answered, and not in the same way. In
+// copies that an author has made of a field, other programs may have filled in one alone; of two
+// files, the other one is still to be filled in.
+bool areAnsweredOtherwise(CosObj one, CosObj other, bool areOfTwoFiles)
 {
     std::unordered_set<CosObj> seen;
     for (std::vector todo{std::pair{one, other}}; !todo.empty();) {
@@ -187,7 +213,8 @@ bool areAnsweredOtherwise(CosObj one, CosObj other)
             TakeValueFromWidgets(field);
         const CosObj value = Cos.getDictEntry(first, "V"_atom),
                      otherValue = Cos.getDictEntry(second, "V"_atom);
-        if (!IsBlankValue(value) && !IsBlankValue(otherValue)
+        const bool isBlank = IsBlankValue(value), isOtherBlank = IsBlankValue(otherValue);
+        if ((areOfTwoFiles ? !(isBlank && isOtherBlank) : !isBlank && !isOtherBlank)
             && GetFieldTypeOfDict(first) == GetFieldTypeOfDict(second)
             && !CosObjectsEquivalent(value, otherValue))
             return true;
@@ -259,7 +286,8 @@ void NameCopiesApart(PDDoc document)
                 if (page == firstPage || IsNull(page) || IsNull(firstPage))
                     continue;
                 later.push_back(field);
-                areCopies = areCopies || areAnsweredOtherwise(first->second, field);
+                areCopies = areCopies
+                    || areAnsweredOtherwise(first->second, field, areOfTwoFiles(firstPage, page));
             }
     if (!areCopies || !CanEditFormFields(document, nullptr))
         return;
