@@ -780,6 +780,19 @@ std::string listFirst(const std::vector<std::string>& lines)
                                 : list + "and " + std::to_string(lines.size() - most) + " more\n";
 }
 
+// Copies that an author has made of a field are filled in together.
+bool isToldOfNamesake(
+    const std::string& name, const RevisionForm& signedForm, const RevisionForm& presentForm)
+{
+    const std::string first = signedForm.namesakeOf(name);
+    const CosObj field = signedForm.findField(name);
+    if (first.empty() || typeOf(field) == "Sig"_atom
+        || valueOf(presentForm.findField(name)) != valueOf(presentForm.findField(first)))
+        return false;
+    const std::string before = valueOf(field);
+    return before.empty() || before == valueOf(signedForm.findField(first));
+}
+
 std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& search)
 {
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
@@ -800,6 +813,8 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     const bool wasLast
         = certification == Certification::none && isLastSignature(document, signatureField);
     for (const std::string& each : signedForm.names) {
+        if (isToldOfNamesake(each, signedForm, search.present))
+            continue;
         const bool isLocked = certification == Certification::forbidsChanges
             || std::ranges::any_of(locks, [&](CosObj lock) { return covers(lock, each); });
         if (typeOf(signedForm.findField(each)) == "Sig"_atom) {

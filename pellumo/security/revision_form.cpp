@@ -65,6 +65,8 @@ RevisionForm::RevisionForm(CosDoc document, ShownLooks::Fonts fonts)
         } else if (const std::string name = fullNameOf(field);
                    fields.try_emplace(name, field).second) {
             names.push_back(name);
+        } else if (!name.empty() && !isButtonOfSeveral(field)) {
+            namesakes.push_back(field);
         }
     }
     const CosObj order = entryOf(entryOf(catalog_, internAtom("AcroForm")), "CO"_atom);
@@ -100,13 +102,13 @@ RevisionForm::RevisionForm(CosDoc document, ShownLooks::Fonts fonts)
             own = name + '_' + std::to_string(++copy);
         while (!fields.try_emplace(own, field).second);
         names.push_back(own);
-        numbers_.emplace_back(own, cos::getObjectNumber(field));
+        namesakes_.emplace(own, Namesake{name, cos::getObjectNumber(field)});
     }
 }
 
 void RevisionForm::nameAsIn(const RevisionForm& earlier)
 {
-    if (earlier.numbers_.empty())
+    if (earlier.namesakes_.empty())
         return;
     std::unordered_map<std::int32_t, CosObj> widgets;
     for (const CosObj page : pages) {
@@ -114,9 +116,16 @@ void RevisionForm::nameAsIn(const RevisionForm& earlier)
         for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
             widgets.emplace(cos::getObjectNumber(itemOf(annotations, i)), itemOf(annotations, i));
     }
-    for (const auto& [name, number] : earlier.numbers_)
-        if (const auto found = widgets.find(number); number && found != widgets.end())
+    for (const auto& [name, namesake] : earlier.namesakes_)
+        if (const auto found = widgets.find(namesake.number);
+            namesake.number && found != widgets.end())
             fields[name] = found->second;
+}
+
+std::string RevisionForm::namesakeOf(const std::string& name) const
+{
+    const auto found = namesakes_.find(name);
+    return found == namesakes_.end() ? "" : found->second.name;
 }
 
 CosObj RevisionForm::findField(const std::string& name) const

@@ -12,7 +12,6 @@
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
-#include <utility>
 #include <vector>
 
 namespace pellumo::security {
@@ -23,10 +22,11 @@ public:
     RevisionForm(CosDoc document, ShownLooks::Fonts fonts);
 
     CosObj findField(const std::string& name) const; // null for none
-    // Fields that only the pages have may share a name, and are "name_2", "name_3" and so on here.
+    // Several fields may share a name, and the later ones are "name_2", "name_3" and so on here.
     // Has them found by the names that they have in an earlier revision: since then, each may have
     // got one of its own.
     void nameAsIn(const RevisionForm& earlier);
+    std::string namesakeOf(const std::string& name) const; // the first of them, for a later one
     bool isXFA() const;
     bool needsAppearances() const; // viewers are to draw all fields, whatever looks they have
     bool may(Effect effect, const std::string& name); // some script or action to that field
@@ -61,7 +61,11 @@ public:
 
 private:
     CosObj catalog_;
-    std::vector<std::pair<std::string, std::int32_t>> numbers_; // of the objects of such fields
+    struct Namesake {
+        std::string name; // of the first
+        std::int32_t number; // of its own object
+    };
+    std::map<std::string, Namesake> namesakes_;
     std::unordered_set<std::string> calculated_; // in the form's order of calculation
     std::optional<ScriptEffects> scripts_; // once they are asked for
     std::optional<XFADesign> xfaDesign_;

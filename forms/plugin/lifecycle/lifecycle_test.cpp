@@ -171,6 +171,28 @@ trailer <</Root 1 0 R>>
     }
 }
 
+TEST_F(LifecycleTest, ABlankFormThatWasJoinedWithAFilledOneStaysBlank)
+{
+    for (const std::string font : {"8 0 R", "7 0 R"}) {
+        std::ofstream{file} << "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R /"
+                            << Core.getAtomString(formDictKey)
+                            << R"( <</Fields [5 0 R 6 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 200 100]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R] /Resources <</Font <</F 7 0 R>> >> >> endobj
+4 0 obj <</Type /Page /Parent 2 0 R /Annots [6 0 R] /Resources <</Font <</F )"
+                            << font << R"(>> >> >> endobj
+5 0 obj <</Subtype /Widget /Rect [9 9 99 30] /FT /Tx /T (name) /V (Ann)>> endobj
+6 0 obj <</Subtype /Widget /Rect [9 9 99 30] /FT /Tx /T (name) /V ()>> endobj
+7 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+8 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+trailer <</Root 1 0 R>>
+)";
+        openFile();
+        EXPECT_EQ(valueOf("name"), "Ann");
+        EXPECT_EQ(find("name_2") != nullptr, font == "8 0 R") << "an author's own copy";
+    }
+}
+
 TEST_F(LifecycleTest, FieldsThatHaveLostTheirGroupsKeepTheirAnswers)
 {
     const std::string box = "$ /FT /Btn /AP <</N <</Yes null>> >> /T (agrees) /V /";

@@ -85,10 +85,10 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         if (FormNeedsAppearances(PDModel.getCosDoc(document)) && !HasSignedField(document)
             && !(form && form->isInteractiveForm()))
             return CompleteForm(document);
+        NameCopiesApart(document); // before anybody looks for fields
         WatchSignedForm(document);
         ForgetLooksBehindSignature(document);
         WatchSignedTotals(document);
-        NameCopiesApart(document);
         CompleteCalcOrder(document);
         // Who fills in a signed form with another program may leave it to viewers to draw that.
         if (FormNeedsAppearances(PDModel.getCosDoc(document)) && HasSignedField(document))

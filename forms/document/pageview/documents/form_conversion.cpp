@@ -179,7 +179,8 @@ private:
 std::unordered_set<CosObj> fontsOfPage(CosObj page)
 {
     std::unordered_set<CosObj> fonts;
-    if (const CosObj all = Cos.getDictEntry(GetInheritedEntry(page, "Resources"_atom), "Font"_atom);
+    const CosObj resources = GetInheritedEntry(page, "Resources"_atom);
+    if (const CosObj all = IsDict(resources) ? Cos.getDictEntry(resources, "Font"_atom) : resources;
         IsDict(all))
         Cos.enumerateEntries(all, hostCallback<[](CosObj, CosObj font, void* data) {
             if (Cos.isIndirect(font))
