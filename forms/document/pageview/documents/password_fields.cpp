@@ -118,17 +118,18 @@ void TellOfMadePasswords(PDDoc document)
     std::vector<CAS::Text> names;
     const piDocumentContext* const form = FindDocumentContext(document, true);
     std::map<std::string, std::string>& made = GetViewDocState(view).madePasswords;
-    if (form)
+    if (form) {
         names = ListMadePasswords(*form);
-    else
+    } else if (CPDFieldTree* const tree = made.empty() ? nullptr : GetAllFields(document, true)) {
+        const DamageHeldBack damage{*tree};
         for (const auto& [name, text] : std::exchange(made, {})) {
             const CAS::Text whole = CAS::Text::fromUTF8(name);
-            CPDField* const field = FindFieldByName(
-                GetAllFields(document, true), FormString::fromText(whole.handle()));
+            CPDField* const field = FindFieldByName(tree, FormString::fromText(whole.handle()));
             if (field && !text.empty() && hasPassword(*field)
                 && field->getValueKey(FormString::utf16).toText().utf8() == text)
                 names.push_back(whole);
         }
+    }
     CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Save/MadePasswords");
     bool isAny = false;
     for (const CAS::Text& name : names) {

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/corrected_answers.h"
 
+#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_data.h"
@@ -137,6 +138,10 @@ void NoteFormerCopy(DocFormState& form)
     const std::uint32_t state = form.getWorkflowState();
     const bool isSentOut = state == WorkflowState::distributedForm;
     const bool isOwn = state == WorkflowState::none || state == WorkflowState::finished;
+    CPDFieldTree* const fields = GetAllFields(form.getPDDoc(), true);
+    if (!fields)
+        return;
+    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
     if ((!isSentOut && !(isOwn && HasFilledFields(form)))
         || !form.getWorkflowText("submissionId").isEmpty() || HasSignedField(form.getPDDoc()))
         return;
