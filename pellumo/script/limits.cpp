@@ -41,7 +41,7 @@ constexpr std::int64_t memoryTogether = 2;
 constexpr std::int64_t ownMicrosecondsOfDocument = 1'000'000;
 // What a script may use up between the verdict and the last guard. A long sort or search ends by
 // itself in that time, and nothing that was entered is lost.
-constexpr std::int64_t graceMilliseconds = 40'000;
+constexpr std::int64_t graceMilliseconds = 15'000;
 constexpr std::int64_t graceMegabytes = 1024;
 constexpr milliseconds sampleInterval{10};
 // Timers of the engine that fire almost together abort the process: see system/engine_clock.cpp.

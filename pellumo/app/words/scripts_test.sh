@@ -96,7 +96,9 @@ for sorting in 'text.normalize("NFC")' '"a".localeCompare(text)' 'new Intl.Colla
     expect 1 'too many accents' "$sample" script "var text = 'a' + '\\u0316\\u0301'.repeat(3e6); $sorting"
 done
 expect 0 '^country	dropdown	Japan$' --no-scripts "$work/kept.pdf" fields
-refuse 'was stopped' script '(async () => { for (;;) await 0 })()'
+# The engine can't end each of them, and then the program does.
+"$program" "$sample" save "$work/refused.pdf" script '(async () => { for (;;) await 0 })()' >"$work/out" 2>"$work/err" </dev/null
+[ $? -eq 1 ] && grep -q 'was stopped' "$work/err" && [ ! -e "$work/refused.pdf" ] || fail 'a script goes on by waiting for nothing'
 # Where the person keeps a form is for him alone.
 expect 0 "^/sample.pdf file:///sample.pdf $PWD/$sample\$" "$sample" script 'const names = Function("return path + \" \" + URL")();
     names + " " + path'
