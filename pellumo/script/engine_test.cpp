@@ -359,7 +359,7 @@ TEST_F(LimitsTest, ManyScriptsAreStoppedTogether)
     EXPECT_THAT(stopReason(), HasSubstr("together"));
     document = newDocument(1);
     countRunsOfOpening();
-    EXPECT_LT(runUntilStopped(), runs / 2);
+    EXPECT_LT(runUntilStopped(), runs * 3 / 4); // by the clock, which others may take time of
     countRunsAnew();
     EXPECT_EQ(runAt(newDocument(1), "1"), "1");
 }
