@@ -345,7 +345,7 @@ cp -p "$responses/large.xfdf" "$work/large.xfdf"
 sed -i 's/777/ 77/' "$responses/large.xfdf"
 touch -r "$work/large.xfdf" "$responses/large.xfdf"
 fails 'large.xfdf: .* too large' "$work/sum_responses.pdf" rows
-touch "$responses/large.xfdf"
+touch -d '1 minute ago' "$responses/large.xfdf" # also on a machine that has done all that within a second
 expect 0 '	154$' "$work/sum_responses.pdf" rows
 
 # Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
@@ -555,6 +555,11 @@ for try in 1 2; do
         fail "try $try: an answer that does not come in is not named"
 done
 rm -r "$work"/share/bills/*/Responses/{c.fdf,more,link.pdf,large.pdf,film.pdf,packed.pdf}
+# What is added by hand meanwhile is saved all the same.
+"$program" "$bills" menu 'Compile Returned Forms...' answer "$work/Ida.pdf" click addf click OK >"$work/out" 2>"$work/err"
+"$program" "$bills" rows >"$work/out" 2>"$work/err"
+grep -q '^3	.*	Ida	' "$work/out" || fail 'an answer is lost that was added while another one waits'
+"$program" "$bills" rows 3 menu 'Archive Responses...' click OK >"$work/out" 2>"$work/err"
 expect 0 '^3	' "$bills" answer Yes rows
 cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 (trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"

@@ -1266,6 +1266,10 @@ bool ResponseCompiler::save()
         if (!hadChanges_
             && (!files_.empty() || (knownAnswers_ && knownAnswers_->haveRowsChanged())))
             saveDoubles();
+        // One that waits for an answer to its question has changed nothing that the person would
+        // have to save: what he adds next is saved by itself.
+        if (!hadChanges_)
+            PDModel.clearDocFlags(document_, docModified);
         return !hadChanges_;
     }
     const DataSetLock lock{document_}; // other programs may be gathering, too
