@@ -345,7 +345,8 @@ cp -p "$responses/large.xfdf" "$work/large.xfdf"
 sed -i 's/777/ 77/' "$responses/large.xfdf"
 touch -r "$work/large.xfdf" "$responses/large.xfdf"
 fails 'large.xfdf: .* too large' "$work/sum_responses.pdf" rows
-touch -d '1 minute ago' "$responses/large.xfdf" # also on a machine that has done all that within a second
+sleep 1.1 # a fast machine has done all that within a second
+touch "$responses/large.xfdf"
 expect 0 '	154$' "$work/sum_responses.pdf" rows
 
 # Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
