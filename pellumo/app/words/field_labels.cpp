@@ -229,11 +229,7 @@ private:
     // As "for two nights." behind the last of several answers.
     bool goesOnBehindBoxes(const PageLine& line) const
     {
-        const FixedRect& text = line.place;
-        return line.beginsInSentence && std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            return stop.kind == Kind::box && stop.place.right < text.left
-                && isBeside(text, stop.place);
-        });
+        return line.beginsInSentence && isBehindBox(line.place, stops_);
     }
 
     // Whether a text stands behind a box, and nearer to it than to what follows.

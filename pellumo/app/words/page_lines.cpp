@@ -736,6 +736,14 @@ bool isBeside(const FixedRect& text, const FixedRect& stop)
     return missOf(text, stop) <= (isAboveOrBelow(text, stop) ? 0 : 0.3 * heightOf(text));
 }
 
+bool isBehindBox(const FixedRect& text, const std::vector<TabStop>& stops)
+{
+    return std::ranges::any_of(stops, [&](const TabStop& stop) {
+        return stop.kind == TabStop::Kind::box && stop.place.right < text.left
+            && isBeside(text, stop.place);
+    });
+}
+
 bool isQuestionAbove(const FixedRect& text, const TabStop& stop)
 {
     const double height = heightOf(text), gap = double(text.bottom) - stop.place.top;

@@ -42,6 +42,8 @@ struct TabStop {
 // How far a text is above or below the line of a stop.
 double missOf(const FixedRect& text, const FixedRect& stop);
 bool isBeside(const FixedRect& text, const FixedRect& stop);
+// Whether a check box or radio button stands in its line, before it.
+bool isBehindBox(const FixedRect& text, const std::vector<TabStop>& stops);
 // Whether a text stands right above a box, as a question above its first answer.
 bool isQuestionAbove(const FixedRect& text, const TabStop& stop);
 

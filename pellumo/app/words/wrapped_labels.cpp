@@ -748,10 +748,7 @@ private:
     bool goesOnBehindBoxes(const PageLine& line, const FixedRect& field) const
     {
         return line.beginsInSentence && !isBeside(line.place, field)
-            && std::ranges::any_of(stops_, [&](const TabStop& stop) {
-                   return stop.kind == TabStop::Kind::box && stop.place.right < line.place.left
-                       && isBeside(line.place, stop.place);
-               });
+            && isBehindBox(line.place, stops_);
     }
 
     // Whether another text stands beside it, above or below a field and in line with that, as in a
