@@ -365,7 +365,7 @@ bool lacksItsFrame(CWidget& widget)
 
 bool isClearlyLonger(Fixed side, Fixed other)
 {
-    return side > other + other / 8;
+    return side - side / 8 > other;
 }
 
 // Whether a look is wide and its place is high, or the other way round, so that its text is a mere
