@@ -12,10 +12,12 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <limits>
 #include <optional>
 #include <set>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 namespace pellumo::cos {
@@ -306,17 +308,28 @@ bool hasVastObjects(CosDoc document)
     return document && document->file && document->file->hasVastObjects();
 }
 
+static std::unordered_set<CosObj> findListedFields(CosDoc document, Array fields)
+{
+    std::unordered_set<CosObj> found;
+    while (!fields.empty()) {
+        const CosObj field = document->resolve(fields.back()).node();
+        fields.pop_back();
+        if (field && found.insert(field).second)
+            std::ranges::copy(itemsOf(Value{field}, "Kids"_atom), std::back_inserter(fields));
+    }
+    return found;
+}
+
 bool hasLostFields(CosDoc document)
 {
     const Value form = document->resolve(entryOf(Value{getDocRoot(document)}, "AcroForm"_atom));
-    // Some programs leave nothing of the form but its places.
-    const bool isListed = !itemsOf(form, "Fields"_atom).empty();
-    if (isListed && findLostFields(document).empty())
-        return false;
+    const Array fields = itemsOf(form, "Fields"_atom);
+    const bool isDamaged = fields.empty() || !findLostFields(document).empty();
+    std::optional<std::unordered_set<CosObj>> listed;
     constexpr std::size_t mostPages = 1000; // of a file that may never have had a form
     std::vector<Value> pages{document->resolve(entryOf(Value{getDocRoot(document)}, "Pages"_atom))};
-    std::set<CosObj> known;
-    while (!pages.empty() && (isListed || known.size() < mostPages)) {
+    std::unordered_set<CosObj> known;
+    while (!pages.empty() && (!fields.empty() || known.size() < mostPages)) {
         const Value page = pages.back();
         pages.pop_back();
         if (!known.insert(page.node()).second)
@@ -325,12 +338,20 @@ bool hasLostFields(CosDoc document)
             pages.push_back(document->resolve(each));
         for (const Value each : itemsOf(page, "Annots"_atom)) {
             const Value widget = document->resolve(each), field = entryOf(widget, "Parent"_atom);
-            if (field.isReference() && document->resolve(field).isNull())
-                return true;
             const Value kind = document->resolve(entryOf(widget, "Subtype"_atom));
-            if (!isListed && field.isNull() && kind.tag() == Value::Tag::name
-                && kind.atom() == "Widget"_atom && entryOf(widget, "T"_atom).isNull())
+            const bool isLost = field.isReference() && document->resolve(field).isNull();
+            if ((!isLost && !field.isNull()) || kind.tag() != Value::Tag::name
+                || kind.atom() != "Widget"_atom)
+                continue;
+            if (isLost && isDamaged)
                 return true;
+            // Whoever saves the form may list what is left of it. Some programs forget the parents.
+            if (entryOf(widget, "T"_atom).isNull()) {
+                if (!listed)
+                    listed = findListedFields(document, fields);
+                if (!listed->contains(widget.node()))
+                    return true;
+            }
         }
     }
     return false;

@@ -111,6 +111,7 @@ TEST_F(PdfHoles, MayBeFieldsWhoseButtonsAreThere)
               "4 0 obj <</Subtype/Widget/FT/Btn/AS/red/Parent "
             + parent
             + ">> endobj\n5 0 obj <</T(colour)/Kids[4 0 R]>> endobj\n"
+              "6 0 obj <</T(name)/FT/Tx>> endobj\n"
               "trailer <</Root 1 0 R>>\n%%EOF\n");
     };
     EXPECT_TRUE(hasLostFields(open("4 0 R 18 0 R", "18 0 R")));
@@ -119,6 +120,9 @@ TEST_F(PdfHoles, MayBeFieldsWhoseButtonsAreThere)
     EXPECT_FALSE(hasLostFields(open("5 0 R", "5 0 R")));
     EXPECT_TRUE(hasLostFields(open("", "null"))) << "nothing is left of the form";
     EXPECT_FALSE(hasLostFields(open("", "5 0 R")));
+    EXPECT_TRUE(hasLostFields(open("6 0 R", "null"))) << "somebody has saved what is left";
+    EXPECT_TRUE(hasLostFields(open("6 0 R", "18 0 R")));
+    EXPECT_FALSE(hasLostFields(open("6 0 R 5 0 R", "null"))) << "its field knows it";
 }
 
 }
