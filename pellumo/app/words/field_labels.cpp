@@ -347,8 +347,13 @@ private:
                         + (isInRowOfLabels(text) ? 0.1 : 0),
                     isLoose);
         }
-        if (found[left].line && found[left].distance < 4 * heightOf(found[left].line->place)
-            && isFieldNext(place, below))
+        // A text above the first of such fields may be the heading of them all.
+        const auto isInRow = [&](const TabStop& other) {
+            return &other != &stop && missOf(other.place, place) == 0;
+        };
+        if (found[left].line && isFieldNext(place, below)
+            && (found[left].distance < 4 * heightOf(found[left].line->place)
+                || std::ranges::none_of(stops_, isInRow)))
             found[above].cost += 0.2;
         if (found[left].line && found[above].line && isOverNext(found[above].line->place, stop))
             found[above].cost += 0.1;

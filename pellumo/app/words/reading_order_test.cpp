@@ -113,6 +113,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Order", "Name                                        [1     ]",
                  "Street                                      [2     ]", "(3) News"},
                 "Order Name [1     ] Street [2     ] (3) News "},
+            // The heading of all, above the first field by chance
+            {{"                  1. You", "a) Name           [1         ]",
+                 "b) Street         [2         ]"},
+                "1. You a) Name [1         ] b) Street [2         ] "},
             {{"Street     Town", "[1      ]  [2      ]", "", "Fee", "[3   ]EUR"},
                 "Street [1      ] Town [2      ] Fee [3   ] EUR "},
             {{"Registration", "", "[1      ]  [2      ]", "Surname    Name", "",
