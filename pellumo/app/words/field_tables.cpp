@@ -21,6 +21,7 @@ struct Column {
     double left = 0, right = 0;
     std::optional<TabStop::Kind> stops = std::nullopt; // which all are of this kind
     std::vector<std::size_t> head = {}, texts = {}; // from the top
+    double told = 0; // from where on its cells are told
 };
 
 // Fields may have been drawn by hand, a little aside of each other.
@@ -50,11 +51,21 @@ public:
     {
         const std::vector<StopRow> rows = findRows(stops_);
         std::vector<FieldTable> found;
+        const auto isShorter
+            = [](const StopRow& one, const StopRow& other) { return one.size() < other.size(); };
         const auto add = [&](std::size_t first, std::size_t end, bool isLast, bool isGrid) {
             std::optional<FieldTable> table
                 = read(std::span{rows}.subspan(first, end - first), isGrid);
-            if (table && isLast && end < rows.size() && !isApart(rows[end - 1], rows[end]))
-                addSums(*table, rows[end]);
+            // Sums may lack what the other rows tell, as a price.
+            std::size_t sums = end;
+            const std::size_t most
+                = std::max_element(&rows[first], &rows[first] + (end - first), isShorter)->size();
+            while (!table && sums > first + 2 && end - sums < 3 && rows[sums - 1].size() < most)
+                table = read(std::span{rows}.subspan(first, --sums - first), isGrid);
+            if (isLast && end < rows.size() && !isApart(rows[end - 1], rows[end]))
+                ++end;
+            for (; table && sums < end; ++sums)
+                addSums(*table, rows[sums]);
             const bool isNext = table && (found.empty() || found.back().bottom >= table->top);
             if (isNext)
                 found.push_back(std::move(*table));
@@ -244,9 +255,7 @@ private:
             || names > 0 || (!isOneRow && countDifferent(names_->texts) == 1);
         if (!hasHeads || (hasOneField && names == 0))
             return std::nullopt;
-        namesEnd_ = std::numeric_limits<double>::lowest();
-        for (std::size_t i = names; names > 0 && i < columns_.size() && !columns_[i].stops; ++i)
-            namesEnd_ = columns_[i].right;
+        const bool isRepeated = tellBehindNames(names);
         const bool isWithEachField = isOneRow || names > 0 || hasSharedHeads_ || areAlike();
         for (const Column& column : columns_)
             if (!column.head.empty() && !(isWithEachField && column.stops))
@@ -256,7 +265,7 @@ private:
             texts.push_back(splitIntoRows(column.texts));
         // What stands beside some rows only belongs to the rest of the page. A sum has no name.
         for (std::size_t i = 1; i < columns_.size(); ++i)
-            if (!columns_[i].stops
+            if (!columns_[i].stops && !isRepeated
                 && std::any_of(texts[i].begin(), texts[i].end() - (i == names ? 1 : 0),
                     [](const auto& cell) { return cell.empty(); }))
                 return std::nullopt;
@@ -277,10 +286,9 @@ private:
                         cells.push_back({columns_[i].left, {std::move(texts[i][row])}});
                 } else if (next < rows_[row].size()
                     && isOver(stops_[rows_[row][next]].place, columns_[i])) {
-                    const double place = std::max(columns_[i].left, namesEnd_);
                     if (isWithEachField || hasHoles)
-                        cells.push_back({place, {columns_[i].head}});
-                    cells.push_back({place, {{}, rows_[row][next++]}});
+                        cells.push_back({columns_[i].told, {columns_[i].head}});
+                    cells.push_back({columns_[i].told, {{}, rows_[row][next++]}});
                 }
             addRow(table, std::move(cells));
         }
@@ -292,13 +300,40 @@ private:
     {
         const auto names
             = std::ranges::find(columns_, std::optional<TabStop::Kind>{}, &Column::stops);
-        const bool isBoxList = columns_.front().stops == TabStop::Kind::box
-            && std::ranges::count(columns_, TabStop::Kind::box, &Column::stops) == 1;
-        if (names == columns_.end() || isBoxList)
+        if (names == columns_.end() || isBoxList())
             return 0;
         return countDifferent(names->texts) == rows_.size()
             ? static_cast<std::size_t>(names - columns_.begin())
             : 0;
+    }
+
+    // Fields that stand before what they are for are told behind that. Such columns may be there
+    // again, as "Number", "Drinks", "Number", "Food"; returns whether they are.
+    bool tellBehindNames(std::size_t names)
+    {
+        for (Column& column : columns_)
+            column.told = column.left;
+        if (names == 0)
+            return false;
+        const auto isText = [](const Column& column) { return !column.stops; };
+        const auto begin = columns_.begin();
+        const auto end
+            = std::find_if_not(begin + static_cast<std::ptrdiff_t>(names), columns_.end(), isText);
+        const auto width = static_cast<std::size_t>(end - begin);
+        bool isRepeated = columns_.size() > width && columns_.size() % width == 0;
+        for (std::size_t i = width; isRepeated && i < columns_.size(); ++i)
+            isRepeated = columns_[i - width].stops == columns_[i].stops
+                && (i % width != names || countDifferent(columns_[i].texts) > rows_.size() / 2);
+        for (std::size_t i = 0; i < (isRepeated ? columns_.size() : width); ++i)
+            if (columns_[i].stops)
+                columns_[i].told = columns_[i - i % width + width - 1].right;
+        return isRepeated;
+    }
+
+    bool isBoxList() const
+    {
+        return columns_.front().stops == TabStop::Kind::box
+            && std::ranges::count(columns_, TabStop::Kind::box, &Column::stops) == 1;
     }
 
     // The cells of a column
@@ -327,9 +362,8 @@ private:
             });
             if (column == columns_.end())
                 return;
-            const double left = std::max(double(place.left), namesEnd_);
-            cells.push_back({left, {column->head}});
-            cells.push_back({left, {{}, i}});
+            cells.push_back({column->told, {column->head}});
+            cells.push_back({column->told, {{}, i}});
             bottom = std::min(bottom, double(place.bottom));
         }
         const auto isHere = [&](const FixedRect& place) {
@@ -412,6 +446,9 @@ private:
 
     bool isName(const Column& column) const { return &column == names_; }
 
+    // The box that a row begins with needs no head.
+    bool isTick(const Column& column) const { return &column == &columns_.front() && isBoxList(); }
+
     // The column that a text above the rows is the head of.
     Column* findColumn(const FixedRect& text)
     {
@@ -437,7 +474,7 @@ private:
         const auto own = std::prev(next);
         const double width = own == columns_.begin() ? columns_[1].left - own->left
                                                      : own->left - std::prev(own)->left;
-        return isName(*own) || text.right < own->left + width + reach ? &*own : nullptr;
+        return !own->stops || text.right < own->left + width + reach ? &*own : nullptr;
     }
 
     // Beside a stop that is no part of the table.
@@ -470,7 +507,7 @@ private:
         headTop_ = std::numeric_limits<double>::lowest();
         double headBottom = std::numeric_limits<double>::max();
         for (Column& column : columns_) {
-            if (isName(column))
+            if (isName(column) || (column.head.empty() && isTick(column)))
                 continue;
             if (column.head.empty())
                 return false;
@@ -505,9 +542,18 @@ private:
             height = heightOf(last);
         }
         lengthenHead(columns_.front());
+        // Captions of the fields above a list are no heads.
+        if (columns_.front().head.empty() && isTick(columns_.front())
+            && std::all_of(columns_.begin() + 1, columns_.end(), [&](const Column& column) {
+                   return std::ranges::all_of(
+                       column.head, [&](std::size_t i) { return isCaptionBelow(i); });
+               }))
+            return false;
         return headBottom < firstTop + 2 * height
             && std::ranges::all_of(columns_,
-                [&](const Column& column) { return !column.head.empty() || isName(column); })
+                [&](const Column& column) {
+                    return !column.head.empty() || isName(column) || isTick(column);
+                })
             && (highestBottom < lowestTop || addSharedHeads(others, highestBottom, lowestTop));
     }
 
@@ -824,7 +870,6 @@ private:
     double top_ = 0, bottom_ = 0; // of its rows
     double headTop_ = 0;
     bool hasSharedHeads_ = false;
-    double namesEnd_ = 0; // behind which the fields on the left of the names are told
 };
 
 }

@@ -503,6 +503,18 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "Canoe 10 euros [1 ] Pedalo 15 euros [2 ] (3) We swim. Thanks "},
             {{"(1) Adults    30 euros", "(2) Children  5 euros", "", "(3) I agree."},
                 "(1) Adults 30 euros (2) Children 5 euros (3) I agree. "},
+            // Rows that begin with a tick, above a sum without a price
+            {{"    For     Price  Number  Sum", "(1) Hall    150            [2]",
+                 "(3) Plates  1      [4   ]  [5]", "(6) Cloths  3      [7   ]  [8]",
+                 "    Total                  [9]"},
+                "For Price Number Sum (1) Hall 150 Sum [2] (3) Plates 1 [4   ] [5] (6) Cloths 3 [7 "
+                "  ] [8] Total Sum [9] "},
+            // Captions above it are no heads of its rows.
+            {{"Born on  [1 ]   [2  ]   [3 ]", "         Day    Month   Year", "(4) I may swim.",
+                 "(5) I am ill,  [6            ]"},
+                "Born on Day [1 ] Month [2  ] Year [3 ] (4) I may swim. (5) I am ill, [6           "
+                " "
+                "] "},
             // The number of the page is no row.
             {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
                  "", "          [number]"},
@@ -518,6 +530,10 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "Sum [5] "},
             {{"Pieces  Article", "[1   ]  Tent", "[2   ]  Lamp"},
                 "Article Tent Pieces [1   ] Lamp Pieces [2   ] "},
+            {{"Number  Drinks  Number  Food", "[1   ]  Coffee  [2   ]  Roll",
+                 "[3   ]  Tea     [4   ]  Egg", "[5   ]  Cocoa"},
+                "Drinks Food Coffee Number [1   ] Roll Number [2   ] Tea Number [3   ] Egg Number "
+                "[4   ] Cocoa Number [5   ] "},
             {{"From    To", "[1 ]  -  [2 ]", "[3 ]  -  [4 ]"}, "From To [1 ] - [2 ] [3 ] - [4 ] "},
             // Two rows of heads
             {{"Log book", "", "Date  Route       Km", "      from  to", "[1 ]  [2 ]  [3 ]  [4 ]",
