@@ -278,7 +278,7 @@ PrintedForm::PrintedForm(ViewDoc view)
     const PDDoc document = view::getPDFDocument(view);
     isWatched_ = document && !printedForm().has_value() && hasPrintScripts(document);
     if (isWatched_)
-        catchError([&] { printedForm().emplace(FieldValues{document}, ""); });
+        catchError([&] { printedForm() = FormBeforePrint{FieldValues{document}, ""}; });
 }
 
 PrintedForm::~PrintedForm()

@@ -3,6 +3,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/lexer.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 

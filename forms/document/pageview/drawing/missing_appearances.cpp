@@ -233,6 +233,23 @@ bool lacksLettersOf(CWidget& widget, const FormString& text)
     });
 }
 
+// Whether codes of letters were written for numbers of glyphs, which most fonts have 29 places
+// earlier: "Junior" is "-XQLRU" then.
+bool isWrittenInOtherCodes(CWidget& widget, const FormString& text)
+{
+    constexpr char16_t distance = 29;
+    std::u16string units{text.toText().units()};
+    std::erase(units, u' ');
+    if (units.empty()
+        || std::ranges::any_of(units, [](char16_t unit) { return unit < u' ' + distance; }))
+        return false;
+    for (char16_t& unit : units)
+        unit -= distance;
+    CAS::Text shown;
+    shown.setFromUnicode(units);
+    return saysWords(widget, FormString::fromText(shown.handle()));
+}
+
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
 // leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
 // given a value may show a hint. Whatever changes it here draws it, so one look is enough.
@@ -268,7 +285,7 @@ bool mayMislead(CWidget& widget)
         const FormString item
             = static_cast<CComboField&>(field).getDisplayText(FormString::pdfText);
         return saysWords(widget, FormString::plain("")) || lacksLettersOf(widget, item)
-            || (saysWords(widget, text) && item != text);
+            || isWrittenInOtherCodes(widget, item) || (saysWords(widget, text) && item != text);
     }
     // "1.250" shows an amount that may be 1.25.
     return ClassifyForeignAmount(field, text) != ForeignAmount::none

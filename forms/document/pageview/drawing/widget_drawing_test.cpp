@@ -165,6 +165,8 @@ TEST_F(WidgetDrawingTest, OnPaperAComboBoxHasTheChosenItem)
     add("sex", "/FT /Ch /Ff 131072 /Opt [[() (-)] [(F) (Female)]] /V (F) /DA (/Helv 12 Tf 0 g)");
     showForm();
     EXPECT_THAT(looksAfter("sex", "-)(Female"), ::testing::HasSubstr("(Female) Tj"));
+    EXPECT_THAT(looksAfter("sex", "\\)HPDOH"), ::testing::HasSubstr("(Female) Tj"))
+        << "letters as the numbers of their glyphs";
     EXPECT_THAT(looksAfter("sex", "Frau"), ::testing::HasSubstr("[(Frau)] TJ"))
         << "a look of its own";
 }
