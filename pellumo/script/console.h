@@ -22,6 +22,7 @@ Outcome runInEvent(PDDoc document, const std::string& script, const char* type, 
 // and none of the document's with it. Only what the script calls itself has the console's rights,
 // and not what functions of the document do for it.
 Outcome runInConsole(PDDoc document, const std::string& script);
+std::string literalOf(const std::string& text); // in such a script; whatever it holds, it ends none
 std::string consoleScript(); // the one that runs; else empty
 
 // Gets what scripts print and the errors that they leave uncaught, a line a call. Standard error,

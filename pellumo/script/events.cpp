@@ -1,3 +1,4 @@
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/script/console.h"
@@ -399,6 +400,14 @@ Outcome runInConsole(PDDoc document, const std::string& script)
 {
     const OnConsole scope{script};
     return runInEvent(document, script, "Console", "Exec");
+}
+
+std::string literalOf(const std::string& text)
+{
+    std::string literal = "decodeURIComponent('";
+    for (const char byte : text)
+        literal += percentEscape(byte);
+    return literal + "')";
 }
 
 std::string consoleScript()

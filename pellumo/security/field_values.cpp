@@ -1,6 +1,5 @@
 #include "pellumo/security/field_values.h"
 
-#include "pellumo/api/ascii.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
@@ -47,15 +46,6 @@ DrawnWords signIn(CosObj box)
     sign.text = sign.isEmpty() ? "" : "x";
     sign.hasPicture = false;
     return sign;
-}
-
-// Whatever it holds, it ends no script.
-std::string literalOf(const std::string& text)
-{
-    std::string literal = "decodeURIComponent('";
-    for (const char byte : text)
-        literal += percentEscape(byte);
-    return literal + "')";
 }
 
 }
@@ -333,9 +323,9 @@ bool FieldValues::putBack() const
             if (now.dictionary)
                 Forms.setFieldValue(Forms.getFieldFromCosObj(now.dictionary), before->second.value);
             else
-                ofXFAForm += "try { xfa.form.resolveNode(" + literalOf(name)
+                ofXFAForm += "try { xfa.form.resolveNode(" + script::literalOf(name)
                     + (now.isFixed ? ").value.oneOfChild.value = " : ").rawValue = ")
-                    + literalOf(before->second.text) + " || null } catch { }\n";
+                    + script::literalOf(before->second.text) + " || null } catch { }\n";
         }
     });
     if (!ofXFAForm.empty())

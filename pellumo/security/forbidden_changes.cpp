@@ -14,6 +14,7 @@
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
+#include "pellumo/script/console.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/drawn_words.h"
@@ -36,6 +37,7 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <regex>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -178,6 +180,16 @@ bool hasMissingLettersNow(CosObj field, const DrawnWords& said, const DrawnWords
         && ordinaryLetters(said.text) == ordinaryLetters(value);
 }
 
+// Some programs draw the code of a choice in the place of its text.
+bool isSameChoice(CosObj field, const DrawnWords& said, const DrawnWords& says)
+{
+    const CosObj value = presentValue(field);
+    const std::string code = withoutBlanks(script::fromUTF8(textOf(field, value).c_str())),
+                      text = withoutBlanks(script::fromUTF8(shownText(field, value).c_str()));
+    return typeOf(field) == "Ch"_atom && said.hasPicture == says.hasPicture
+        && ((said.text == text && says.text == code) || (said.text == code && says.text == text));
+}
+
 // Who puts a photo into an empty field of an XFA form has filled that in.
 bool isPhotoFilledIn(
     RevisionForm& signedForm, const std::string& name, const DrawnWords& said, DrawnWords says)
@@ -241,7 +253,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             || (!says.isSame(said) && !isDrawnAsAsked(signedForm, before, were[i], says)
                 && !signedForm.may(Effect::givesCaption, name)
                 && !isPhotoFilledIn(signedForm, name, said, says)
-                && !hasMissingLettersNow(now, said, says) && !isTickedOtherwise(are[i], said, says))
+                && !hasMissingLettersNow(now, said, says) && !isTickedOtherwise(are[i], said, says)
+                && (isLocked || !isSameChoice(now, said, says)))
             || (says.isPale && !said.isPale && isDrawn(were[i])
                 && !signedForm.may(Effect::colours, name)))
             return " looks different now";
@@ -310,6 +323,23 @@ std::string describeFieldChange(
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
+// What its page says of a choice that is the signed one.
+std::string describeOtherWords(const std::string& name, CosObj before, CosObj now)
+{
+    const std::vector<CosObj> were = widgetsOf(before), are = widgetsOf(now);
+    if (typeOf(before) != "Ch"_atom || !hasSameItem(before, now))
+        return "";
+    for (std::size_t i = 0; i < std::min(were.size(), are.size()); ++i)
+        if (const DrawnWords said{were[i]}, says{are[i]};
+            said.text != says.text && isSameChoice(now, said, says)) {
+            const std::string code = valueOf(now), text = shownText(now, presentValue(now));
+            const bool isCode = says.text == withoutBlanks(script::fromUTF8(code.c_str()));
+            return quoted(name) + " said " + quoted(isCode ? text : code) + " and says "
+                + quoted(isCode ? code : text) + ", for the same choice\n";
+        }
+    return "";
+}
+
 // Where nobody may fill in a field, as the price of what is chosen, its value follows from others.
 bool followsFromOthers(
     const std::string& name, RevisionForm& signedForm, const RevisionForm& presentForm)
@@ -364,6 +394,20 @@ bool isSameShownAmount(CosObj before, CosObj now)
     });
 }
 
+// Whether both texts are one date, or one time, as the field's own format reads them.
+bool isSameDate(const FormActions& formats, const std::string& one, const std::string& other)
+{
+    static const std::regex format{
+        R"re((AF(?:Date|Time)_)(?:Format|Keystroke)(?:Ex)? ?\( ?["']?([^"'()]{1,50})["']? ?\))re"};
+    std::smatch found;
+    return std::regex_search(formats.others, found, format)
+        && script::runInConsole(nullptr,
+               found.str(1) + "IsSame(" + script::literalOf(one) + ',' + script::literalOf(other)
+                   + ',' + script::literalOf(found.str(2)) + ')')
+               .text
+        == "true";
+}
+
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
 // certifies it for others to fill that in: who approves it agrees to that. So is a choice without a
 // default, which the plug-in gives to those that somebody has picked. But an amount is one that
@@ -384,7 +428,7 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         return "";
     const std::string is = valueOf(now);
     if (hasSameItem(before, now) || isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)
-        || isSameShownAmount(before, now)) {
+        || isSameShownAmount(before, now) || isSameDate(signedForm.actionsOfField(name), was, is)) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry
             = certification == Certification::none && !isLocked && !isDefault;
@@ -826,7 +870,13 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         }
         const std::string change = describeFieldChange(each, signedForm, search.present, isLocked);
         changes += change;
-        if (!change.empty() || signedForm.isXFA())
+        if (!change.empty())
+            continue;
+        if (std::string words
+            = describeOtherWords(each, signedForm.findField(each), search.present.findField(each));
+            !words.empty())
+            replaced.push_back(std::move(words));
+        if (signedForm.isXFA())
             continue;
         const bool isChosen
             = certification != Certification::none && search.isChosen(document, each, signedForm);

@@ -209,6 +209,11 @@
 
     function define(kind, pictures, noun) {
         const pictureOf = given => (/^\d+$/.test(given) ? pictures[given] ?? pictures[0] : withSmallDate(textOf(given)));
+        // However both are written. The viewer asks for it.
+        scope[`AF${kind}_IsSame`] = (one, other, given) => {
+            const [first, second] = [one, other].map(text => parseDate(text, pictureOf(given)));
+            return Boolean(first && second) && first.getTime() === second.getTime();
+        };
         scope[`AF${kind}_Format`] = scope[`AF${kind}_FormatEx`] = given => {
             const date = parseDate(event.value, pictureOf(given));
             if (date) // what can't be read is shown as it is

@@ -169,6 +169,11 @@ END
 sed 's,/Ff 1 /T (paid) /V (900),/Ff 0 /T (paid) /V (1250),; s,(900) Tj ET     ,(1.250\,00) Tj ET,' "$work/layered.pdf" >"$work/priced.pdf"
 sed 's,/V (900),/V <FEFF00440076006F015900E1006B>,; s,(900) Tj ET     ,(Dvo\\341k) Tj ET,
     s,/BaseFont /Helvetica,& /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [ 248 /rcaron ] >>,' "$work/layered.pdf" >"$work/lettered.pdf"
+# So it is with a day, whichever way it is written, and with a choice whose code is drawn for its text.
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (05 Jun 2031) /AA << /F << /S /JavaScript /JS (AFDate_FormatEx\("dd mmm yyyy"\)) >> >>,
+    s,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 9 Tf(05 Jun 2031)Tj ET         ,' "$work/layered.pdf" >"$work/dated.pdf"
+sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
+    s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
     agreeing=()
@@ -217,6 +222,10 @@ ticked::/AS /Yes:/AS /Off:"agree" looks different now/pellumo: Fields of this si
 ticked::/T (agree):/T (other):"agree" is gone
 priced::/V (1250):/V (1.250,00):
 priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
+dated::/V (05 Jun 2031):/V (5.6.2031):
+dated::/V (05 Jun 2031):/V (6.6.2031):"paid" was "05 Jun 2031" and is "6.6.2031"
+chosen::(Tent) Tj:(T) Tj:"paid" said "Tent" and says "T", for the same choice
+chosen:default:(Tent) Tj:(B) Tj:"paid" looks different now
 lettered::BT /F 12 Tf 2 5 Td (Dvo\341k):BT /F 9 Tf(Dvo\370\341k):
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
