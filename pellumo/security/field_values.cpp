@@ -263,6 +263,21 @@ bool saysOtherWords(const FieldValues::Field& before, const FieldValues::Field& 
         && !std::ranges::equal(before.words, now.words, std::not_fn(isOther));
 }
 
+// Whether it says on each page now what one of them has said before. Viewers draw what is typed on
+// one page, and leave the old text on the others.
+bool isOnlyCompleted(const FieldValues::Change& change)
+{
+    const auto& [line, before, now, isOfPage] = change;
+    const auto saysItEverywhere = [&](const DrawnWords& words) {
+        return !words.isEmpty() && std::ranges::all_of(now.words, [&](const DrawnWords& other) {
+            return other.isSame(words);
+        });
+    };
+    return now.words.size() > 1 && before.text == now.text && before.item == now.item
+        && before.isShown == now.isShown && before.design == now.design && !before.isPushButton
+        && !now.secret && std::ranges::any_of(before.words, saysItEverywhere);
+}
+
 }
 
 bool FieldValues::Change::replacesEntry() const
@@ -283,7 +298,7 @@ std::string FieldValues::describeChanges(CosObj signedField) const
 {
     std::string lines;
     for (const auto& [name, change] : changesUntil(FieldValues{document_}, signedField))
-        if (!change.saysTodaysDateAlone())
+        if (!change.saysTodaysDateAlone() && !isOnlyCompleted(change))
             lines += change.line;
     return lines;
 }

@@ -419,6 +419,9 @@ perl -0pe '$place = "<< /Type /Annot /Subtype /Widget /F 4 /Parent 11 0 R /Rect"
     s|trailer|14 0 obj $place [ 72 700 300 720 ] /V (900) /AP << /N 13 0 R >> >> endobj
         15 0 obj $place [ 72 600 300 620 ] /AP << /N 16 0 R >> >> endobj\n16 0 obj${look}trailer|' "$work/layered.pdf" >"$work/drawn.pdf"
 mutool clean "$work/drawn.pdf" "$work/plain.pdf" >"$work/out" 2>&1
+cp "$work/plain.pdf" "$work/drawn.pdf" # who signs here has both places alike
+sign "$work/drawn.pdf" seal ''
+[ "$(pdftotext "$work/drawn.pdf" - | grep -c '^900$')" = 2 ] || fail 'another place is signed with the old text'
 mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/drawn.pdf" "$work/plain.pdf" 4 >"$work/out" 2>&1
 expect 0 '^paid	text	900$' "$work/drawn.pdf" print "$work/paper.pdf" fields
 grep -q '"paid" is "900", and page 1 says "100"' "$work/err" || fail 'who opens a form that says two things hears of one'

@@ -632,11 +632,37 @@ void ForgetLooksBehindSignature(PDDoc document)
     }
 }
 
+// Most viewers draw what is typed on one page, and leave the old text on the others, which the
+// signer may never have looked at.
+static void completeLooks(CPDField& field)
+{
+    const Atom type = field.getType();
+    if (field.getWidgetCount() < 2 || (type != "Tx"_atom && type != "ComboBox"_atom)
+        || field.getFlags() & (flagPassword | flagRichText) || hasOtherNamesake(field))
+        return;
+    std::vector<std::uint32_t> older; // format scripts may delete fields
+    bool isSaid = false;
+    field.forEachWidget([&](CWidget& widget) {
+        if (!widget.hasAppearance("N"_atom, Atom::none) || !mayReplaceLook(widget))
+            return;
+        if (isMisleading(widget))
+            older.push_back(widget.getWidgetId());
+        else
+            isSaid = true;
+    });
+    for (const std::uint32_t id : isSaid ? older : std::vector<std::uint32_t>{})
+        if (CWidget* const widget = FindWidgetById(id))
+            makeAppearance(*widget);
+}
+
 void KeepLooks(PDDoc document)
 {
     CPDFieldTree* const tree = GetAllFields(document, true);
     if (!tree)
         return;
+    const os::TimeLimit time{longestDrawing};
+    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount() && !time.isUp(); ++i)
+        tryHost([&] { completeLooks(*tree->getTerminalField(i)); });
     auto& signedLooks = GetDocScriptState(document, true)->signedLooks.emplace();
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
