@@ -124,12 +124,14 @@ TEST_F(CheckBoxTest, ANameThatWasWrittenAsATextIsTheStateThatItNames)
     }
 }
 
-// Whose value says "On" all the same.
-TEST_F(CheckBoxTest, ABoxThatJsPDFShowsEmptyIsOff)
+// Whose value says "On" all the same. Chrome unticks boxes with texts for their states so.
+TEST_F(CheckBoxTest, ABoxThatThePageAloneShowsEmptyIsOff)
 {
-    newForm({"<< /T (a) /FT /Btn /DA (/F13 0 Tf 0. g) /V /On /AS /Off /Subtype /Widget "
-             "/AP << /N << /On 1 >> >> >>"});
-    EXPECT_EQ(valueOf(find("a")), "Off");
+    for (const std::string other : {"/DA (/F13 0 Tf 0. g)", "/Opt [(Oui)]"}) {
+        newForm({"<< /T (a) /FT /Btn " + other
+            + " /V /On /AS /Off /Subtype /Widget /AP << /N << /On 1 >> >> >>"});
+        EXPECT_EQ(valueOf(find("a")), "Off") << other;
+    }
 }
 
 // As LaTeX writes them. Firefox changes the look of the pressed one.

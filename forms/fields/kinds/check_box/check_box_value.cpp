@@ -54,13 +54,15 @@ Atom findStateCalled(const std::vector<CosObj>& widgets, Atom value)
 }
 
 // jsPDF gives each box the value of a ticked one, and only the page tells which are empty. No other
-// program writes numbers as it does.
-bool isEmptyOfJsPDF(CosObj field, const std::vector<CosObj>& widgets)
+// program writes numbers as it does. Chrome takes the tick from the page alone, where a box has
+// texts for its states.
+bool isEmptyOnPageAlone(CosObj field, const std::vector<CosObj>& widgets)
 {
     const auto look = GetDictValueOfType(field, "DA"_atom, CosKind::string);
     const auto shown = GetDictValueOfType(widgets.front(), "AS"_atom, CosKind::name);
-    return widgets.size() == 1 && look && shown && Cos.getNameAtom(*shown) == "Off"_atom
-        && FormString::fromCosObj(*look).bytes().ends_with(" 0. g")
+    const bool isOfJsPDF = look && FormString::fromCosObj(*look).bytes().ends_with(" 0. g");
+    return widgets.size() == 1 && shown && Cos.getNameAtom(*shown) == "Off"_atom
+        && (isOfJsPDF || IsArray(GetInheritedEntry(field, "Opt"_atom)))
         && !FormNeedsAppearances(Cos.getObjectDoc(field));
 }
 
@@ -265,7 +267,7 @@ void CChkBxBasedField::takeValueFromPage()
     takeStateWithoutLook();
     const Atom value = stateOf(readEntry("V"_atom));
     const std::vector<CosObj> widgets = listWidgetDicts();
-    if (isStateOfAny(widgets, value) && isEmptyOfJsPDF(getDict(), widgets)) {
+    if (isStateOfAny(widgets, value) && isEmptyOnPageAlone(getDict(), widgets)) {
         const DocFlagsGuard openingIsNoChange{getDocument()};
         Cos.removeDictEntry(getDict(), "V"_atom);
         return;

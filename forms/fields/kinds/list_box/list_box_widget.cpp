@@ -19,7 +19,7 @@ namespace {
 // The rows that a list box shows, from the top index on.
 struct VisibleRows {
     std::uint32_t top;
-    std::uint32_t last; // the last one that is there in full
+    std::uint32_t last; // the last one that can be read
     std::deque<Fixed> heights; // one more is cut off at the lower edge
 };
 
@@ -33,7 +33,8 @@ VisibleRows ComputeVisibleRows(std::uint32_t top, WidgetAppearanceContext& appea
         rows.heights.push_back(appearance.getRowHeight(options[i].display));
         height += rows.heights.back();
         if (height > available) {
-            rows.last = i > top ? i - 1 : top;
+            const bool isReadable = height - available <= rows.heights.back() / 10;
+            rows.last = i > top && !isReadable ? i - 1 : i;
             return rows;
         }
     }
