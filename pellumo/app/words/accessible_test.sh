@@ -728,6 +728,28 @@ expect 0 '' "$work/higher.pdf" accessible
           text		other:
           text field	which' ] || fail 'a field without a tag is told in another cell'
 
+# Several fields of one cell stay in that where the next one is empty, and beside their words where these have a line each.
+cat >"$work/within.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [40 98 70 110] /FT /Tx /T (first)>> endobj
+5 0 obj <</Subtype /Widget /Rect [95 98 125 110] /FT /Tx /T (last)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 96>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 10 101 Td (from) Tj EMC /P <</MCID 1>> BDC 68 0 Td (to) Tj EMC ET
+endstream endobj
+10 0 obj <</K <</S /Table /Pg 3 0 R /K <</S /TR /K [<</S /TD /K [<</S /P /K 0>> <</S /P /K 1>>]>> <</S /TD>>]>> >> >> endobj
+trailer <</Root 1 0 R>>
+END
+sed 's/Length 96/Length 97/; s/68 0 Td/0 -15 Td/; s/95 98 125 110/40 83 70 95/' "$work/within.pdf" >"$work/lines.pdf"
+for form in within lines; do
+    expect 0 '' "$work/$form.pdf" accessible
+    [ "$(sed 1,4d "$work/out" | tr -d '\t' | xargs)" = "cell textfrom text fieldfirst textto text fieldlast$([ $form = lines ] || echo ' cell')" ] ||
+        fail "$form: fields of a cell are told in another order"
+done
+
 # Fields that were tagged at the end of their page stand with their labels still, where nothing else tells them apart.
 cat >"$work/late.pdf" <<'END'
 %PDF-1.7

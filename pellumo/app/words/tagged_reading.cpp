@@ -381,10 +381,16 @@ private:
         }
         Node* const cell = findCellBefore(parts[part].place);
         Node* const row = cell ? cell->parent : findEmptyRow(part);
-        Node* const own = row ? findOwnCell(parts[part].place, *row, cell) : nullptr;
+        const bool isWithin = cell && isWithinTexts(part, *cell);
+        Node* const own = row && !isWithin ? findOwnCell(parts[part].place, *row, cell) : nullptr;
         if (const auto found = labels.find(parts[part].source); found != labels.end()) {
             Node& label = *nodes[found->second];
             const bool isInCellBefore = own && cell && isInside(label, *cell);
+            if (isInCellBefore && isBeside(parts[found->second].place, parts[part].place)
+                && hasFieldsInLines(parts[part].place, *cell)) {
+                row->children.erase(own->place);
+                return label.parent->insert(std::next(label.place), std::move(item));
+            }
             const bool isHeadOfColumn
                 = (own || cell) && !isInside(label, *row) && isInside(label, *row->parent);
             const bool isBefore = parts[found->second].isBehindLabelled;
@@ -398,6 +404,10 @@ private:
                     moveRestOfRow(part, label, added);
                 return added;
             }
+        }
+        if (isWithin) {
+            Node& before = *nodes[*findPartBefore(parts[part].place)];
+            return before.parent->insert(std::next(before.place), std::move(item));
         }
         if (own) {
             Node& added = row->insert(own->place, std::move(item));
@@ -523,24 +533,59 @@ private:
         return column;
     }
 
-    // In a row of a table, the nearest on the left of a place.
-    Node* findCellBefore(const FixedRect& place) const
+    // Whether a field stands before a text of a cell, or behind one that others stand before.
+    bool isWithinTexts(std::size_t field, const Node& cell) const
     {
-        Node* found = nullptr;
-        Fixed right = std::numeric_limits<Fixed>::min();
+        const auto label = labels.find(parts[field].source);
+        const bool isLabelHere = label != labels.end() && isInside(*nodes[label->second], cell);
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (nodes[i] && nodes[i] != &cell && isInside(*nodes[i], cell)
+                && isBeside(parts[i].place, parts[field].place)
+                && (parts[i].source ? isLabelHere : parts[i].place.left > parts[field].place.right))
+                return true;
+        return false;
+    }
+
+    // Whether another line of a cell has its field above or below this one, in the next cell.
+    bool hasFieldsInLines(const FixedRect& place, const Node& cell) const
+    {
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const FixedRect& text = parts[i].place;
+            const auto isField = [&](const PagePart& part) {
+                return part.source && isAboveOrBelow(part.place, place)
+                    && isBeside(text, part.place);
+            };
+            if (nodes[i] && !parts[i].source && isInside(*nodes[i], cell) && !isBeside(text, place)
+                && std::ranges::any_of(parts, isField))
+                return true;
+        }
+        return false;
+    }
+
+    // In a row of a table, the nearest on the left of a place.
+    std::optional<std::size_t> findPartBefore(const FixedRect& place) const
+    {
+        std::optional<std::size_t> found;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             const FixedRect& other = parts[i].place;
-            if (!nodes[i] || !isBeside(other, place) || other.right < right
-                || other.right > place.left)
-                continue;
-            for (Node* cell = nodes[i]; cell->parent; cell = cell->parent)
-                if (cell->parent->item.role == Desc::row) {
-                    found = cell;
-                    right = other.right;
-                    break;
-                }
+            if (nodes[i] && isBeside(other, place) && other.right <= place.left
+                && (!found || other.right >= parts[*found].place.right) && findCellAround(nodes[i]))
+                found = i;
         }
         return found;
+    }
+
+    Node* findCellBefore(const FixedRect& place) const
+    {
+        const std::optional<std::size_t> part = findPartBefore(place);
+        return part ? findCellAround(nodes[*part]) : nullptr;
+    }
+
+    static Node* findCellAround(Node* node)
+    {
+        while (node->parent && node->parent->item.role != Desc::row)
+            node = node->parent;
+        return node->parent ? node : nullptr;
     }
 };
 
