@@ -113,6 +113,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Order", "Name                                        [1     ]",
                  "Street                                      [2     ]", "(3) News"},
                 "Order Name [1     ] Street [2     ] (3) News "},
+            // One caption below the last two fields
+            {{"Name [1    ]    Phone [2     ]", "", "[3      ]   [4               ]",
+                 "Date Signature"},
+                "Name [1    ] Phone [2     ] Date Signature [3      ] [4               ] "},
             // The heading of all, above the first field by chance
             {{"                  1. You", "a) Name           [1         ]",
                  "b) Street         [2         ]"},

@@ -247,6 +247,16 @@ private:
     {
         if (row.size() < 2 || labels.size() != row.size())
             return std::nullopt;
+        // Each has its own field right behind it, as those above the signatures.
+        const auto hasOwn = [&](const PageLine* label) {
+            return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                return isBeside(label->place, stop.place)
+                    && std::abs(double(stop.place.left) - label->place.right)
+                    < heightOf(label->place);
+            });
+        };
+        if (std::ranges::all_of(labels, hasOwn))
+            return std::nullopt;
         double miss = 0;
         bool isNear = false; // the last line of any
         for (std::size_t i = 0; i < row.size(); ++i) {
