@@ -456,13 +456,17 @@ expect 0 '	Yes	4	' "$work/trip2026_responses.pdf" answer Yes rows
 [ "$(grep -c '	Yes	3	' "$work/out")" = 2 ] || fail "data of a form that an answer has are not read: $(cat "$work/out")"
 grep -q "'1.xfdf' says the same as '0" "$work/err" || fail "nobody hears that one answer lies there as two kinds of data: $(cat "$work/err")"
 grep -q '	bread.count	cheese.count	' "$work/out" || fail 'two columns of another form have one name, or half of one'
-# So they are by one that was added by hand, perhaps long ago.
-expect 0 '' resources/letter.pdf draw Tx soup.kind 1 300,400 draw Tx soup.count 1 300,300 save "$work/soups.pdf"
-expect 0 '' "$work/soups.pdf" type soup.kind Leek save "$work/leek.pdf" type soup.kind Pea export "$work/pea.xml"
-rm "$work/soups.pdf"
+# So they are by one that was added by hand, perhaps long ago. They are no versions of that, but of what the same person has said.
+expect 0 '' resources/letter.pdf draw Tx soup.who 1 300,400 draw Tx soup.hall 1 300,350 draw Tx soup.count 1 300,300 save "$work/soups.pdf"
+expect 0 '' "$work/soups.pdf" type soup.hall Foyer type soup.who 'Ann Lee' save "$work/leek.pdf" \
+    type soup.who 'Bob Kern' type soup.count 12 export "$work/first.xml" type soup.count 99 export "$work/pea.xml"
 expect 0 '' "$work/trip2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/leek.pdf" click addf answer Yes click OK
+mv "$work/first.xml" "$responses/pea.xml"
+expect 0 '	Bob Kern	.*	12	' "$work/trip2026_responses.pdf" rows
+rm "$work/soups.pdf"
 mv "$work/pea.xml" "$responses"
-expect 0 '	Pea	' "$work/trip2026_responses.pdf" rows
+expect 0 '	Bob Kern	.*	99	' "$work/trip2026_responses.pdf" rows
+grep -q "'pea.xml' is a later version of 'pea_" "$work/err" || fail "a correction is told of another answer, or not at all: $(cat "$work/err")"
 
 # What the form has no place for is named, and stays with the response when the folder goes.
 echo '<fields><course>1</course><phone>0316</phone></fields>' >"$responses/phone.xml"

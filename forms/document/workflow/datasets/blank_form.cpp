@@ -17,6 +17,8 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/distribution/distribution.h"
+#include "forms/document/workflow/doc_form_state.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
@@ -267,6 +269,9 @@ BlankForm::BlankForm(PDDoc dataSet)
     LoadReturnedForm(get());
     const KeptAnswers none{get()};
     RemoveAnswers(get());
+    // What others fill in here is no correction of an answer that this was made from.
+    if (DocFormState* const state = GetOpenDocuments().getDocStateForDocument(get()))
+        state->setWorkflowText("formerIds", {});
     PDModel.saveDoc(get(), writeAnew, nullptr, nullptr);
 }
 

@@ -897,15 +897,19 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     SetTextCell(row, respondentEmailColumn, email);
     const PDFileSpec twin = knownAnswers_->findTwin(answer);
     if (twin || (!former.name.isEmpty() && (isFromFolder || !mayBeCorrected))) {
-        constexpr int mostNamed = 3;
-        const bool isNamed = ++twins_ <= mostNamed;
-        CAS::Text note = aboutForm(twin ? isNamed ? "Twin" : "OtherTwin"
-                : isNamed               ? "LaterVersion"
-                                        : "OtherLaterVersion",
-            file);
-        note.replaceCString("%2",
-            NameInMessage(GetResponseFileName(twin ? twin : FindResponse(document_, former.name))));
-        reports.addNote(note, isNamed ? CAS::Text{} : file);
+        const CAS::Text other
+            = GetResponseFileName(twin ? twin : FindResponse(document_, former.name));
+        constexpr int mostInSentences = 3;
+        if (++twins_ <= mostInSentences) {
+            CAS::Text note = aboutForm(twin ? "Twin" : "LaterVersion", file);
+            note.replaceCString("%2", NameInMessage(other));
+            reports.addNote(note);
+        } else {
+            constexpr std::size_t mostPairs = 1'000;
+            const CAS::Text pair = CAS::Text::fromUTF8(file.utf8() + " (" + other.utf8() + ")");
+            reports.addNote(
+                aboutForm(twin ? "OtherTwin" : "OtherLaterVersion", pair), pair, mostPairs);
+        }
     }
     knownAnswers_->add(response.name, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))

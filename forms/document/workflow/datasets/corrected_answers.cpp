@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/corrected_answers.h"
 
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/compiling.h"
@@ -23,6 +24,7 @@
 #include <iterator>
 #include <ranges>
 #include <sstream>
+#include <tuple>
 #include <unicode/uchar.h>
 
 namespace {
@@ -71,17 +73,23 @@ std::vector<std::string> listRevisions(PDDoc form)
     return names;
 }
 
-// "day_Anonymous.pdf" and "day (1).pdf" for "day.pdf"
-bool isNamedAs(const CAS::Text& file, PDFileSpec response)
+// "day_Anonymous.pdf" and "day (1).pdf" for "day.pdf", of which the first is nearer
+enum class Naming { other, numbered, same };
+Naming compareNames(const CAS::Text& file, PDFileSpec response)
 {
+    const std::string former = GetResponseFileName(response).utf8();
+    const auto isFollowedBy = [&](std::string_view name, std::string_view ends) {
+        return !name.empty() && former.starts_with(name) && former.size() > name.size()
+            && ends.find(former[name.size()]) != ends.npos;
+    };
     std::string name = file.utf8();
     name.resize(std::min(name.size(), name.rfind('.')));
+    if (isFollowedBy(name, "._"))
+        return Naming::same;
     if (const std::size_t number = name.rfind('('); name.ends_with(')') && number != name.npos
         && name.find_first_not_of("0123456789", number + 1) == name.size() - 1)
         name.resize(name.find_last_not_of(' ', number - 1) + 1);
-    const std::string former = GetResponseFileName(response).utf8();
-    return !name.empty() && former.starts_with(name) && former.size() > name.size()
-        && std::string_view{"._ ("}.find(former[name.size()]) != std::string_view::npos;
+    return isFollowedBy(name, "._ (") ? Naming::numbered : Naming::other;
 }
 
 CAS::Text textIn(PDFileSpec response, Atom column)
@@ -154,18 +162,37 @@ void NoteFormerCopy(DocFormState& form)
     form.setWorkflowText("formerIds", CAS::Text::fromUTF8(copies.substr(0, longest)));
 }
 
-// What people have written in words. Numbers are what they correct.
-CorrectedAnswers::Texts CorrectedAnswers::listTexts(PDDoc form)
+void CorrectedAnswers::sortAsOnPages(Texts& texts, PDDoc form)
 {
-    Texts texts;
+    OrderedTextSet fields, leftOut;
+    tryHost([&] { CollectZazoFormFieldOrder(form, fields, leftOut); }); // of a damaged page
+    std::unordered_map<Atom, std::size_t> places;
+    for (const CAS::Text& field : fields.texts())
+        places.emplace(FindColumnKey(field), places.size());
+    std::ranges::stable_sort(texts, {}, [&](const auto& text) {
+        const auto place = places.find(text.first);
+        return place == places.end() ? places.size() : place->second;
+    });
+}
+
+CorrectedAnswers::Entries CorrectedAnswers::listEntries(PDDoc form)
+{
+    Entries entries;
     for (const FieldAdaptor& field : CollectDataObjects(form)) {
-        if (field.getKind() != FieldAdaptor::Kind::text || !IsForPeople(form, field))
+        const CAS::Text text
+            = field.getKind() == FieldAdaptor::Kind::text && IsForPeople(form, field)
+            ? GetDataText(field).value_or(CAS::Text{})
+            : CAS::Text{};
+        if (text.isEmpty())
             continue;
-        const CAS::Text text = GetDataText(field).value_or(CAS::Text{});
-        if (std::ranges::any_of(text.units(), [](char16_t unit) { return u_isalpha(unit); }))
-            texts.emplace_back(FindColumnKey(GetDataName(field)), text);
+        const bool hasWords
+            = std::ranges::any_of(text.units(), [](char16_t unit) { return u_isalpha(unit); });
+        (hasWords ? entries.words : entries.numbers)
+            .emplace_back(FindColumnKey(GetDataName(field)), text);
     }
-    return texts;
+    if (!HasXFAForm(form)) // whose own objects are in their order
+        sortAsOnPages(entries.words, form);
+    return entries;
 }
 
 CorrectedAnswers::Former CorrectedAnswers::find(
@@ -178,33 +205,49 @@ CorrectedAnswers::Former CorrectedAnswers::find(
     for (const std::string& former : formerNames) {
         const CAS::Text name = CAS::Text::fromUTF8(former);
         if (const PDFileSpec row = FindResponse(dataSet_, name);
-            PDModel.isEmbeddedFileValid(row) && isNamedAs(file, row))
+            PDModel.isEmbeddedFileValid(row) && compareNames(file, row) != Naming::other)
             return {name};
     }
-    const Texts texts = listTexts(form.getPDDoc());
-    if (texts.empty() || texts.front().first == Atom::none)
+    const auto [words, numbers] = listEntries(form.getPDDoc());
+    if (words.empty() || words.front().first == Atom::none)
         return {};
-    Former possible;
-    // Most forms begin with the name of who fills them in.
-    const std::vector<CAS::Text>& ofName = findWithText(texts.front().first, texts.front().second);
+    const auto isUnchanged = [](const auto& text, PDFileSpec row) {
+        return folded(textIn(row, text.first)) == folded(text.second);
+    };
+    const auto countUnchanged = [&](const Texts& texts, PDFileSpec row) {
+        return std::ranges::count_if(
+            texts, [&](const auto& text) { return isUnchanged(text, row); });
+    };
+    // People who share a first name or a surname are told apart by the other.
+    const bool isHalfName
+        = words.size() > 1 && words.front().second.units().find(u' ') == std::u16string_view::npos;
+    Former nearest;
+    std::tuple<std::ptrdiff_t, Naming, std::ptrdiff_t> most;
+    // Most forms begin with the name of who fills them in, and some with that of his club.
+    const std::vector<CAS::Text>& ofName = findWithText(words.front().first, words.front().second);
     for (const CAS::Text& name : ofName | std::views::reverse | std::views::take(mostOfOneName)) {
         const PDFileSpec row = FindResponse(dataSet_, name);
-        const auto unchanged = std::ranges::count_if(texts, [&](const auto& text) {
-            return folded(textIn(row, text.first)) == folded(text.second);
-        });
-        if (2 * unchanged < std::ssize(texts))
+        const std::ptrdiff_t unchanged = countUnchanged(words, row);
+        if (2 * unchanged < std::ssize(words))
             continue;
         if (isMadeFrom(formerNames, name, row))
             return {name};
-        if (formerNames.size() > 1)
+        if (isHalfName && !isUnchanged(words[1], row))
             continue;
-        if (isNamedAs(file, row))
-            return {name, Former::likely};
+        const Naming naming = compareNames(file, row);
         // Of one village, several people may share most words.
-        if (possible.name.isEmpty() && unchanged == std::ssize(texts))
-            possible = {name, Former::possible};
+        if (naming == Naming::other && unchanged < std::ssize(words))
+            continue;
+        const std::tuple own{unchanged, naming, countUnchanged(numbers, row)};
+        if (!nearest.name.isEmpty() && own <= most)
+            continue;
+        most = own;
+        // One that was begun anew tells of the blank form that it was made from that.
+        const bool tellsNothing = formerNames.size() == 1;
+        nearest
+            = {name, naming != Naming::other && tellsNothing ? Former::likely : Former::possible};
     }
-    return possible;
+    return nearest;
 }
 
 const std::vector<CAS::Text>& CorrectedAnswers::findWithText(Atom column, const CAS::Text& text)

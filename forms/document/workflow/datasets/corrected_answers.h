@@ -44,7 +44,11 @@ public:
 
 private:
     using Texts = std::vector<std::pair<Atom, CAS::Text>>; // by column
-    static Texts listTexts(PDDoc form);
+    struct Entries { // that people have written
+        Texts words, numbers; // the latter are what they correct
+    };
+    static Entries listEntries(PDDoc form);
+    static void sortAsOnPages(Texts& texts, PDDoc form);
     const std::vector<CAS::Text>& findWithText(Atom column, const CAS::Text& text);
 
     const PDDoc dataSet_;
