@@ -376,28 +376,40 @@ void FormUser::keepSavedFiles()
         if (std::filesystem::exists(each.copy->target()))
             replaced.insert(each.copy->target());
     std::list<os::SaveLock> locks;
-    for (const std::filesystem::path& file : replaced) {
-        if (!locks.emplace_back(file))
-            throw Refusal{file.string() + ": " + messageOf(errFileInUse)};
-        locks.back().setAside();
-    }
-    for (const SavedFile& each : saved_) {
-        const OwnPath target{each.copy->target()};
-        each.copy->acceptTarget();
-        if (model::isChangedByOthers(each.copy->target()))
-            takeOverNewerFile(*each.copy);
-        else if (!view::findShownFile(target.get(), target.fileSystem())
-            && model::hashOfFile(each.copy->target()) != each.formerContent)
-            throw Refusal{
-                each.copy->target().string() + ": somebody else has saved this file meanwhile"};
-    }
+    std::set<std::filesystem::path> inUse;
+    for (const std::filesystem::path& file : replaced)
+        if (locks.emplace_back(file))
+            locks.back().setAside();
+        else
+            inUse.insert(file);
+    std::string refused; // what can't be written keeps no other file back
+    const auto refuse
+        = [&](const std::string& reason) { refused += (refused.empty() ? "" : "; ") + reason; };
+    std::erase_if(saved_, [&](const SavedFile& each) {
+        const std::filesystem::path& file = each.copy->target();
+        try {
+            if (inUse.contains(file))
+                throw Refusal{file.string() + ": " + messageOf(errFileInUse)};
+            const OwnPath target{file};
+            each.copy->acceptTarget();
+            if (model::isChangedByOthers(file))
+                takeOverNewerFile(*each.copy);
+            else if (!view::findShownFile(target.get(), target.fileSystem())
+                && model::hashOfFile(file) != each.formerContent)
+                throw Refusal{file.string() + ": somebody else has saved this file meanwhile"};
+            return false;
+        } catch (const Refusal& reason) {
+            refuse(reason.what());
+            return true;
+        }
+    });
     for (SavedFile& each : std::exchange(saved_, {})) {
         const std::unique_ptr<os::Replacement> copy = std::move(each.copy); // closed at once
-        if (!copy->commit()) {
-            const std::int32_t code = saveErrorFrom(errno);
-            throw Refusal{copy->target().string() + ": " + messageOf(code)};
-        }
+        if (!copy->commit())
+            refuse(copy->target().string() + ": " + messageOf(saveErrorFrom(errno)));
     }
+    if (!refused.empty())
+        throw Refusal{refused};
 }
 
 void FormUser::leaveLayout()

@@ -93,7 +93,7 @@ bool closeDocument(ScriptObject object, const char* name, ScriptObject arguments
         || !takeArguments(object, name, arguments,
             {{"bNoSave", ParameterType::boolean, false, true, &forgetsChanges}}))
         return false;
-    forgetsChanges ? view::closeDoc(view) : view::closeForForm(view);
+    view::closeForForm(view, forgetsChanges);
     return true;
 }
 

@@ -25,6 +25,7 @@
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/edit_pause.h"
 #include "pellumo/view/opening.h"
+#include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 
 #include <optional>
@@ -79,6 +80,8 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
         replaced.pop_back();
         ui::showNote("The form's scripts have changed entries as it was saved:\n" + replaced);
     }
+    if (error == 0)
+        noteStepsSaved(document);
     if (error == 0 && flags & SaveParams::copy)
         notify(hostNotifications(), HostNotification::didSaveCopy, shown);
     return error;
@@ -157,14 +160,15 @@ bool saveDocAs(ViewDoc document)
     return told(error);
 }
 
-void closeForForm(ViewDoc document)
+void closeForForm(ViewDoc document, bool forgetsChanges)
 {
     const PDDoc shown = getPDFDocument(document);
     const ui::Alert question{"",
         "This form wants to close. What hasn't been saved is lost then. Do you want to close it?",
         2, {"Close", "Cancel"}, {}, false, ui::Alert::other};
     if (shown
-        && (!(model::getDocFlags(shown) & docModified)
+        && ((!hasUnsavedSteps(document)
+                && (forgetsChanges || !(model::getDocFlags(shown) & docModified)))
             || ui::person().answerAlert(question).button == 1))
         closeDoc(document);
 }

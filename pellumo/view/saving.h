@@ -25,7 +25,8 @@ bool mayReplace(PDDoc document, const std::filesystem::path& file);
 bool saveFileDialog(
     FileDialogRecord* record, FileSystem* fileSystem, Path* path, std::int16_t* chosenFilter);
 
-// As the form itself wants it. The person is asked where he would lose what he hasn't saved.
-void closeForForm(ViewDoc document);
+// As the form itself wants it. The person is asked where he would lose what he hasn't saved. A form
+// may forget what its own scripts have changed.
+void closeForForm(ViewDoc document, bool forgetsChanges = false);
 
 }

@@ -46,6 +46,8 @@ struct UndoList {
     int openEdits = 0;
     bool isRunning = false;
     bool wasCleared = false; // since the running step began
+    const UndoRecordRecord* lastSaved = nullptr; // the step that was the latest one then
+    bool hasLostUnsaved = false; // which can't be undone any more
 
     std::vector<Step>& steps(UndoWay way) { return way == UndoWay::undo ? done : undone; }
 
@@ -233,9 +235,30 @@ std::string titleOfStep(ViewDoc document, UndoWay way)
     return !title.empty() ? title : undoes ? "Undo" : "Redo";
 }
 
+static const UndoRecordRecord* latestStep(const UndoList& list)
+{
+    return list.done.empty() ? nullptr : list.done.back().records.back().get();
+}
+
+void noteStepsSaved(ViewDoc document)
+{
+    if (UndoList* const list = listOf(document)) {
+        list->lastSaved = latestStep(*list);
+        list->hasLostUnsaved = false;
+    }
+}
+
+bool hasUnsavedSteps(ViewDoc document)
+{
+    const UndoList* const list = listOf(document);
+    return list && (list->hasLostUnsaved || latestStep(*list) != list->lastSaved);
+}
+
 void clearUndoList(ViewDoc document)
 {
     if (UndoList* list = listOf(document)) {
+        list->hasLostUnsaved = hasUnsavedSteps(document);
+        list->lastSaved = nullptr;
         list->wasCleared = true;
         list->group.clear();
         list->done.clear();

@@ -23,6 +23,11 @@ bool canTakeStep(ViewDoc document, UndoWay way);
 bool takeStep(ViewDoc document, UndoWay way); // false unless all of it was done
 std::string titleOfStep(ViewDoc document, UndoWay way); // "Undo" or "Redo" when there is none
 
+// Whether the person has done something since the last save that can be undone, whatever a script
+// says of the document.
+bool hasUnsavedSteps(ViewDoc document);
+void noteStepsSaved(ViewDoc document);
+
 // Frees all records. They hold page numbers and objects of the document.
 void clearUndoList(ViewDoc document);
 

@@ -131,7 +131,9 @@ pdftotext -layout "$work/bill-paper.pdf" - | grep -q 'Apples *2.50 *10 *25$' || 
 # A form may close itself once it is printed.
 qpdf --qdf --object-streams=disable "$sample" - |
     LC_ALL=C sed 's,/Type /Catalog,& /AA << /DP << /S /JavaScript /JS (this.closeDoc\\(true\\)) >> >>,' >"$work/closing.pdf"
-expect 1 'the form has closed its document' "$work/closing.pdf" type name Jane print "$work/closed.pdf"
+! "$program" "$work/closing.pdf" type name Jane answer Close print "$work/closed.pdf" 2>"$work/err" \
+    && grep -q 'the form has closed its document' "$work/err" || fail 'a printed form stays open'
+expect 0 '^Jane$' "$work/closing.pdf" type name Jane answer Cancel print "$work/closed.pdf" show name
 # Who would lose what he has typed is asked.
 expect 0 '' "$sample" script 'getField("name").setAction("Format", "if (event.value) closeDoc()"); 1' save "$work/closing.pdf"
 expect 0 '^name	text	Jane$' "$work/closing.pdf" type name Jane accessible fields
