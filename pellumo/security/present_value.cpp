@@ -92,8 +92,11 @@ std::u16string textShownBy(CosObj widget)
 // Whether the page has the field's own value, and not the widget's.
 bool showsOwnValue(CosObj widget, CosObj own, CosObj value)
 {
-    if (isOfType(widget, "Btn"_atom))
-        return textOf(widget, entryOf(widget, "AS"_atom)) == textOf(widget, own);
+    if (isOfType(widget, "Btn"_atom)) { // the former one may be that of a radio button
+        const CosObj state = entryOf(widget, "AS"_atom);
+        const std::string shown = textOf(widget, state);
+        return shown == textOf(widget, own) || (!isNull(state) && shown != textOf(widget, value));
+    }
     // Who writes into widgets draws and dates them. A look that is gone since was that of a former
     // value, and the program couldn't draw the new one. But where one has left the drawing to all
     // that follow, none of them draws.

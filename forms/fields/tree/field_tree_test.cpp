@@ -202,6 +202,7 @@ TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
              {"/FT /Ch /Ff 131072 /Opt [[(1) (One)] [(2) (Two)]] /V (2)", {"/V (1)"}, "(One) Tj",
                  "1"},
              {"/FT /Btn /V /Off", {"/V /Yes /AS /Off"}, "", "Off"},
+             {"/FT /Btn /Ff 49152 /V /b", {"/V /a /AS /Off", "/AS /b"}, "", "b"},
          }) {
         const std::string own = test.own;
         newForm({"<< /T (a) " + (own.starts_with("/FT") ? own : "/FT /Tx " + own) + " >>"});
