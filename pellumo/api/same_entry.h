@@ -10,7 +10,8 @@ inline bool isSameEntry(std::string_view one, std::string_view other)
 {
     const auto withPoint = [](std::string text) {
         const std::size_t comma = text.find_first_not_of("0123456789");
-        if (comma != text.npos && comma > 0 && text[comma] == ',' && text.size() == comma + 3)
+        if (comma != text.npos && comma > 0 && text[comma] == ','
+            && (text.size() == comma + 2 || text.size() == comma + 3))
             text[comma] = '.';
         return text;
     };

@@ -190,6 +190,28 @@ bool isSameChoice(CosObj field, const DrawnWords& said, const DrawnWords& says)
         && ((said.text == text && says.text == code) || (said.text == code && says.text == text));
 }
 
+// Whether both texts are one amount, date or time, as the field's own format reads them: its
+// values, or what pages show.
+bool isSameByFormat(const RevisionForm& form, const std::string& name, const std::string& one,
+    const std::string& other, bool areShown)
+{
+    static const std::regex format{[] {
+        const std::string literal
+            = R"re( ?(?:-?[0-9.]{1,9}|true|false|"(?:[^"\\\n]|\\[^\n]){0,40}")re"
+              R"re(|'(?:[^'\\\n]|\\[^\n]){0,40}') ?)re";
+        return R"re((AF(?:Date|Time|Number|Percent)_)(?:Format|Keystroke)(?:Ex)? ?\(()re" + literal
+            + "(?:," + literal + R"re(){0,6})\))re";
+    }()};
+    const std::string formats = form.actionsOfField(name).others;
+    std::smatch found;
+    return std::regex_search(formats, found, format)
+        && script::runInConsole(nullptr,
+               found.str(1) + "IsSame(" + (areShown ? "true," : "false,") + script::literalOf(one)
+                   + ',' + script::literalOf(other) + ',' + found.str(2) + ')')
+               .text
+        == "true";
+}
+
 // Who puts a photo into an empty field of an XFA form has filled that in.
 bool isPhotoFilledIn(
     RevisionForm& signedForm, const std::string& name, const DrawnWords& said, DrawnWords says)
@@ -254,7 +276,10 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
                 && !signedForm.may(Effect::givesCaption, name)
                 && !isPhotoFilledIn(signedForm, name, said, says)
                 && !hasMissingLettersNow(now, said, says) && !isTickedOtherwise(are[i], said, says)
-                && (isLocked || !isSameChoice(now, said, says)))
+                && (isLocked
+                    || !(isSameChoice(now, said, says)
+                        || (said.hasPicture == says.hasPicture
+                            && isSameByFormat(signedForm, name, said.text, says.text, true)))))
             || (says.isPale && !said.isPale && isDrawn(were[i])
                 && !signedForm.may(Effect::colours, name)))
             return " looks different now";
@@ -394,18 +419,16 @@ bool isSameShownAmount(CosObj before, CosObj now)
     });
 }
 
-// Whether both texts are one date, or one time, as the field's own format reads them.
-bool isSameDate(const FormActions& formats, const std::string& one, const std::string& other)
+// Whether both pages show one amount or date, and each shows its value. Programs that don't know
+// the form's format leave it to their readers whether "1.250" is 1250.
+bool isSameOnPage(const RevisionForm& form, const std::string& name, CosObj before, CosObj now)
 {
-    static const std::regex format{
-        R"re((AF(?:Date|Time)_)(?:Format|Keystroke)(?:Ex)? ?\( ?["']?([^"'()]{1,50})["']? ?\))re"};
-    std::smatch found;
-    return std::regex_search(formats.others, found, format)
-        && script::runInConsole(nullptr,
-               found.str(1) + "IsSame(" + script::literalOf(one) + ',' + script::literalOf(other)
-                   + ',' + script::literalOf(found.str(2)) + ')')
-               .text
-        == "true";
+    const std::vector<CosObj> were = widgetsOf(before), are = widgetsOf(now);
+    if (were.empty() || are.empty())
+        return false;
+    const std::string said = DrawnWords{were.front()}.text, says = DrawnWords{are.front()}.text;
+    return !said.empty() && said == valueOf(before) && isSameByFormat(form, name, said, says, true)
+        && isSameByFormat(form, name, valueOf(now), says, false);
 }
 
 // What the form calculates or hides is no entry. Nor is what it begins with, where its author
@@ -428,7 +451,8 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         return "";
     const std::string is = valueOf(now);
     if (hasSameItem(before, now) || isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)
-        || isSameShownAmount(before, now) || isSameDate(signedForm.actionsOfField(name), was, is)) {
+        || isSameShownAmount(before, now) || isSameByFormat(signedForm, name, was, is, false)
+        || isSameOnPage(signedForm, name, before, now)) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry
             = certification == Certification::none && !isLocked && !isDefault;

@@ -210,7 +210,7 @@
     function define(kind, pictures, noun) {
         const pictureOf = given => (/^\d+$/.test(given) ? pictures[given] ?? pictures[0] : withSmallDate(textOf(given)));
         // However both are written. The viewer asks for it.
-        scope[`AF${kind}_IsSame`] = (one, other, given) => {
+        scope[`AF${kind}_IsSame`] = (areShown, one, other, given) => {
             const [first, second] = [one, other].map(text => parseDate(text, pictureOf(given)));
             return Boolean(first && second) && first.getTime() === second.getTime();
         };

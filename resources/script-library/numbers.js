@@ -44,8 +44,8 @@
 
     // What people and spreadsheets write, as values are stored: without groups or currency, and with a
     // decimal point; null for what is no number. A lone point is the decimal point in every style, for
-    // stored values have it; but these have no currency.
-    function plainNumber(value, style, currency) {
+    // stored values have it; but these have no currency, and are not what a page shows.
+    function plainNumber(value, style, currency, isShown) {
         const text = plainDigits(textOf(value));
         const amount = text.replace(noCents, "");
         const parts = /^(\D*?)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/s.exec(amount);
@@ -59,7 +59,7 @@
             return null;
         const readWith = mark => (grouped[mark]?.test(digits)
             ? digits.split(mark).map(part => part.replace(/\D/g, "")).join(".") : null);
-        const isStored = amount === text && /^\d+\.\d+$/.test(digits)
+        const isStored = !isShown && amount === text && /^\d+\.\d+$/.test(digits)
             && (unsigned === around || digits.startsWith("0"));
         const plain = (isStored ? null : readWith(separatorStyles[style]?.mark))
             ?? (makeNumber(digits) === null ? null : digits.replace(",", "."))
@@ -161,6 +161,8 @@
         MAX: values => values.reduce((a, b) => Math.max(a, b)),
     };
 
+    const areSame = (one, other) => one !== null && other !== null && Number(one) === Number(other);
+
     Object.assign(library, { digitsOf });
     Object.assign(scope, {
         AFMakeNumber: makeNumber,
@@ -170,6 +172,12 @@
             const plain = isPercentage ? plainPercentage(text, separators) : plainNumber(text, separators, currency);
             return makeNumber(plain) === null ? null : storedForm(plain);
         },
+
+        // Whether two values are one amount for the field's format, or two texts that a page shows.
+        AFNumber_IsSame: (areShown, one, other, decimals, separators, negative, unused, currency) =>
+            areSame(...[one, other].map(text => plainNumber(text, separators, currency, areShown))),
+        AFPercent_IsSame: (areShown, one, other, decimals, separators) =>
+            areSame(...[one, other].map(text => plainPercentage(text, separators))),
 
         // What a table shows, where no colour tells the sign.
         AFShownNumber(number, decimals, separators, before, after, isPercentage) {

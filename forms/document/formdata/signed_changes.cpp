@@ -12,6 +12,8 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/typed_format.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -163,6 +165,19 @@ void leaveOutUnsigned(std::map<std::string, CAS::Text>& entries, PDDoc document)
     });
 }
 
+// As the field reads them: other programs write "1.250" for the 1250 that is typed into it here.
+bool isSameEntryOf(const FieldAdaptor& field, const CAS::Text& one, const CAS::Text& other)
+{
+    if (IsSameFieldText(one.utf8(), other.utf8()))
+        return true;
+    CPDField* const own = field.getXFANode() ? nullptr : field.getPDField();
+    const TypedFormat format = own ? GetTypedFormat(*own) : TypedFormat::text;
+    const auto read = [&](const CAS::Text& value) {
+        return GetMeantValue(*own, format, FormString::fromText(value.handle())).toText().utf8();
+    };
+    return format != TypedFormat::text && IsSameFieldText(read(one), read(other));
+}
+
 std::vector<XFAOwnValue> listReplaced(
     const std::map<std::string, CAS::Text>& entries, PDDoc document)
 {
@@ -175,8 +190,7 @@ std::vector<XFAOwnValue> listReplaced(
         if (before == gone.end())
             return true;
         const XFAOwnValue now = ReadEntry(field);
-        if (const CAS::Text& value = before->second.second;
-            !IsSameFieldText(value.utf8(), now.value.utf8()))
+        if (const CAS::Text& value = before->second.second; !isSameEntryOf(field, value, now.value))
             replaced.push_back({now.field, value});
         gone.erase(before);
         return true;

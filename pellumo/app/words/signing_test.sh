@@ -172,6 +172,8 @@ sed 's,/V (900),/V <FEFF00440076006F015900E1006B>,; s,(900) Tj ET     ,(Dvo\\341
 # So it is with a day, whichever way it is written, and with a choice whose code is drawn for its text.
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (05 Jun 2031) /AA << /F << /S /JavaScript /JS (AFDate_FormatEx\("dd mmm yyyy"\)) >> >>,
     s,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 9 Tf(05 Jun 2031)Tj ET         ,' "$work/layered.pdf" >"$work/dated.pdf"
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (85\,50) /AA << /F << /S /JavaScript /JS (AFNumber_Format\(2\, 2\, 0\, 0\, " EUR"\, false\)) >> >>,
+    s,(900) Tj ET    ,(85\,50) Tj ET ,' "$work/layered.pdf" >"$work/euros.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
 while IFS=: read -r form kind old new told; do
@@ -224,6 +226,10 @@ priced::/V (1250):/V (1.250,00):
 priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
 dated::/V (05 Jun 2031):/V (5.6.2031):
 dated::/V (05 Jun 2031):/V (6.6.2031):"paid" was "05 Jun 2031" and is "6.6.2031"
+euros::2 5 Td (85,50) Tj:(85,50 EUR) Tj:
+euros::2 5 Td (85,50) Tj:(8,50 EUR) Tj:"paid" looks different now
+euros::/V (85,50):/V (85.5):
+euros::/V (85,50):/V (855):"paid" was "85,50" and is "855"
 chosen::(Tent) Tj:(T) Tj:"paid" said "Tent" and says "T", for the same choice
 chosen:default:(Tent) Tj:(B) Tj:"paid" looks different now
 lettered::BT /F 12 Tf 2 5 Td (Dvo\341k):BT /F 9 Tf(Dvo\370\341k):
