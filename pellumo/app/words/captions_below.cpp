@@ -147,8 +147,29 @@ private:
             && std::set<std::size_t>(row.above.begin(), row.above.end()).size()
             == rowOf(row.above[0]).size()
             && std::ranges::all_of(row.above, [&](std::size_t i) { return isBare(i); })
-            && std::ranges::all_of(row.texts,
-                [&](const Text& text) { return isFarFromNext(text.place, 3 * row.height); });
+            && !hasNearerCaptions(row) && std::ranges::all_of(row.texts, [&](const Text& text) {
+                   return isFarFromNext(text.place, 3 * row.height);
+               });
+    }
+
+    // Whether each field has a text right above or below it, and these stand further below, as the
+    // heads of a table.
+    bool hasNearerCaptions(const Row& row) const
+    {
+        const Fixed top = row.texts[0].place.top;
+        const auto hasOne = [&](std::size_t stop) {
+            const FixedRect& field = stops_[stop].place;
+            return std::ranges::any_of(lines_, [&](const PageLine& line) {
+                const FixedRect& text = line.place;
+                if (middleOf(text) < field.bottom)
+                    return middleOf(text) > top && isAboveOrBelow(text, field);
+                return middleOf(text) > field.top
+                    && double(text.bottom) - field.top < 0.8 * (double(field.bottom) - top)
+                    && std::abs(heightOf(text) - row.height) < row.height / 10
+                    && std::abs(double(text.left) - field.left) < row.height / 2;
+            });
+        };
+        return std::ranges::all_of(row.above, hasOne);
     }
 
     bool areInParentheses(const Row& row) const

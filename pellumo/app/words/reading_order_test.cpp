@@ -113,6 +113,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Order", "Name                                        [1     ]",
                  "Street                                      [2     ]", "(3) News"},
                 "Order Name [1     ] Street [2     ] (3) News "},
+            // The heads of a table are no captions of the fields above it.
+            {{"Surname        First name", "[1         ]   [2         ]", "",
+                 "          Article       Number", "Pens              [3 ]",
+                 "Paper             [4 ]"},
+                "Surname [1         ] First name [2         ] Article Number Pens [3 ] Paper [4 "
+                "] "},
             // One caption below the last two fields
             {{"Name [1    ]    Phone [2     ]", "", "[3      ]   [4               ]",
                  "Date Signature"},
