@@ -2,12 +2,20 @@
 
 #include "pellumo/api/numeric_text.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <string>
 #include <string_view>
 
-// Whether people have typed the same: "500" and "500,00" are one amount in all languages.
+// Whether people have typed the same: "500" and "500,00" are one amount in all languages. Of
+// accounts, telephone numbers and postcodes, each digit counts, also a zero in front.
 inline bool isSameEntry(std::string_view one, std::string_view other)
 {
+    constexpr std::size_t shortestCode = 4;
+    const auto isCode
+        = [](std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; };
+    if (isCode(one) && isCode(other) && std::max(one.size(), other.size()) >= shortestCode)
+        return one == other;
     const auto withPoint = [](std::string text) {
         const std::size_t comma = text.find_first_not_of("0123456789");
         if (comma != text.npos && comma > 0 && text[comma] == ','

@@ -174,6 +174,7 @@ sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (05 Jun 2031) /AA << /F << /S /Java
     s,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 9 Tf(05 Jun 2031)Tj ET         ,' "$work/layered.pdf" >"$work/dated.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (85\,50) /AA << /F << /S /JavaScript /JS (AFNumber_Format\(2\, 2\, 0\, 0\, " EUR"\, false\)) >> >>,
     s,(900) Tj ET    ,(85\,50) Tj ET ,' "$work/layered.pdf" >"$work/euros.pdf"
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (19043002345),; s,2 5 Td (900) Tj ET      ,(19043002345) Tj ET     ,' "$work/layered.pdf" >"$work/coded.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
 while IFS=: read -r form kind old new told; do
@@ -224,6 +225,8 @@ ticked::/AS /Yes:/AS /Off:"agree" looks different now/pellumo: Fields of this si
 ticked::/T (agree):/T (other):"agree" is gone
 priced::/V (1250):/V (1.250,00):
 priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
+coded::/V (19043002345):/V (19043002351):"paid" was "19043002345" and is "19043002351"
+coded::/V (19043002345):/V (019043002345):"paid" was "19043002345" and is "019043002345"
 dated::/V (05 Jun 2031):/V (5.6.2031):
 dated::/V (05 Jun 2031):/V (6.6.2031):"paid" was "05 Jun 2031" and is "6.6.2031"
 euros::2 5 Td (85,50) Tj:(85,50 EUR) Tj:
