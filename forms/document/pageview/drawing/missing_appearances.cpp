@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <set>
 #include <unordered_set>
 #include <utility>
@@ -538,9 +539,14 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)
         return;
-    const os::TimeLimit time{longestDrawing};
+    // A file is saved all the same where they take too long, with the others as they came.
+    const bool isForFile = locked == LockedWidgets::leftOut;
+    std::optional<os::WorkLimit> timeForFile;
+    std::optional<os::TimeLimit> time;
+    isForFile ? void(timeForFile.emplace(longestDrawing / 2)) : void(time.emplace(longestDrawing));
+    const auto isTimeUp = [&] { return isForFile ? timeForFile->isPassed() : time->isUp(); };
     const DamageHeldBack damage{*tree};
-    if (locked == LockedWidgets::leftOut)
+    if (isForFile)
         takeLooksBack(document);
     const bool isSigned = HasSignedField(document); // and what was signed stays
     // Any other form has been completed as it was opened.
@@ -551,7 +557,7 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         CPDField& field = *tree->getTerminalField(i);
         bool mayFollowValue = mayReplace && !isSigned;
         field.forEachWidget([&](CWidget& widget) {
-            if (time.isUp() || (isSigned && locked == LockedWidgets::leftOut && isLocked(widget)))
+            if (isTimeUp() || (isSigned && isForFile && isLocked(widget)))
                 return;
             if (auto* const button
                 = isSigned ? nullptr : dynamic_cast<CChkBxBasedWidget*>(&widget)) {
@@ -573,22 +579,22 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
             }
         });
         if (auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);
-            choice && mayFollowValue && !time.isUp() && mayMarkOthers(*choice)) {
+            choice && mayFollowValue && !isTimeUp() && mayMarkOthers(*choice)) {
             const DocFlagsGuard showingIsNoChange{document};
             choice->renewSelectedIndices();
         }
     }
     for (const std::uint32_t id : doubtful)
-        if (CWidget* widget = time.isUp() ? nullptr : FindWidgetById(id);
+        if (CWidget* widget = isTimeUp() ? nullptr : FindWidgetById(id);
             widget && isMisleading(*widget))
             found.push_back(id);
     for (const std::uint32_t id : found) {
-        if (time.isUp()) // whoever asked for them fails
+        if (isTimeUp()) // whoever asked for them fails
             break;
         if (CWidget* widget = FindWidgetById(id))
             makeAppearance(*widget);
     }
-    if (areLeftToViewers && !time.isUp() && !HasXFAForm(document))
+    if (areLeftToViewers && !isTimeUp() && !HasXFAForm(document))
         forgetNeedForAppearances(document, Occasion::saving);
 }
 
