@@ -459,7 +459,8 @@ grep -q '	bread.count	cheese.count	' "$work/out" || fail 'two columns of another
 # So they are by one that was added by hand, perhaps long ago. They are no versions of that, but of what the same person has said.
 expect 0 '' resources/letter.pdf draw Tx soup.who 1 300,400 draw Tx soup.hall 1 300,350 draw Tx soup.count 1 300,300 save "$work/soups.pdf"
 expect 0 '' "$work/soups.pdf" type soup.hall Foyer type soup.who 'Ann Lee' save "$work/leek.pdf" \
-    type soup.who 'Bob Kern' type soup.count 12 export "$work/first.xml" type soup.count 99 export "$work/pea.xml"
+    type soup.who 'Bob Kern' type soup.count 12 export "$work/first.xml" type soup.count 99 export "$work/pea.xml" \
+    type soup.who 'Cy Fox' export "$work/cy.xml"
 expect 0 '' "$work/trip2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/leek.pdf" click addf answer Yes click OK
 mv "$work/first.xml" "$responses/pea.xml"
 expect 0 '	Bob Kern	.*	12	' "$work/trip2026_responses.pdf" rows
@@ -467,6 +468,14 @@ rm "$work/soups.pdf"
 mv "$work/pea.xml" "$responses"
 expect 0 '	Bob Kern	.*	99	' "$work/trip2026_responses.pdf" rows
 grep -q "'pea.xml' is a later version of 'pea_" "$work/err" || fail "a correction is told of another answer, or not at all: $(cat "$work/err")"
+# Who has joined his answers to two forms in one file leaves none of his totals in others' answers.
+expect 0 '' "$work/ticket.pdf" type 'f[0].count[0]' 5 save "$work/five.pdf"
+TMPDIR=$work pdftk "$work/five.pdf" "$work/leek.pdf" cat output "$work/joined.pdf"
+rm "$work/leek.pdf"
+mv "$work/cy.xml" "$responses"
+expect 0 '	Cy Fox	' "$work/trip2026_responses.pdf" answer Yes rows
+! grep -q '	total	\|	35	' "$work/out" || fail "an answer has somebody else's total: $(cat "$work/out")"
+rm "$work/joined.pdf"
 
 # What the form has no place for is named, and stays with the response when the folder goes.
 echo '<fields><course>1</course><phone>0316</phone></fields>' >"$responses/phone.xml"

@@ -325,6 +325,11 @@ bool FormColumns::areAllIn(const ExportRow& row) const
     });
 }
 
+bool FormColumns::areOfJoinedForms(const ExportRow& row) const
+{
+    return 2 * exported_.size() > 3 * row.size(); // another year's form has some more at most
+}
+
 DataForm::DataForm(WholeForm& whole)
     : whole{whole}
     , files{whole.files}

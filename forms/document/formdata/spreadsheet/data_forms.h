@@ -16,6 +16,8 @@ public:
     std::size_t countFieldsIn(const ExportRow& row) const;
     bool haveAllOf(const ExportRow& row) const;
     bool areAllIn(const ExportRow& row) const;
+    // Whether it has far more than data with all fields of their form: two forms are joined in it.
+    bool areOfJoinedForms(const ExportRow& row) const;
 
 private:
     OrderedTextSet fields_, leftOut_;

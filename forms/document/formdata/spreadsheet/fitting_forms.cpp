@@ -48,6 +48,12 @@ FittingForms::Found FittingForms::find(const CAS::Path& data)
             if (row.form.id.empty()) // the file that they name isn't there, or is called otherwise
                 row.form = {};
             found = choose(findPlain(row), row.asWritten);
+            found.isJoined = row.hasAllFields && found.file.hasPath()
+                && !known_.front().columns.haveAllOf(row.asWritten)
+                && std::ranges::all_of(known_, [&](const KnownForm& form) {
+                       return !form.columns.haveAllOf(row.asWritten)
+                           || form.columns.areOfJoinedForms(row.asWritten);
+                   });
         } else if (!collected.xfaData.empty()) {
             const ExportRow row = collected.rows[collected.xfaData.front().key];
             found = choose(findXFA(collected), row);
@@ -71,8 +77,13 @@ std::vector<FittingForm> FittingForms::findPlain(const DataRow& row)
         return {};
     std::vector<std::size_t> places;
     std::vector<CAS::Path> files;
+    const bool isWholeThere
+        = row.hasAllFields && std::ranges::any_of(known_, [&](const KnownForm& form) {
+              return form.columns.haveAllOf(row.asWritten) && form.columns.areAllIn(row.asWritten);
+          });
     for (std::size_t i = 0; i < known_.size(); ++i)
-        if (known_[i].columns.haveAllOf(row.asWritten)) {
+        if (known_[i].columns.haveAllOf(row.asWritten)
+            && !(isWholeThere && known_[i].columns.areOfJoinedForms(row.asWritten))) {
             places.push_back(i);
             files.push_back(known_[i].file);
         }

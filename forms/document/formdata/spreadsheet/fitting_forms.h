@@ -26,6 +26,7 @@ public:
         // for other items.
         std::vector<XFAOwnValue> uncertain;
         std::set<std::u16string> fields; // of the data, without the numbers of rows
+        bool isJoined = false; // with another form, in the only files that have these fields
     };
     // The form that has the fields, items, prices and totals of the data, if that fits them better
     // than the response file's own.

@@ -268,9 +268,19 @@ BlankForm::BlankForm(PDDoc dataSet)
     Portfolio.removeDocCollection(get());
     LoadReturnedForm(get());
     const KeptAnswers none{get()};
+    DocFormState* const state = GetOpenDocuments().getDocStateForDocument(get());
+    const std::vector<XFAOwnValue> lostTotals
+        = state && !IsPortfolio(dataSet) && HasFilledFields(*state) ? ListTotalsOfLostXFA(get())
+                                                                    : std::vector<XFAOwnValue>{};
     RemoveAnswers(get());
+    // They follow from the answers of whoever has filled in this file, and nothing calculates them
+    // anew.
+    for (const XFAOwnValue& total : lostTotals)
+        if (CPDField* const field = FindFieldByName(
+                GetAllFields(get(), true), FormString::fromText(total.field.handle())))
+            SetGivenTexts(*field, {FormString{}});
     // What others fill in here is no correction of an answer that this was made from.
-    if (DocFormState* const state = GetOpenDocuments().getDocStateForDocument(get()))
+    if (state)
         state->setWorkflowText("formerIds", {});
     PDModel.saveDoc(get(), writeAnew, nullptr, nullptr);
 }

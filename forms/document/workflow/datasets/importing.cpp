@@ -324,6 +324,8 @@ private:
         const CAS::Cab properties = ReadResponseProperties(path);
         const CAS::Text sentFor = properties.getText("workflowId");
         const FormOfData theirs = findFormOf(path, sentFor);
+        if (lacksForm_)
+            return false;
         BlankForm& blank = theirs.form;
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
         const FilledInData data = blank.fillIn(path, lacksScripts && !theirs.missing);
@@ -459,7 +461,9 @@ private:
     // For data that name none.
     FittingForms::Found findFittingForm(const CAS::Path& data)
     {
-        return listFormsBeside().fitting.find(data);
+        FittingForms::Found found = listFormsBeside().fitting.find(data);
+        lacksForm_ = found.isJoined && !usesAnswers_; // an answer may be of their own
+        return found;
     }
 
     // Copies that people download have other names, and what a form's button sends has none.
