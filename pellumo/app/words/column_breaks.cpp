@@ -71,7 +71,8 @@ private:
             return &other != &field && missOf(other.place, field.place) == 0;
         };
         const auto isInColumn = [&](const TabStop& other) {
-            return isNear(other.place.left, field.place.left, heightOf(field.place) / 4)
+            return other.kind == field.kind
+                && isNear(other.place.left, field.place.left, heightOf(field.place) / 4)
                 && other.place.top < field.place.bottom && hasCaptionAbove(other);
         };
         return std::ranges::none_of(lines_, isBefore) && std::ranges::any_of(lines_, isNext)

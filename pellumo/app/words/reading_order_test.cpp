@@ -119,6 +119,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Paper             [4 ]"},
                 "Surname [1         ] First name [2         ] Article Number Pens [3 ] Paper [4 "
                 "] "},
+            // Answers below a field are no column that it begins, for a caption further down.
+            {{"Town:           [1      ]", "Paid: (2) a (3) card", "A car?          (4) yes (5) no",
+                 "[6    ]   [7      ]", "Date      Member"},
+                "Town: [1      ] Paid: (2) a (3) card A car? (4) yes (5) no Date [6    ] Member "
+                "[7      ] "},
             // One caption below the last two fields
             {{"Name [1    ]    Phone [2     ]", "", "[3      ]   [4               ]",
                  "Date Signature"},
