@@ -189,30 +189,37 @@ private:
         });
     }
 
-    // As the price of what people tick or count, below that of the row before.
-    bool isOfList(const FixedRect& text) const
+    // On its line, from the left
+    const TabStop* findFirstBeside(const FixedRect& place) const
     {
-        const auto findFirst = [&](const FixedRect& one) {
-            const TabStop* first = nullptr;
-            for (const TabStop& stop : stops_)
-                if (isBeside(one, stop.place) && (!first || stop.place.left < first->place.left))
-                    first = &stop;
-            return first;
-        };
+        const TabStop* first = nullptr;
+        for (const TabStop& stop : stops_)
+            if (isBeside(place, stop.place) && (!first || stop.place.left < first->place.left))
+                first = &stop;
+        return first;
+    }
+
+    // As the price of what people tick or count, below that of the row before.
+    bool isOfList(const FixedRect& text, const FixedRect& field) const
+    {
         const auto isNear = [&](Fixed one, Fixed other) {
             return std::abs(double(one) - other) < heightOf(text) / 4;
         };
-        const TabStop* const own = findFirst(text);
-        return own && own->place.right < text.left
-            && std::ranges::any_of(lines_, [&](const PageLine& line) {
-                   const double gap = double(line.place.bottom) - text.top;
-                   if (gap < 0 || gap > 2 * heightOf(text)
-                       || !(isNear(line.place.left, text.left)
-                           || isNear(line.place.right, text.right)))
-                       return false;
-                   const TabStop* const above = findFirst(line.place);
-                   return above && above != own && isNear(above->place.left, own->place.left);
-               });
+        const TabStop* const own = findFirstBeside(text);
+        if (!own || own->place.right >= text.left)
+            return false;
+        const TabStop* const next = findFirstBeside(field);
+        if (next && next != own && own->kind == Kind::box && next->kind == Kind::box
+            && isNear(own->place.left, next->place.left))
+            return true;
+        return std::ranges::any_of(lines_, [&](const PageLine& line) {
+            const double gap = double(line.place.bottom) - text.top;
+            if (gap < 0 || gap > 2 * heightOf(text)
+                || !(isNear(line.place.left, text.left) || isNear(line.place.right, text.right)))
+                return false;
+            const TabStop* const above = findFirstBeside(line.place);
+            return above && above != own && isNear(above->place.left, own->place.left);
+        });
     }
 
     // As "km" behind a field, or what a box stands for.
@@ -338,7 +345,7 @@ private:
                 continue;
             // Cells have small labels at their top.
             const double mostAbove = std::max(2 * unit, std::min(heightOf(place), 3 * height));
-            if (middleOf(text) > place.top && toAbove < mostAbove && !isOfList(text))
+            if (middleOf(text) > place.top && toAbove < mostAbove && !isOfList(text, place))
                 offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more,
                     isLoose);
             else if (middleOf(text) < place.bottom && toBelow < 2 * unit)

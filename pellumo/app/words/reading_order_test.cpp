@@ -530,6 +530,10 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "Born on Day [1 ] Month [2  ] Year [3 ] (4) I may swim. (5) I am ill, [6           "
                 " "
                 "] "},
+            // Nor is a price the caption of an amount below it.
+            {{"    (1) Single            30 euros", "(2) Family            50 euros",
+                 "(3) Donation          [4     ] euros"},
+                "(1) Single 30 euros (2) Family 50 euros (3) Donation [4     ] euros "},
             // The number of the page is no row.
             {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
                  "", "          [number]"},
