@@ -389,6 +389,9 @@ TEST_F(PdfFiles, KeepWhatIsLeftOfAnUpdateThatWasCutOff)
         EXPECT_TRUE(isSound(saved));
         EXPECT_EQ(valueIn(saved), "new");
     }
+    // Nobody knows what followed a state that lacks its own end.
+    EXPECT_TRUE(isFileIncomplete(
+        openFile(write("former.pdf", signedFile.substr(0, signedFile.size() - 30)))));
     // Half an object is none, and what mail programs add is no update.
     EXPECT_NE(valueIn(write("half.pdf", whole.substr(0, object))), "new");
     for (const char* rest : {"\r\n  \r\n", "\n-- \nSent with 2 objections\n"})

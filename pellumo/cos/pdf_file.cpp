@@ -64,13 +64,15 @@ OpenResult PdfFile::open(CosDocRecord& document, const AskPassword& ask)
         if (hasRoot(document))
             return OpenResult::opened;
     }
-    // Nothing is lost when only the table is missing, as in files that people write by hand.
+    // Nothing is lost when only the table is missing, as in files that people write by hand. Where
+    // it is there, the end was cut off behind it, and with it what was appended to the file.
     const std::size_t lastObject = body_.rfind(" obj");
     const auto isEnded = [&](std::string_view mark) {
         const std::size_t found = body_.rfind(mark);
         return found != body_.npos && (lastObject == body_.npos || found > lastObject);
     };
-    isIncomplete_ = mark_ == pdfMark && !isEnded("%%EOF") && !isEnded("trailer");
+    isIncomplete_ = mark_ == pdfMark && !isEnded("%%EOF")
+        && (!isEnded("trailer") || isEnded("\nxref") || isEnded("\rxref"));
     document.trailer = document.makeNode(Dictionary{}, 0);
     if (const OpenResult result = repair(document, ask); result != OpenResult::opened)
         return result;
