@@ -346,7 +346,10 @@ bool hasLostFields(CosDoc document)
             if (isLost && isDamaged)
                 return true;
             // Whoever saves the form may list what is left of it. Some programs forget the parents.
-            if (entryOf(widget, "T"_atom).isNull()) {
+            // A place that shows nothing has lost nothing.
+            const bool isShown = !entryOf(widget, "AP"_atom).isNull()
+                || !entryOf(widget, "AS"_atom).isNull() || !entryOf(widget, "FT"_atom).isNull();
+            if (isShown && entryOf(widget, "T"_atom).isNull()) {
                 if (!listed)
                     listed = findListedFields(document, fields);
                 if (!listed->contains(widget.node()))

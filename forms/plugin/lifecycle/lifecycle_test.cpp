@@ -144,7 +144,8 @@ TEST_F(LifecycleTest, CopiesOfAFormThatWereJoinedKeepTheirAnswers)
     for (const char* fields : {"/Fields [5 0 R 6 0 R 8 0 R 9 0 R]",
              "/NeedAppearances true /Fields [5 0 R 6 0 R 8 0 R 9 0 R]",
              "/NeedAppearances true /Fields [5 0 R 6 0 R]", "/Fields [5 0 R 99 0 R 6 0 R]", ""}) {
-        std::ofstream{file} << "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R /"
+        std::ofstream{file} << "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R "
+                            << "/OpenAction [4 0 R /Fit] /" // it may have scripts
                             << Core.getAtomString(formDictKey) << " <<" << fields << R"(>> >> endobj
 2 0 obj <</Type /Pages /Kids [4 0 R 7 0 R] /Count 2 /MediaBox [0 0 200 100]>> endobj
 4 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 10 0 R]>> endobj

@@ -78,6 +78,7 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
     XFA.convertDocumentForm(document, mode);
     if (mode != normalConversion)
         return;
+    tryHost([&] { NameCopiesApart(document); }); // before anybody looks for fields
     tryHost([&] { WatchEntriesWhileOpening(document, IsAsSent(DocFormState{document, true})); });
     tryHost([&] {
         // What somebody has signed is no longer unfinished, and an XFA form draws its own fields.
@@ -85,7 +86,6 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         if (FormNeedsAppearances(PDModel.getCosDoc(document)) && !HasSignedField(document)
             && !(form && form->isInteractiveForm()))
             return CompleteForm(document);
-        NameCopiesApart(document); // before anybody looks for fields
         WatchSignedForm(document);
         ForgetLooksBehindSignature(document);
         WatchSignedTotals(document);

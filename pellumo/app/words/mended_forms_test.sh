@@ -47,11 +47,11 @@ expect 0 '^name	text	$' "$work/reminder.pdf" fields
 returned=()
 for answer in 'former 1' 'former 2' 'reminder 3' 'reminder 4'; do
     read -r form days <<<"$answer"
-    expect 0 '' "$work/$form.pdf" type name "$form" type days "$days" save "$work/$days.pdf"
+    expect 0 '' "$work/$form.pdf" type name "$form$days" type days "$days" save "$work/$days.pdf"
     returned+=(answer "$work/$days.pdf" click addf)
 done
 qpdf --qdf --object-streams=disable "$work/4.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/V (12),/V (1),; s,/V (48),/V (4),' >"$work/cheap.pdf"
-expect 0 '	reminder	4	1	4$' "$work/camp_responses.pdf" menu 'Compile Returned Forms...' "${returned[@]}" answer "$work/cheap.pdf" click addf answer Yes click OK rows
+expect 0 '	reminder4	4	1	4$' "$work/camp_responses.pdf" menu 'Compile Returned Forms...' "${returned[@]}" answer "$work/cheap.pdf" click addf answer Yes click OK rows
 grep -q "2 responses, such as '[34].pdf', come from another version.*: total\." "$work/err" || fail 'nobody hears once of two answers with another price'
 grep -q "'cheap.pdf' comes from another version.*total (4)" "$work/err" || fail 'nobody hears of a price that somebody has changed for himself'
 ! grep -q "[12].pdf'" "$work/err" || fail 'something is told of answers from the form as it is here'
