@@ -127,6 +127,9 @@ FormIdentity GetIdentityOfFormInXDP(const CAS::Path& xdp)
 
 int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
 {
+    // Each year's form is sent out under the same name.
+    if (!named.id.empty() && !form.id.empty() && named.id != form.id)
+        return 0;
     const int sameId = !named.id.empty() && named.id == form.id;
     const int sameFile = !named.file.empty() && named.file == form.file;
     return sameId && haveOtherLists(named, form) ? 1 : 2 * sameId + sameFile;

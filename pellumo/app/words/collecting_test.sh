@@ -428,12 +428,21 @@ expect 0 '' "$work/trip2026.pdf" choose course Golf export "$responses/d.xfdf" e
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>2</value></field><field name='fee'><value>5</value></field></fields></xfdf>" \
     >"$responses/f.xfdf"
 rm "$work"/trip{202?,}.pdf
+sent=$work/jane/pellumo/SentForms
+mkdir "$work/last"
+mv "$sent" "$work/sent"
+mv "$work/trip2025_distributed.pdf" "$work/last/trip2026_distributed.pdf"
 expect 0 '^5	.*	Golf	55$' "$work/trip2026_responses.pdf" rows
 [ "$(grep -c '^[7-9]	.*	Golf	57$' "$work/out")" -eq 3 ] || fail "last year's totals do not stay, or this year's are not calculated"
 grep -q 'b.xfdf: .*another item may have been chosen.*: course (Golf). The same holds for c.xml\.' "$work/err" ||
     fail "nobody hears of last year's codes, or also of this year's: $(cat "$work/err")"
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/trip2026_responses.pdf" click btn1 answer "$work/trips.xml" click OK click btn2
 grep -q 'the codes of each form.*: course\.' "$work/err" || fail 'nobody hears that XML has the codes of two years'
+# Each year's form goes out under the same name. Who has sent last year's, too, still has that.
+mkdir -p "$sent"
+mv "$work"/sent/* "$sent"
+expect 0 '' "$work/last/trip2026_distributed.pdf" choose course Sailing export "$responses/last.xfdf"
+expect 0 '	Sailing	55$' "$work/trip2026_responses.pdf" rows
 
 # One mail may come in by hand and through the folder, and doesn't say whose it is. By hand, the person is asked; in the
 # folder, it may be the only one of somebody else, and both rows stay, with a word.

@@ -413,7 +413,8 @@ private:
             tryHost([&] { keep(FormFile{sent}.get()); });
         if (form)
             return {*form};
-        // Strangers may name any file of this machine. Their form lies beside the response file.
+        // Strangers may name any file of this machine. Their form lies beside the response file, or
+        // was sent out from here.
         named.address = CAS::Text::fromUTF8(named.file);
         auto source = std::make_unique<SourceForm>(
             named, GetPathOfDocument(dataSet_.getPDDoc()), blank_->get());
@@ -421,7 +422,7 @@ private:
             = fitting.file.hasPath() ? fitting.file : findFormBeside(named, *source);
             own.hasPath())
             tryHost([&] { keep(FormFile{own}.get()); });
-        else if (source->get())
+        else if (source->get() && !source->isOtherVersion())
             tryHost([&] { keep(source->get()); });
         if (form)
             return {*form, nullptr, std::move(fitting.uncertain)};
@@ -435,7 +436,7 @@ private:
         return {*blank_, std::move(source), std::move(fitting.uncertain), std::move(marks)};
     }
 
-    struct FormsBeside { // the response file
+    struct FormsBeside { // the response file, and what else the person has sent out
         std::vector<std::pair<CAS::Path, FormIdentity>> identities;
         FittingForms fitting;
     };
@@ -445,16 +446,25 @@ private:
         if (beside_)
             return *beside_;
         beside_.emplace(FormsBeside{.fitting = {dataSet_.getPDDoc(), blank_->get()}});
-        for (const CAS::Path& path : ListPDFsBeside(GetPathOfDocument(dataSet_.getPDDoc())))
-            tryHost([&] {
-                const FormFile form{
-                    PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-                // Those that went out for a collection, or have gathered it, belong to that.
-                if (!stateOf(form.get())->getWorkflowText("workflowId").isEmpty())
-                    return;
-                beside_->identities.emplace_back(path, GetFormIdentity(form.get()));
+        const CAS::Text own = GetPlainWorkflowId(dataSet_.getWorkflowText("workflowId"));
+        const auto add = [&](const CAS::Path& path) {
+            const FormFile form{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+            const DocFormState& state = *stateOf(form.get());
+            const CAS::Text collection = GetPlainWorkflowId(state.getWorkflowText("workflowId"));
+            const std::uint32_t kind = state.getWorkflowState();
+            if (kind == WorkflowState::dataSet || kind == WorkflowState::archive
+                || (!collection.isEmpty() && collection.compare(own) == 0))
+                return;
+            beside_->identities.emplace_back(path, GetFormIdentity(form.get()));
+            // Those that went out for another collection belong to that, unless data name them.
+            if (collection.isEmpty())
                 beside_->fitting.add(form.get(), path);
-            });
+        };
+        for (const CAS::Path& path : ListPDFsBeside(GetPathOfDocument(dataSet_.getPDDoc())))
+            tryHost([&] { add(path); });
+        if (const CAS::Path sent = PlaceOfSentForm(own); sent.hasPath())
+            for (const CAS::Path& path : ListPDFsBeside(sent))
+                tryHost([&] { add(path); });
         return *beside_;
     }
 
