@@ -4,6 +4,7 @@
 #include "system/file_lock.h"
 #include "system/replacement.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <fstream>
 #include <ranges>
@@ -366,6 +367,21 @@ void AFEngine::closeForm(AFFormHandle handle, bool learns)
 
 void AFEngine::learn(AFActiveForm& form)
 {
+    // What stands between the answers of a vast form would take the room of all others.
+    constexpr std::size_t mostFields = 1000;
+    if (form.entries().size() > mostFields) {
+        AFActiveForm answers{*model_};
+        const AFActiveForm::Values values = form.getValues();
+        for (std::size_t index = 0; index < values.size(); ++index)
+            if (values[index] && !values[index]->empty() && answers.entries().size() < mostFields)
+                answers.addField(form.entries()[index].entry().field().name(), values[index]);
+        return learnWhole(answers);
+    }
+    learnWhole(form);
+}
+
+void AFEngine::learnWhole(AFActiveForm& form)
+{
     form.dropGuesses();
     if (appends_)
         appendForm(form);
@@ -414,8 +430,12 @@ void AFEngine::setMemoryLimit(std::uint64_t bytes)
 
 void AFEngine::prune()
 {
-    if (model_->memoryInUse() <= memoryLimit_)
+    std::uint64_t ofOpenForms = 0; // which only stay for a while
+    for (const AFActiveForm& form : forms_ | std::views::values)
+        ofOpenForms += form.entries().size() * AFModel::chargeOfField;
+    ofOpenForms = std::min(ofOpenForms, std::numeric_limits<std::uint64_t>::max() - memoryLimit_);
+    if (model_->memoryInUse() <= memoryLimit_ + ofOpenForms)
         return;
-    pruneModel(*model_, memoryLimit_);
+    pruneModel(*model_, memoryLimit_ + ofOpenForms);
     appends_ = false; // the file still has them
 }

@@ -65,6 +65,7 @@ private:
     bool appendChanges(); // false when the file has to be written anew
     void appendForm(const AFActiveForm& form) const;
     void learn(AFActiveForm& form);
+    void learnWhole(AFActiveForm& form);
     void learnReplaced(AFActiveForm& form);
     // But for what the form has learnt already.
     void learnNews(AFActiveForm& form, AFActiveForm::Values values);

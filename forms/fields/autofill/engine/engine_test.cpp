@@ -219,6 +219,21 @@ TEST_F(EngineTest, PrunesTheOldestFirst)
     EXPECT_EQ(offered({{"Name", {}}}), "b;k;");
 }
 
+TEST_F(EngineTest, AVastFormTakesNoRoomFromWhatOthersHaveTaught)
+{
+    learn({{"Name", "Jane"}});
+    engine->setMemoryLimit(100'000);
+    const AFFormHandle vast = engine->openForm();
+    for (int i = 0; i < 1500; ++i)
+        form(vast).addField("field " + std::to_string(i), std::nullopt);
+    form(vast).setFieldValue("field 700", "typed");
+    engine->prune();
+    engine->closeForm(vast, true);
+    engine->prune();
+    EXPECT_EQ(offered({{"Name", {}}}), "Jane;");
+    EXPECT_EQ(offered({{"field 700", {}}}), "typed;");
+}
+
 TEST_F(EngineTest, SavesPrivatelyAndReadsTheSameBack)
 {
     const std::string longText = std::string(510, 'x');

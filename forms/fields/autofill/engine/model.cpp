@@ -7,7 +7,8 @@
 namespace {
 
 // What is charged against the budget, beside the texts.
-constexpr std::uint64_t fieldCharge = 8, entryCharge = 104, valueCharge = 88;
+constexpr std::uint64_t fieldCharge = 8, entryCharge = AFModel::chargeOfField - fieldCharge,
+                        valueCharge = 88;
 
 std::uint64_t serialOf(const AFRefCounted* object)
 {

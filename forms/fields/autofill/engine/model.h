@@ -162,6 +162,7 @@ public:
     // Only these can be candidates; most fields of an open form are not among them.
     const AFSetAdapter<const AFField>& filledFields() const { return filledFields_; }
     std::uint64_t memoryInUse() const { return memoryInUse_; }
+    static constexpr std::uint64_t chargeOfField = 112; // with one entry and without its name
 
     std::uint32_t formNumber = 0;
 
