@@ -761,9 +761,15 @@ std::vector<StopRow> findRows(const std::vector<TabStop>& stops)
     std::vector<StopRow> rows;
     for (const std::size_t i : fromTop) {
         const FixedRect& place = stops[i].place;
-        const FixedRect* const row = rows.empty() ? nullptr : &stops[rows.back().front()].place;
-        if (!row
-            || middleOf(*row) - middleOf(place) > std::max(heightOf(place), heightOf(*row)) / 2)
+        const auto isInRow = [&](const StopRow& row) {
+            const FixedRect& first = stops[row.front()].place;
+            // Boxes drawn by hand may be a little aside of their neighbours.
+            const bool isNext = std::ranges::none_of(
+                row, [&](std::size_t k) { return isAboveOrBelow(stops[k].place, place); });
+            return middleOf(first) - middleOf(place)
+                <= (isNext ? 0.7 : 0.5) * std::max(heightOf(place), heightOf(first));
+        };
+        if (rows.empty() || !isInRow(rows.back()))
             rows.emplace_back();
         rows.back().push_back(i);
     }

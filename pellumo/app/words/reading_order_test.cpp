@@ -720,6 +720,18 @@ TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
                 {4, Kind::field, at(110, 736, 290, 718)}, {5, Kind::field, at(290, 736, 350, 718)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
         "No. Article Pieces [1] [2] [3] [4] [5] [6] ");
+
+    // A "no" that stands higher than its "yes"
+    texts.places = {at(408, 621, 429, 605), at(491, 621, 507, 605), at(60, 601, 158, 585),
+        at(60, 581, 160, 565)};
+    texts.words = {"yes", "no", "Any pets?", "Do you smoke?"};
+    texts.drawn = {1, 2, 3, 4};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::box, at(461, 601, 469, 593)}, {1, Kind::box, at(381, 596, 389, 588)},
+                {2, Kind::box, at(461, 579, 469, 571)}, {3, Kind::box, at(382, 578, 390, 570)}},
+            {"(2)", "(1)", "(4)", "(3)"}),
+        "yes no Any pets? (1) (2) Do you smoke? (3) (4) ");
 }
 
 TEST(ReadingOrder, TellsLabelsWithTheirRowAlsoFarFromItAndWithASignatureInSmallPrint)
