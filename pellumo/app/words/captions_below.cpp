@@ -9,6 +9,7 @@
 #include <iterator>
 #include <map>
 #include <set>
+#include <string>
 #include <utility>
 
 namespace pellumo {
@@ -44,9 +45,25 @@ public:
             others.push_back(std::ranges::max(rows, {}, &Row::height).height);
         std::ranges::sort(others);
         textHeight_ = others[(others.size() - 1) / 2];
-        std::erase_if(rows, [&](const Row& row) {
-            return !isSmall(row.height) && !isRowOfCaptions(row) && !areInParentheses(row);
-        });
+        std::set<const Row*> captions;
+        for (const Row& row : rows)
+            if (isRowOfCaptions(row)) {
+                const std::vector<const Row*> all = findCaptionsUpFrom(row, rows);
+                captions.insert(all.begin(), all.end());
+                if (!hasNearerCaptions(row))
+                    captions.insert(&row);
+            }
+        const auto isHead = [&](const Row& row) {
+            return row.above.empty() && std::ranges::any_of(captions, [&](const Row* caption) {
+                return caption->above == row.below;
+            });
+        };
+        std::vector<Row> kept;
+        for (Row& row : rows)
+            if (captions.contains(&row)
+                || ((isSmall(row.height) || areInParentheses(row)) && !isHead(row)))
+                kept.push_back(std::move(row));
+        rows = std::move(kept);
 
         std::vector<Group> groups;
         for (Row& first : rows) {
@@ -143,13 +160,62 @@ private:
     // One for each field of a row, and nothing that they may be heads of.
     bool isRowOfCaptions(const Row& row) const
     {
+        return isBelowEachField(row) && std::ranges::all_of(row.texts, [&](const Text& text) {
+            return isFarFromNext(text.place, 3 * row.height);
+        });
+    }
+
+    bool isBelowEachField(const Row& row) const
+    {
         return row.above.size() > 1
             && std::set<std::size_t>(row.above.begin(), row.above.end()).size()
             == rowOf(row.above[0]).size()
-            && std::ranges::all_of(row.above, [&](std::size_t i) { return isBare(i); })
-            && !hasNearerCaptions(row) && std::ranges::all_of(row.texts, [&](const Text& text) {
-                   return isFarFromNext(text.place, 3 * row.height);
-               });
+            && std::ranges::all_of(row.above, [&](std::size_t i) { return isBare(i); });
+    }
+
+    // Rows of fields and texts may take turns up to fields with no text above them. Those of two
+    // people beside each other may have a head each there, and below it the same captions.
+    std::vector<const Row*> findCaptionsUpFrom(const Row& last, const std::vector<Row>& rows) const
+    {
+        std::vector<const Row*> all;
+        bool areSame = true;
+        for (const Row* row = &last;;) {
+            all.push_back(row);
+            areSame = areSame && isOneText(*row);
+            const auto next = std::ranges::find_if(rows, [&](const Row& one) {
+                return one.below == row->above && areAsLarge(one, *row)
+                    && middleOf(one.texts[0].place) > middleOf(row->texts[0].place);
+            });
+            if (next == rows.end())
+                return isBelowField(row->above[0]) ? std::vector<const Row*>{} : all;
+            if (!isBelowEachField(*next))
+                return areSame && !isOneText(*next) ? all : std::vector<const Row*>{};
+            row = &*next;
+        }
+    }
+
+    // Said again for each field
+    bool isOneText(const Row& row) const
+    {
+        const auto wordsOf = [&](const Text& text) {
+            std::string words;
+            for (const PageLine* line : text.lines)
+                for (const std::size_t i : line->texts)
+                    words += texts_.words[i];
+            return words;
+        };
+        return std::ranges::all_of(
+            row.texts, [&](const Text& text) { return wordsOf(text) == wordsOf(row.texts[0]); });
+    }
+
+    bool isBelowField(std::size_t stop) const
+    {
+        const FixedRect& place = stops_[stop].place;
+        return std::ranges::any_of(stops_, [&](const TabStop& other) {
+            const double gap = double(other.place.bottom) - place.top;
+            return isAboveOrBelow(other.place, place) && gap > -heightOf(place) / 2
+                && gap < 1.5 * heightOf(place);
+        });
     }
 
     // Whether each field has a text right above or below it, and these stand further below, as the

@@ -128,6 +128,16 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Name [1    ]    Phone [2     ]", "", "[3      ]   [4               ]",
                  "Date Signature"},
                 "Name [1    ] Phone [2     ] Date Signature [3      ] [4               ] "},
+            // The captions of two people, below their fields, with and without heads
+            {{"Rent: [1     ]", "Landlord     Tenant", "[2      ]    [3      ]",
+                 "Place, date  Place, date", "[4      ]    [5      ]", "Signature    Signature"},
+                "Rent: [1     ] Landlord Place, date [2      ] Signature [4      ] Tenant Place, "
+                "date [3      ] Signature [5      ] "},
+            {{"Thanks.", "", "[1         ]  [2         ]", "Place, date   Place, date",
+                 "[3         ]  [4         ]", "for the club  Tenant"},
+                "Thanks. Place, date [1         ] Place, date [2         ] for the club [3         "
+                "] "
+                "Tenant [4         ] "},
             // The heading of all, above the first field by chance
             {{"                  1. You", "a) Name           [1         ]",
                  "b) Street         [2         ]"},
