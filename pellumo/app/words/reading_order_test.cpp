@@ -138,6 +138,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Thanks. Place, date [1         ] Place, date [2         ] for the club [3         "
                 "] "
                 "Tenant [4         ] "},
+            // One person's, each below his field and above an empty line
+            {{"Name: [1     ]", "May it appear? (2) yes (3) no", "", "[4        ]",
+                 "Place and date", "", "[5        ]", "Signature of the mother", "", "[6        ]",
+                 "Signature of the father"},
+                "Name: [1     ] May it appear? (2) yes (3) no Place and date [4        ] Signature "
+                "of the mother [5        ] Signature of the father [6        ] "},
             // The heading of all, above the first field by chance
             {{"                  1. You", "a) Name           [1         ]",
                  "b) Street         [2         ]"},

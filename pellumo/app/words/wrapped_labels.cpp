@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <utility>
 
 namespace pellumo {
@@ -94,11 +95,38 @@ private:
                 && !isIntroduction(*above, all[field].place)
                 && !(above->last == ':' && last.last != ':');
             const bool isOfNext = end < all.size() && !all[end].text
-                && double(last.place.bottom) - all[end].place.top < 2 * height;
+                && double(last.place.bottom) - all[end].place.top < 2 * height
+                && std::ranges::none_of(lines_, [&](const PageLine& line) { // its own
+                       return isBeside(line.place, all[end].place)
+                           && line.place.right < all[end].place.left + height / 2;
+                   });
             if (isCaption || isOfNext || last.last == '.' || last.last == '!')
                 continue;
             for (std::size_t i = field; i < end; i += 2)
                 moveBefore(*all[i + 1].text, all[i].place);
+        }
+        // So they are where an empty line follows each.
+        const auto isPair = [&](std::size_t i) {
+            if (i + 1 >= all.size() || all[i].text || !isNext(all[i], all[i + 1]))
+                return false;
+            const PageLine& text = *all[i + 1].text;
+            const double gap = double(all[i].place.bottom) - text.place.top;
+            const double least = gap + 0.6 * heightOf(text.place);
+            const auto isFar = [&](std::size_t upper) {
+                return double(all[upper].place.bottom) - all[upper + 1].place.top > least;
+            };
+            return std::string_view{".:?!"}.find(text.last) == std::string_view::npos
+                && (i + 2 == all.size() || isFar(i + 1))
+                && (i == 0 || isFar(i - 1)
+                    || (all[i - 1].text && isIntroduction(*all[i - 1].text, all[i].place)));
+        };
+        for (std::size_t first = 0; first < all.size(); ++first) {
+            std::size_t end = first;
+            while (isPair(end))
+                end += 2;
+            for (std::size_t i = first; i < end && end > first + 2; i += 2)
+                moveBefore(*all[i + 1].text, all[i].place);
+            first = std::max(first, end);
         }
     }
 
