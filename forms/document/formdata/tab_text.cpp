@@ -135,13 +135,15 @@ FieldsByLastPart findLastParts(PDDoc document)
 }
 
 // Whether the field has taken any of it.
-bool setFromCell(
-    CPDField& field, const FormString& given, piDocumentContext* form, ImportMisfits& misfits)
+bool setFromCell(CPDField& field, const FormString& given, const AmountsOfData& amounts,
+    piDocumentContext* form, ImportMisfits& misfits)
 {
     const bool isText = dynamic_cast<CTextField*>(&field);
-    const FormString cell
-        = isText ? ReadGivenNumber(field, given) : given; // items go by their names
-    if (isText && MayMeanAnotherValue(field, given))
+    const bool isWhole = isText && amounts.classify(field, given) == ForeignAmount::whole;
+    const FormString cell = isWhole ? WithoutMarks(given)
+        : isText                    ? ReadGivenNumber(field, given)
+                                    : given; // items go by their names
+    if (isText && !isWhole && MayMeanAnotherValue(field, given))
         misfits.addUncertain(field, given);
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
@@ -241,6 +243,7 @@ std::size_t ImportTabTextRow(
     std::size_t count = 0;
     tryHost([&] {
         std::vector<FormString> names, cells;
+        AmountsOfData amounts;
         std::optional<FieldsByLastPart> byLastPart;
         const auto findField = [&](const FormString& heading) {
             if (CPDField* const field = FindFieldByName(GetAllFields(document, true), heading))
@@ -260,6 +263,8 @@ std::size_t ImportTabTextRow(
             if (field && field->hasWidgets() && field->getType() != "Sig"_atom) {
                 names.push_back(field->getFullName());
                 cells.push_back(rows[row][column]);
+                if (field->getType() == "Tx"_atom)
+                    amounts.learn(*field, cells.back());
             } else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty())) {
                 misfits.addLost({rows[0][column].toText(), rows[row][column].toText()});
             }
@@ -269,7 +274,7 @@ std::size_t ImportTabTextRow(
             SetGivenFields(document, names, [&](CPDField& field, std::size_t place, bool isFinal) {
                 ImportMisfits ofTrial;
                 const bool isTaken
-                    = setFromCell(field, cells[place], form, isFinal ? misfits : ofTrial);
+                    = setFromCell(field, cells[place], amounts, form, isFinal ? misfits : ofTrial);
                 count += isFinal && isTaken;
             });
         });

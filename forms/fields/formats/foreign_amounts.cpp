@@ -13,6 +13,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/amount_marks.h"
+#include "pellumo/api/cos.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/form_flags.h"
 
@@ -55,18 +56,17 @@ bool isVisible(CPDField& field)
     return isVisible;
 }
 
-FormString withoutPoints(const FormString& text)
+// As the page shows the value, however that is written.
+FormString showAmount(CPDField& field, const FormString& value)
 {
-    std::string digits = text.toText().utf8();
-    std::erase(digits, '.');
-    return FormString::plain(digits);
+    return ShowNumber(field, ValueForScripts(field, value));
 }
 
 // Whether the field has been drawn by a program that knows its format.
 bool isOwn(const WrittenAmount& amount)
 {
     return !isVisible(*amount.field)
-        || isShown(*amount.field, ShowNumber(*amount.field, amount.text));
+        || isShown(*amount.field, showAmount(*amount.field, amount.text));
 }
 
 std::unordered_map<CosObj, ForeignValue> findForeignAmounts(PDDoc document)
@@ -76,7 +76,7 @@ std::unordered_map<CosObj, ForeignValue> findForeignAmounts(PDDoc document)
     if (!fields)
         return found;
     std::vector<WrittenAmount> open, withPoint;
-    bool hasComma = false;
+    bool hasComma = false, hasPoint = false;
     // By their numbers: somebody may be on his way through them.
     for (std::uint32_t i = 0; i < fields->getTerminalFieldCount(); ++i) {
         CPDField& field = *fields->getTerminalField(i);
@@ -85,18 +85,22 @@ std::unordered_map<CosObj, ForeignValue> findForeignAmounts(PDDoc document)
             continue;
         const FormString text = field.getValueKey(FormString::utf16);
         const AmountMarks marks = FindAmountMarks(text.toText().utf8());
-        if ((!marks.decimal && !marks.open) || !ShowsDecimalComma(field)
+        if ((!marks.decimal && !marks.open) || !Cos.dictHasKey(field.getDict(), "AA"_atom)
             || text == field.getDVText(FormString::utf16)) // which the form's author has written
             continue;
         const FieldScripts scripts = LoadFieldScripts(&field);
         if (scripts.category != "Number"_atom || !scripts.calculate.isEmpty())
             continue;
+        const bool showsComma = ShowsDecimalComma(field);
         const bool hasRoom = ParseNumberFormatScript(scripts).decimals >= digitsOfGroup;
-        if (marks.decimal == ',' || (marks.open == ',' && hasRoom))
+        if (marks.decimal == ',' || (marks.open == ',' && showsComma && hasRoom))
             hasComma = true;
+        else if (marks.decimal == '.' && text.findChar(u',') >= 0) // no field stores it so
+            hasPoint = true;
         else if (marks.decimal == '.')
             withPoint.push_back({&field, text});
-        else if (marks.open == '.' && hasRoom)
+        // Else a comma, or a point where the field shows a comma, stands between groups.
+        else if (marks.open == '.' ? showsComma == hasRoom : showsComma)
             open.push_back({&field, text});
     }
 
@@ -104,27 +108,38 @@ std::unordered_map<CosObj, ForeignValue> findForeignAmounts(PDDoc document)
         const auto& [field, text] = amount;
         const bool isOfForm = isOwn(amount);
         // Unless its look can't be read, and might be either.
-        const bool isWhole = isShown(*field, ShowNumber(*field, withoutPoints(text)));
+        const bool isWhole = isShown(*field, ShowNumber(*field, WithoutMarks(text)));
         if (isWhole && !isOfForm)
             found[field->getDict()] = {text, ForeignAmount::whole};
         return isOfForm || isWhole;
     });
     if (open.empty())
         return found;
-    const bool hasPoint = !std::ranges::all_of(withPoint, isOwn);
-    const ForeignAmount meaning = hasComma == hasPoint ? ForeignAmount::uncertain
-        : hasComma                                     ? ForeignAmount::whole
-                                                       : ForeignAmount::fraction;
-    for (const auto& [field, text] : open)
-        found[field->getDict()] = {text, meaning};
+    hasPoint = hasPoint || !std::ranges::all_of(withPoint, isOwn);
+    for (const auto& [field, text] : open) {
+        const bool isGroup = text.findChar(u',') >= 0 ? hasPoint : hasComma;
+        found[field->getDict()] = {text,
+            hasComma == hasPoint ? ForeignAmount::uncertain
+                : isGroup        ? ForeignAmount::whole
+                                 : ForeignAmount::fraction};
+    }
     return found;
 }
 
 }
 
+FormString WithoutMarks(const FormString& amount)
+{
+    std::u16string digits{amount.units()};
+    std::erase_if(digits, [](char16_t each) { return each == u'.' || each == u','; });
+    CAS::Text whole;
+    whole.setFromUnicode(digits);
+    return FormString::fromText(whole.handle());
+}
+
 ForeignAmount ClassifyForeignAmount(CPDField& field, const FormString& value)
 {
-    if (FindAmountMarks(value.toText().utf8()).open != '.')
+    if (!FindAmountMarks(value.toText().utf8()).open)
         return ForeignAmount::none;
     const PDDoc document = field.getDocument();
     NoteForeignAmounts(document);
@@ -134,11 +149,17 @@ ForeignAmount ClassifyForeignAmount(CPDField& field, const FormString& value)
                                                                    : ForeignAmount::none;
 }
 
+FormString ReadForeignAmount(CPDField& field, const FormString& value)
+{
+    return ClassifyForeignAmount(field, value) == ForeignAmount::whole ? WithoutMarks(value)
+                                                                       : value;
+}
+
 CAS::Text ListReadings(CPDField& field, const FormString& value)
 {
-    return ShowNumber(field, value)
+    return showAmount(field, value)
         .append(FormString::plain(" and not "))
-        .append(ShowNumber(field, withoutPoints(value)))
+        .append(ShowNumber(field, WithoutMarks(value)))
         .toText();
 }
 

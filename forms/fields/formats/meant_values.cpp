@@ -5,10 +5,10 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
-#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/strings/amount_marks.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
@@ -158,4 +158,26 @@ bool MayMeanAnotherValue(CPDField& field, const FormString& value)
         break;
     }
     return false;
+}
+
+void AmountsOfData::learn(CPDField& field, const FormString& text)
+{
+    const char decimal = FindAmountMarks(text.toText().utf8()).decimal;
+    if (!decimal || !notationOf(field))
+        return;
+    hasPoint_ |= decimal == '.';
+    hasComma_ |= decimal == ',';
+}
+
+ForeignAmount AmountsOfData::classify(CPDField& field, const FormString& text) const
+{
+    const std::string amount = text.toText().utf8();
+    const char mark = FindAmountMarks(amount).open;
+    if (!mark || !mayBeThousands(field, amount))
+        return ForeignAmount::none;
+    const bool isGroup = mark == ',' ? hasPoint_ : hasComma_;
+    if (hasPoint_ != hasComma_)
+        return isGroup ? ForeignAmount::whole : ForeignAmount::fraction;
+    // A point alone is what fields store themselves.
+    return isGroup || mark == ',' ? ForeignAmount::uncertain : ForeignAmount::none;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/util/strings/form_string.h"
 
 // Numbers and dates whose text leaves open what they are until one knows the form: "1,250" may be
@@ -20,3 +21,14 @@ FormString RewriteValue(CPDField& field, CPDField& source, const FormString& val
 // Whether the value is written otherwise than the field writes them, and would be another one in a
 // form of another language.
 bool MayMeanAnotherValue(CPDField& field, const FormString& value);
+
+// One data file is written in one way: beside "1.250,00", "3.500" is 3500 also for a field that
+// shows a decimal point.
+class AmountsOfData {
+public:
+    void learn(CPDField& field, const FormString& text); // all of them, before any is read
+    ForeignAmount classify(CPDField& field, const FormString& text) const;
+
+private:
+    bool hasPoint_ = false, hasComma_ = false; // before decimals
+};

@@ -4,6 +4,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/base/written_numbers.h"
+#include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/simplified_notation.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -190,6 +191,8 @@ FormString ReadGivenNumber(CPDField& field, const FormString& given)
 
 FormString ReadStoredNumber(CPDField& field, const FormString& value)
 {
+    if (const FormString whole = ReadForeignAmount(field, value); !(whole == value))
+        return whole;
     if (value.findChar(u'.') < 0)
         return value;
     auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);

@@ -287,6 +287,38 @@ expect 0 '' "$work/three.pdf" type oil 1,250 save "$work/typed.pdf"
 overwrite "$work/typed.pdf" '/V (111)' '/V (1.100,5)'
 expect 0 '^sum	text	1.25$' "$work/typed.pdf" type fuel 0 fields
 
+# So it is with three digits behind the field's own mark, where it shows fewer: his other amounts tell, also in data.
+for style in 0 2; do
+    expect 0 '' resources/letter.pdf draw Tx total 1 300,400 draw Tx price 1 300,370 script '
+        for (const event of ["Keystroke", "Format"])
+            for (const name of ["total", "price"])
+                getField(name).setAction(event, "AFNumber_" + event + "(2, '$style', 0, 0, \"\", false)")' \
+        type total 111 type price 222 save "$work/style$style.pdf"
+done
+while IFS='|' read -r style total price shown named; do
+    cp "$work/style$style.pdf" "$work/filled.pdf"
+    overwrite "$work/filled.pdf" '/V (111)' "/V ($total)"
+    overwrite "$work/filled.pdf" '/V (222)' "/V ($price)"
+    expect 0 "^$shown\$" "$work/filled.pdf" show price save "$work/again.pdf"
+    [ "$(grep -c 'two ways: price' "$work/err")" = "$named" ] || fail "$price beside $total"
+    expect 0 "^$shown\$" "$work/again.pdf" show price
+    ! grep -q 'two ways' "$work/err" || fail "$price is named again"
+    [ "$named" = 0 ] || continue
+    echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='total'><value>$total</value></field>
+        <field name='price'><value>$price</value></field></fields></xfdf>" >"$work/given.xfdf"
+    printf 'total\tprice\n%s\t%s\n' "$total" "$price" >"$work/given.txt"
+    for format in xfdf txt; do expect 0 "^$shown\$" "$work/style$style.pdf" import "$work/given.$format" show price; done
+done <<'END'
+0|1.250,00|3.500|3,500.00|0
+2|1,250.00|3,500|3.500,00|0
+2|12,50|3,500|3,50|0
+0|7|3.500|3.50|1
+2|7|3,500|3,50|1
+END
+expect 0 '^3.50$' "$work/style0.pdf" type price 3.500 save "$work/typed.pdf" show price
+overwrite "$work/typed.pdf" '/V (111)' '/V (1.250,00)'
+expect 0 '^3.50$' "$work/typed.pdf" show price
+
 # Scripts find in a text what its field says, and add amounts.
 expect 0 '' resources/letter.pdf draw Tx code 1 300,400 draw Tx phone 1 300,370 draw Tx file 1 300,340 draw Tx day 1 300,310 \
     draw Tx a 1 300,280 draw Tx b 1 300,250 draw Tx tax 1 300,220 draw Tx line 1 300,190 draw Tx sum 1 300,160 script '

@@ -257,6 +257,7 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 {
     noteKept(entries);
     compareWithSource(entries);
+    learnAmounts(entries);
     const std::set<const FDFFieldEntry*> outdone = findOutdone(entries);
     std::vector<const FDFFieldEntry*> found;
     std::vector<FormString> names;
@@ -455,16 +456,30 @@ CPDField* FieldMerge::findInSource(const CPDField& field) const
         : FindFieldByName(fields, FormString::fromText(InFirstRows(name.toText()).handle()));
 }
 
+void FieldMerge::learnAmounts(const std::vector<FDFFieldEntry>& entries)
+{
+    for (const FDFFieldEntry& entry : entries)
+        if (const CosObj value = Cos.getDictEntry(entry.dictionary, "V"_atom); isString(value))
+            if (CPDField* const field = findField(entry.fullName);
+                field && field->getType() == "Tx"_atom)
+                amounts_.learn(*field, FormString::fromCosObj(importValue(value)));
+}
+
 FormString FieldMerge::readForField(CPDField& field, const FormString& text)
 {
     if (field.getType() == "Tx"_atom && text.units().starts_with(u"D:"))
         if (const FieldScripts scripts = LoadFieldScripts(&field); scripts.category == "Date"_atom)
             return FormString::fromText(
                 FormatPDFDateByScript(text.toText(), scripts.format).handle());
-    if (CPDField* const theirs = findInSource(field))
-        return ReadGivenNumber(field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));
-    if (source && !source->isKnown() && MayMeanAnotherValue(field, text))
+    CPDField* const theirs = findInSource(field);
+    const ForeignAmount amount = amounts_.classify(theirs ? *theirs : field, text);
+    if (amount == ForeignAmount::whole)
+        return WithoutMarks(text);
+    if (amount == ForeignAmount::uncertain
+        || (!theirs && source && !source->isKnown() && MayMeanAnotherValue(field, text)))
         misfits_.addUncertain(field, text);
+    if (theirs)
+        return ReadGivenNumber(field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));
     return ReadGivenNumber(field, text);
 }
 

@@ -3,6 +3,7 @@
 #include "forms/document/formdata/data_encoding.h"
 #include "forms/document/formdata/import/import_budget.h"
 #include "forms/document/formdata/import/misfits.h"
+#include "forms/fields/formats/meant_values.h"
 
 #include <functional>
 #include <optional>
@@ -78,6 +79,7 @@ private:
     CPDField* findInSource(const CPDField& field) const;
     FormString readForField(CPDField& field, const FormString& text);
     FormString showItem(CPDField& field, CPDField& theirs, const FormString& code) const;
+    void learnAmounts(const std::vector<FDFFieldEntry>& entries);
     void compareWithSource(const std::vector<FDFFieldEntry>& entries);
     std::optional<std::vector<FormString>> readChoices(
         CPDField& list, CosObj value, bool tellsRefused);
@@ -94,6 +96,7 @@ private:
     const DataEncoding encoding_;
     const bool takesAttributes_; // a form that may only be filled in takes values alone
     CosObj askFormList_;
+    AmountsOfData amounts_;
     bool isPlain_ = true;
     bool isSourceSure_ = false, readsCodesOfSource_ = false;
 };

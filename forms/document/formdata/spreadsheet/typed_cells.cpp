@@ -469,19 +469,30 @@ FormNumbers::FormNumbers(PDDoc form)
 ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
 {
     ReadCells read;
+    const auto textOf = [](const CAS::Text& cell) {
+        CAS::Text text;
+        text.setFromUnicode(UnquoteCell(cell.units()));
+        return text;
+    };
+    AmountsOfData amounts;
+    forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
+        if (const auto cell = row.find(column); cell != row.end() && format == TypedFormat::number)
+            amounts.learn(field, FormString::fromText(textOf(cell->second).handle()));
+    });
     forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
         const auto cell = row.find(column);
         if (cell == row.end())
             return;
-        CAS::Text text;
-        text.setFromUnicode(UnquoteCell(cell->second.units()));
+        const CAS::Text text = textOf(cell->second);
         noteNumber(field, format, text, column, read.numbers);
         if (format == TypedFormat::text || text.isEmpty())
             return;
-        const FormString value = FormString::fromText(text.handle()),
-                         meant = GetMeantValue(field, format, value);
+        const FormString value = FormString::fromText(text.handle());
+        const bool isWhole = amounts.classify(field, value) == ForeignAmount::whole;
+        const FormString meant
+            = isWhole ? WithoutMarks(value) : GetMeantValue(field, format, value);
         read.cells[column].setFromUnicode(QuoteCell(meant.units()));
-        if (MayMeanAnotherValue(field, value))
+        if (!isWhole && MayMeanAnotherValue(field, value))
             read.foreign.push_back({column, text});
         const bool isRead = format == TypedFormat::number
             ? readNumericText(meant.toText().utf8()).has_value()

@@ -236,7 +236,9 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
     if (isOfOtherForm)
         for (XFAOwnValue& total : takeOutTotals(form))
             misfits.addLost(std::move(total));
-    FilledInData filledIn{.leftOut = misfits.describeLeftOut(), .shared = misfits.getShared()};
+    FilledInData filledIn{.leftOut = misfits.describeLeftOut(),
+        .shared = misfits.getShared(),
+        .uncertain = misfits.getUncertain()};
     filledIn.isWhole = filledIn.leftOut.isEmpty();
     filledIn.isOfOtherForm = isOfOtherForm;
     if (misfits.lacksFields())

@@ -27,6 +27,7 @@ struct FilledInData {
     bool isOfOtherForm = false;
     bool isWhole = true; // an XFA form keeps in its data what it has no field for
     std::vector<XFAOwnValue> shared; // choices of which data have a code that several items share
+    std::vector<XFAOwnValue> uncertain; // amounts that may be meant otherwise than they were read
 };
 
 // Answers that may mean something else in the form from which data have come.

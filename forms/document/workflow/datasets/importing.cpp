@@ -345,6 +345,8 @@ private:
             }
         }
         reports().addValues("ImportData/SharedCodes", name, data.shared);
+        if (!theirs.missing) // or all that is uncertain is told below
+            reports().addValues("ImportData/Uncertain", name, data.uncertain);
         reports().addValues("ImportData/OtherChoices", name, theirs.uncertain);
         CAS::Cab record = stateOf(blank.get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
