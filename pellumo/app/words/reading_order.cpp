@@ -61,6 +61,13 @@ bool goesOn(const PageLine& line, const PageLine& next)
     return isRightBelow(next, line) && indent > -height && indent < height;
 }
 
+// As "km" behind a field.
+bool isUnit(const PageLine& line, const TabStop& stop)
+{
+    const double gap = double(line.place.left) - stop.place.right;
+    return isBeside(line.place, stop.place) && std::abs(gap) < 0.8 * heightOf(line.place);
+}
+
 class Reader {
 public:
     Reader(const std::vector<TabStop>& stops, std::vector<PageLine>& lines)
@@ -347,13 +354,18 @@ private:
                     || (isLabelBeside(above)
                         && std::abs(double(above.place.left) - own.place.left) > height / 4));
         };
+        const auto isUnitAbove = [&](const PageLine& above) {
+            return isLabel && std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                return isUnit(above, stop);
+            });
+        };
         const Item* const following = std::next(here) == row.end() ? nullptr : &*std::next(here);
         for (std::size_t i = rowOf_[line];
              i-- > 0 && rows_[i].middle - middleOf(own.place) < 3 * height;)
             for (const Item& item : rows_[i].items) {
                 const PageLine& above = lines_[item.isStop ? line : item.index];
                 if (item.isStop || !isRightBelow(own, above) || !isInLine(own, above)
-                    || isEndOfAnswers(above))
+                    || isEndOfAnswers(above) || isUnitAbove(above))
                     continue;
                 return isOneText(region, item.index, line, following) ? std::optional{item.index}
                                                                       : std::nullopt;
@@ -773,13 +785,6 @@ void lowerLabels(const std::vector<TabStop>& stops, std::vector<PageLine>& lines
         line.labelled = next->number;
         line.isBehindLabelled = false;
     }
-}
-
-// As "km" behind a field.
-bool isUnit(const PageLine& line, const TabStop& stop)
-{
-    const double gap = double(line.place.left) - stop.place.right;
-    return isBeside(line.place, stop.place) && std::abs(gap) < 0.8 * heightOf(line.place);
 }
 
 }

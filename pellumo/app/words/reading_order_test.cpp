@@ -144,6 +144,9 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Signature of the father"},
                 "Name: [1     ] May it appear? (2) yes (3) no Place and date [4        ] Signature "
                 "of the mother [5        ] Signature of the father [6        ] "},
+            // What begins below a unit
+            {{"Height [1 ] cm, weight [2 ]  kg", "Passport no.:    [3  ]  issued on [4     ]"},
+                "Height [1 ] cm, weight [2 ] kg Passport no.: [3  ] issued on [4     ] "},
             // The heading of all, above the first field by chance
             {{"                  1. You", "a) Name           [1         ]",
                  "b) Street         [2         ]"},
