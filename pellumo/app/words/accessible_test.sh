@@ -750,6 +750,16 @@ for form in within lines; do
         fail "$form: fields of a cell are told in another order"
 done
 
+# One with a unit behind it leaves the cells before its own to others.
+sed 's/10 101 Td (from)/126 101 Td (km) /; s/(to)/(  )/; s|/K \[<</S /TD .*|/K [<</S /TD>> <</S /TD /K <</S /P /K 0>> >>]>> >> >> endobj|' \
+    "$work/within.pdf" >"$work/unit.pdf"
+expect 0 '' "$work/unit.pdf" accessible
+[ "$(sed 1,4d "$work/out" | tr -d '\t' | xargs)" = 'text fieldfirst cell text fieldlast textkm' ] || fail 'a field stands out of its row'
+
+# A number and its unit are two words, however short both are.
+sed 's/(from)/(2 m) /; s/Courier/Helvetica/' "$work/within.pdf" >"$work/metres.pdf"
+expect 0 '^ *text		2 m	$' "$work/metres.pdf" accessible
+
 # Fields that were tagged at the end of their page stand with their labels still, where nothing else tells them apart.
 cat >"$work/late.pdf" <<'END'
 %PDF-1.7

@@ -298,8 +298,14 @@ private:
             // Behind a text, it is found without its row.
             if (isEmptyCell(row->children.front()))
                 if (const auto line = std::ranges::find_if(lines, isBesideRow);
-                    line != lines.end() && isRowOf(*row, own, fields, *line))
-                    fillRow(*row, fields, *line);
+                    line != lines.end()) {
+                    StopRow alone = *line;
+                    if (!isRowOf(*row, own, fields, alone))
+                        std::erase_if(
+                            alone, [&](std::size_t i) { return hasUnit(fields[i].place, own); });
+                    if (isRowOf(*row, own, fields, alone))
+                        fillRow(*row, fields, alone);
+                }
 
             std::vector<Node*> empty; // the rows below it
             auto next = std::next(row->place);
@@ -327,6 +333,16 @@ private:
             for (std::size_t i = 0; i < empty.size(); ++i)
                 fillRow(*empty[i], fields, below[i]);
         }
+    }
+
+    // As "€" behind it, in the same cell.
+    bool hasUnit(const FixedRect& field, const std::vector<std::size_t>& texts) const
+    {
+        return std::ranges::any_of(texts, [&](std::size_t i) {
+            const FixedRect& text = parts[i].place;
+            return isBeside(text, field)
+                && std::abs(double(text.left) - field.right) < 0.8 * heightOf(text);
+        });
     }
 
     // Whether its empty cells and its texts follow each other as the fields and the texts do.
