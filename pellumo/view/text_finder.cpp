@@ -234,6 +234,18 @@ std::size_t lengthOfLine(const std::u32string& text, std::size_t start)
     return dots < leastDots ? 0 : end - start;
 }
 
+// As of "2 €", which has been read as one word with wide gaps between its letters.
+bool isNumberWithUnit(char32_t one, char32_t next)
+{
+    const auto isUnit = [](char32_t character) {
+        const auto code = static_cast<UChar32>(character);
+        return u_isalpha(code) || u_charType(code) == U_CURRENCY_SYMBOL;
+    };
+    const auto isDigit
+        = [](char32_t character) { return u_isdigit(static_cast<UChar32>(character)); };
+    return (isDigit(one) && isUnit(next)) || (isUnit(one) && isDigit(next));
+}
+
 std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
     std::int32_t rotation, const std::vector<FixedRect>& without,
     const std::vector<FixedRect>& fields)
@@ -327,7 +339,9 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         if (isBlank || character == unknown || isIn(place, without))
             continue;
         const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
-        const bool isNextWord = isAfterBlank || gap > (box.bottom - box.top) / 2;
+        const bool isNextWord = isAfterBlank || gap > (box.bottom - box.top) / 2
+            || (last && gap > (box.bottom - box.top) / 8
+                && isNumberWithUnit(page.characters[last - page.boxes.data()], character));
         if (!last || (gap > wideGap(box) && !isTextBetween(box))
             || (gap > 0 && isNextWord && isFieldBetween(box)) || markOf(box) != markOf(*last)
             || (gap > (box.bottom - box.top) / 2 && isDrawnElsewhere(box))
