@@ -58,9 +58,9 @@ std::chrono::nanoseconds processorTime()
     return std::chrono::seconds{time.tv_sec} + std::chrono::nanoseconds{time.tv_nsec};
 }
 
-std::chrono::nanoseconds endOf(std::chrono::seconds time)
+std::chrono::nanoseconds endOf(std::chrono::seconds time, std::int64_t fileSize = largestFile)
 {
-    const std::chrono::milliseconds forSize{largestFile / bytesForEachMillisecond};
+    const std::chrono::milliseconds forSize{fileSize / bytesForEachMillisecond};
     return processorTime() + std::min<std::chrono::milliseconds>(time + forSize, mostTimes * time);
 }
 
@@ -88,6 +88,11 @@ std::int64_t allowedGrowth()
         + growthForEachByte * largestFile;
 }
 
+bool hasWholeGrowth()
+{
+    return allowedSize() - processSize() >= allowedGrowth();
+}
+
 WorkLimit::WorkLimit()
     : outer_{std::exchange(innermost, this)}
     , start_{processSize()}
@@ -99,6 +104,12 @@ WorkLimit::WorkLimit(std::chrono::seconds time)
     : WorkLimit{}
 {
     end_ = endOf(time);
+}
+
+WorkLimit::WorkLimit(std::chrono::seconds time, std::uint64_t fileSize)
+    : WorkLimit{}
+{
+    end_ = endOf(time, static_cast<std::int64_t>(fileSize));
 }
 
 WorkLimit::~WorkLimit()

@@ -19,6 +19,8 @@ class WorkLimit {
 public:
     WorkLimit();
     explicit WorkLimit(std::chrono::seconds time);
+    // For what is done with a file of that size alone, whatever others have been read.
+    WorkLimit(std::chrono::seconds time, std::uint64_t fileSize);
     ~WorkLimit();
     WorkLimit(const WorkLimit&) = delete;
 
@@ -60,6 +62,8 @@ private:
 // bytes, and by how much that may grow.
 std::int64_t processSize(int id);
 std::int64_t allowedGrowth();
+// Whether what begins now may grow by all of that: little is left in memory of what went before.
+bool hasWholeGrowth();
 
 // For whoever hands a file's content to the process.
 void noteFileSize(std::uint64_t bytes);

@@ -35,6 +35,7 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/portfolios.h"
 #include "pellumo/api/xfa.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <chrono>
@@ -42,6 +43,8 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <ranges>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -137,14 +140,14 @@ public:
         return known_.contains(keyOf(response));
     }
 
-    // Behind others, one may lack only the memory that these have taken.
-    void note(const ArrivedResponse& response, std::int32_t error, bool isBehindOthers = true)
+    // One that had not all memory may lack only what others have taken.
+    void note(const ArrivedResponse& response, std::int32_t error, bool hadAllMemory = false)
     {
         // Data may lack a form that can be read, which somebody may put there yet.
         const bool lasts = error == errTakesTooLong || error == errDecodesTooLarge
             || (error == errUnreadableDoc && IsReturnedForm(response.name))
             || (error == noData && !IsReturnedForm(response.name) && IsDataCutOff(response.path))
-            || (error == errOutOfMemory && !isBehindOthers);
+            || (error == errOutOfMemory && hadAllMemory);
         if (!lasts || find(response))
             return;
         known_[keyOf(response)] = error;
@@ -200,9 +203,11 @@ public:
     {
     }
 
-    // False when it isn't in the data set afterwards, for a reason that is reported.
-    bool add(const ArrivedResponse& response)
+    // False when it isn't in the data set afterwards, for a reason that is reported. Raises
+    // errTakesTooLong for a form that isn't read in that time of the processor.
+    bool add(const ArrivedResponse& response, std::chrono::seconds longestReading)
     {
+        longestReading_ = longestReading;
         const std::string name = response.name.utf8();
         const std::string extension = name.substr(std::min(name.rfind('.'), name.size()));
         const bool isForm = IsReturnedForm(response.name);
@@ -299,8 +304,11 @@ private:
             const FormFile form{path};
             if (const DocFormState* state = stateOf(form.get()))
                 respondent = state->getWorkflowText("respondentName");
-            if (StopErrors([&] { NoteOwnValues(form.get(), name, reports()); }) == errFileTooLarge)
-                raiseHostError(errFileTooLarge);
+            std::int32_t error = 0;
+            readInTime(
+                [&] { error = StopErrors([&] { NoteOwnValues(form.get(), name, reports()); }); });
+            if (error == errFileTooLarge)
+                raiseHostError(error);
         }
         TempFilePath named;
         copyTo(named, path, nameArrivedFile(name, respondent));
@@ -328,7 +336,8 @@ private:
             return false;
         BlankForm& blank = theirs.form;
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
-        const FilledInData data = blank.fillIn(path, lacksScripts && !theirs.missing);
+        FilledInData data;
+        readInTime([&] { data = blank.fillIn(path, lacksScripts && !theirs.missing); });
         if (!data.leftOut.isEmpty() && theirs.missing && !usesAnswers_) {
             lacksForm_ = true;
             return false;
@@ -504,7 +513,7 @@ private:
     {
         const FormFile form{file.path()};
         const DayOfAnswer day{form.get(), received_};
-        LoadReturnedForm(form.get());
+        readInTime([&] { LoadReturnedForm(form.get()); });
         AddedResponse added{.name = name,
             .received = received_,
             .file = file_,
@@ -519,6 +528,14 @@ private:
         return result != AddResult::refused;
     }
 
+    template <class Read> void readInTime(Read&& read) const
+    {
+        const os::WorkLimit limit{longestReading_, size_};
+        const std::int32_t error = tryHost(read);
+        if (error || limit.isTimeUp())
+            raiseHostError(limit.isTimeUp() ? errTakesTooLong : error);
+    }
+
     static DocFormState* stateOf(PDDoc document)
     {
         DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
@@ -531,6 +548,7 @@ private:
     ResponseCompiler compiler_;
     HostTimeRec received_; // of the response that is being added
     std::uint64_t size_ = 0; // of its file
+    std::chrono::seconds longestReading_{};
     FolderFile file_;
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
     std::map<std::string, BlankForm> others_; // by what data say of their form
@@ -582,6 +600,20 @@ std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>
     return sorted;
 }
 
+// They are the quickest, mostly. Those that were tried before stay behind the others.
+void putSmallFirst(std::span<ArrivedResponse> responses, const RefusedFiles& refused)
+{
+    std::vector<std::pair<std::uint64_t, ArrivedResponse>> sized;
+    for (ArrivedResponse& response : responses) {
+        FileInfo file;
+        const bool isLast = refused.wasTried(response) || !response.path.getItemInfo(file);
+        sized.emplace_back(isLast ? std::numeric_limits<std::uint64_t>::max() : file.fileSize,
+            std::move(response));
+    }
+    std::ranges::stable_sort(sized, {}, &std::pair<std::uint64_t, ArrivedResponse>::first);
+    std::ranges::move(sized | std::views::values, responses.begin());
+}
+
 }
 
 ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
@@ -604,21 +636,28 @@ ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
         sorted, [&](const ArrivedResponse& response) { return !refused.wasTried(response); });
     constexpr std::clock_t longestInVain = std::clock_t{30} * CLOCKS_PER_SEC;
     std::clock_t inVain = 0;
-    bool haveReadOthers = false;
-    std::vector<ArrivedResponse> withoutForm;
+    // One that takes longer is read when the others are in: somebody may have sent many that each
+    // take a minute. All answers to a very large form take long, and then none waits for others.
+    constexpr std::clock_t longestInShortTries = std::clock_t{10} * CLOCKS_PER_SEC;
+    std::clock_t inShortTries = 0;
+    std::chrono::seconds longestReading{1};
+    std::vector<ArrivedResponse> withoutForm, slow;
+    const auto leaveUnread = [&](const ArrivedResponse& response) {
+        imported.waiting.push_back(response.name);
+        ++imported.unread;
+    };
     const auto add = [&](const ArrivedResponse& response) {
         bool isThere = false;
         std::int32_t error = refused.find(response);
-        if (!error && (inVain > longestInVain || Clock::now() > begin + longest)) {
-            imported.waiting.push_back(response.name);
-            ++imported.unread;
-            return;
-        }
+        if (!error && (inVain > longestInVain || Clock::now() > begin + longest))
+            return leaveUnread(response);
+        const std::chrono::seconds time
+            = refused.wasTried(response) ? longestLayout : longestReading;
         const std::clock_t start = std::clock();
-        const bool isBehindOthers = std::exchange(haveReadOthers, haveReadOthers || !error);
+        const bool hasAllMemory = os::hasWholeGrowth();
         if (!error) {
             ESHFT.beginAnswerOfStranger();
-            error = tryHost([&] { isThere = importer.add(response); });
+            error = tryHost([&] { isThere = importer.add(response, time); });
             if (ESHFT.endAnswerOfStranger() && isThere) {
                 CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/InputReports/Stopped");
                 message.replaceCString("%1", NameInMessage(response.name));
@@ -627,23 +666,38 @@ ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
         }
         if (importer.lacksForm())
             return withoutForm.push_back(response);
+        if (error == errTakesTooLong && !refused.find(response) && time < longestLayout) {
+            inShortTries += std::clock() - start;
+            if (inShortTries > longestInShortTries)
+                longestReading = longestLayout;
+            return slow.push_back(response);
+        }
         // One whose file has gone is in the data set: another program has been quicker.
         if (isThere || (error && !response.path.isFile()))
             return;
         inVain += std::clock() - start;
         imported.waiting.push_back(response.name);
-        refused.note(response, error, isBehindOthers);
+        refused.note(response, error, hasAllMemory);
         refused.noteTried(response);
         if (error)
             importer.reports().addFailure(response.name, error);
     };
-    for (std::int32_t i = 0; const ArrivedResponse& response : sorted) {
-        progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
-        add(response);
+    bool areSmallFirst = false;
+    for (std::size_t i = 0; i < sorted.size(); ++i) {
+        progress.report(static_cast<std::int32_t>(i),
+            MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, sorted[i].name));
+        add(sorted[i]);
+        if (!slow.empty() && !std::exchange(areSmallFirst, true))
+            putSmallFirst(std::span{sorted}.subspan(i + 1), refused);
     }
     if (!withoutForm.empty()) // which may have come with them
         importer.useFormsOfAnswers();
     std::ranges::for_each(std::exchange(withoutForm, {}), add);
+    longestReading = longestLayout;
+    for (const ArrivedResponse& response : std::exchange(slow, {})) {
+        refused.noteTried(response); // so that it has all its time when it is read next
+        Clock::now() < begin + longest / 2 ? add(response) : leaveUnread(response);
+    }
     refused.save();
     imported.count = importer.count;
     imported.areSaved = importer.save();
