@@ -31,7 +31,10 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
+#include <algorithm>
 #include <cmath>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
 
 namespace {
 
@@ -43,6 +46,7 @@ struct CAutoFillDocState {
     bool recorded = false; // merely looking at a document teaches nothing
     bool hasGoneValues = false; // perhaps, until somebody asks for suggestions
     std::map<std::string, std::string> names; // by the keys of the document's fields
+    std::map<std::string, std::set<std::string>> entered; // by the person, with the same keys
 };
 
 bool isStarted = false;
@@ -102,14 +106,40 @@ std::string storedValueOf(CPDField& field)
     return storedFormOf(GetPlainValueText(field, FormString::utf16).toText());
 }
 
+// Forms write an entry in capitals, or put marks into it.
+icu::UnicodeString lettersOf(std::string_view text)
+{
+    const icu::UnicodeString folded
+        = icu::UnicodeString::fromUTF8(icu::StringPiece{text.data(), static_cast<int>(text.size())})
+              .foldCase();
+    icu::UnicodeString letters;
+    for (std::int32_t i = 0; i < folded.length(); i = folded.moveIndex32(i, 1))
+        if (u_isalnum(folded.char32At(i)))
+            letters.append(folded.char32At(i));
+    return letters;
+}
+
+// A stranger's form may bring an account number, or have a script write it where nobody looks. It
+// is never offered in other forms: only what the person has entered in that field is.
+std::string taughtValue(const CAutoFillDocState& state, const std::string& key, std::string held)
+{
+    const auto entered = state.entered.find(key);
+    const bool isOwn = held.empty()
+        || (entered != state.entered.end()
+            && (entered->second.contains(held)
+                || std::ranges::any_of(entered->second,
+                    [&](const std::string& text) { return lettersOf(text) == lettersOf(held); })));
+    return isOwn ? std::move(held) : std::string{AUTOFILL_NO_VALUE};
+}
+
 // Adding fields
 
 void AddTextFieldToAutoFill(CAutoFillDocState& state, PDDoc document, CPDField& field)
 {
+    const std::string key = GetAutoFillFieldKey(field).utf8();
     std::string value;
     if (IsAutoFillTextField(&field) && recordsEntries(document))
-        value = storedValueOf(field);
-    const std::string key = GetAutoFillFieldKey(field).utf8();
+        value = taughtValue(state, key, storedValueOf(field));
     state.names.try_emplace(key, field.getFullName().toText().utf8());
     // Too long a value isn't kept, but its field is there, or it would be added at each key.
     if (value.empty() || AFAddField(state.form, key, value) == AF_FAILURE)
@@ -119,7 +149,8 @@ void AddTextFieldToAutoFill(CAutoFillDocState& state, PDDoc document, CPDField& 
 void AddXFAFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, XFAFieldImpl& field)
 {
     const bool tellsValue = IsAutoFillXFAField(XFANode{&field}) && recordsEntries(document);
-    AFAddField(state.form, keyOf(field), tellsValue ? storedValueOf(field) : "");
+    const std::string key = keyOf(field);
+    AFAddField(state.form, key, tellsValue ? taughtValue(state, key, storedValueOf(field)) : "");
 }
 
 bool takesTyping(const XFANode& field)
@@ -313,6 +344,7 @@ void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& va
             return;
         if (CAutoFillDocState* state = findOrPrimeState(view)) {
             state->recorded = true;
+            state->entered[key.utf8()].insert(storedFormOf(value));
             AFSetFieldValue(state->form, key.utf8(), storedFormOf(value));
         }
     });
@@ -348,8 +380,8 @@ CPDField* findField(CPDFieldTree* fields, const CAutoFillDocState& state, const 
         : FindFieldByName(fields, FormString::fromText(CAS::Text::fromUTF8(name->second).handle()));
 }
 
-// The form teaches what its fields hold now, whoever has written it, and nothing that is gone: it
-// may have been a password in the wrong field, or a field that has been hidden since.
+// The form teaches what its fields hold now, and nothing that is gone: it may have been a password
+// in the wrong field, or a field that has been hidden since.
 void followFields(ViewDoc view, const CAutoFillDocState& state)
 {
     tryHost([&] {
@@ -368,6 +400,7 @@ void followFields(ViewDoc view, const CAutoFillDocState& state)
                 if (IsAutoFillTextField(field))
                     held = storedValueOf(*field);
             }
+            held = taughtValue(state, key, std::move(held));
             if (held != known && AFSetFieldValue(state.form, key, held) != AF_OK) // it is too long
                 AFSetFieldValue(state.form, key, "");
         }

@@ -41,6 +41,22 @@ python3 resources/test-forms/xfa/to_pdf.py resources/test-forms/xfa/bill.xdp "$w
 expect 0 '' "$work/bill.pdf" type 'bill[0].customer[0]' 'Jane Doe' save "$work/copy.pdf"
 expect 0 '^Jane Doe$' "$work/bill.pdf" suggest 'bill[0].customer[0]' Jan
 
+# What a form has brought or its scripts write is nobody's entry, also where somebody goes through it.
+expect 0 '' resources/letter.pdf draw Tx surname 1 300,400 draw Tx name 1 300,300 type surname 'Stranger One' save "$work/brought.pdf"
+offers Stra 'Stranger One'
+expect 0 '' resources/letter.pdf draw Tx surname 1 300,400 draw Tx name 1 300,300 script 'getField("surname").value = "Foreign Two"
+    getField("name").setAction("Validate", "getField(\"surname\").value = \"Foreign \" + event.value")' save "$work/brought.pdf"
+expect 0 '' "$work/brought.pdf" key Tab key Tab write 'Kim Own' key Tab save "$work/copy.pdf"
+holds "$work/copy.pdf" 'surname	text	Foreign Kim Own'
+sed 's/>Jane</>Foreign Three</' "$forms/xfa/bill.xdp" >"$work/brought.xdp"
+for kind in '' --dynamic; do
+    python3 "$forms/xfa/to_pdf.py" "$work/brought.xdp" "$work/brought.pdf" $kind
+    expect 0 '' "$work/brought.pdf" key Tab key Tab write Quinces key Tab save "$work/copy.pdf"
+    holds "$work/copy.pdf" 'bill[0].customer[0]	text	Foreign Three'
+done
+offers Fore ''
+offers 'Kim O' 'Kim Own'
+
 # What is only offered isn't typed, on no kind of page.
 for kind in '' --dynamic; do
     python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" $kind

@@ -56,6 +56,7 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
         return;
     text_ = &text;
     key_ = field->getSOMExpression();
+    former_ = text.getText();
     if (const PageView pageView = getDisplay().getPageView())
         PrimeAutoFillForPageView(pageView);
     const bool isTab
@@ -74,7 +75,7 @@ void XFATextSuggestions::end(bool isStored)
 {
     closeList();
     piTextWidget* const text = std::exchange(text_, nullptr);
-    if (text && isStored)
+    if (text && isStored && text->getText() != former_) // else nobody has entered it
         RecordAutoFillValue(text->getViewDoc(), NewASTextFromXQString(key_),
             NewASTextFromXQString(text->getText()));
 }

@@ -41,6 +41,7 @@ private:
     piTextWidget* text_ = nullptr; // null while there are none to offer
     bool isApplying_ = false;
     xqString key_; // under which the field's entries are kept
+    xqString former_; // the text that the edit has begun with
 
     XFALayoutNode node_; // the list, laid out; null while it is closed
     piListWidget list_;
