@@ -91,6 +91,20 @@ grep -q 'file=.*Forms.so' "$work/err" && ! grep -q javascriptcore "$work/err" ||
 expect 1 '' "$sample" choose country Japan \
     script 'getField("name").setAction("Validate", "for (;;) try { for (;;); } catch (e) {}")' type name Jane save "$work/kept.pdf"
 grep -q 'too long.*calculates nothing any more' "$work/err" || fail 'nobody hears of the endless script'
+# Nor does one that makes a text which takes all memory to be laid out, at once or bit by bit.
+for text in 'big.rawValue = Array(500000).join("w\n")' 'for (i = 0; i &lt; 900; ++i) xfa.resolveNode("f.more[" + i + "]").rawValue = Array(2000).join("w\n")'; do
+    { echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
+        <contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet><field name="name" w="60mm" h="8mm"><ui><textEdit/></ui>'
+        echo "<event activity=\"exit\"><script contentType=\"application/x-javascript\">$text</script></event></field>"
+        for name in big $(printf 'more %.0s' {1..900}); do
+            echo "<field name=\"$name\" w=\"60mm\" minH=\"5mm\"><ui><textEdit multiLine=\"1\"/></ui></field>"
+        done
+        echo '</subform></template></xfa>'; } >"$work/long.xdp"
+    "$forms/xfa/to_pdf.py" "$work/long.xdp" "$work/long.pdf" --dynamic
+    expect 0 '' "$work/long.pdf" type 'f[0].name[0]' Jane save "$work/kept.pdf"
+    grep -q 'scripts write are too long' "$work/err" || fail 'nobody hears of the long text'
+    holds "$work/kept.pdf" 'f[0].name[0]	text	Jane'
+done
 # What nothing can end is refused at once.
 for sorting in 'text.normalize("NFC")' '"a".localeCompare(text)' 'new Intl.Collator().compare(text, text)'; do
     expect 1 'too many accents' "$sample" script "var text = 'a' + '\\u0316\\u0301'.repeat(3e6); $sorting"

@@ -10,6 +10,7 @@
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/script/script_handler.h"
+#include "forms/xfa/dom/script/script_texts.h"
 #include "forms/xfa/dom/storage/forward_load.h"
 #include "forms/xfa/dom/storage/packet.h"
 
@@ -72,6 +73,7 @@ XFAAppModelImpl::XFAAppModelImpl()
 
 XFAAppModelImpl::~XFAAppModelImpl()
 {
+    ForgetScriptTexts(*this);
     events_->reset();
     pseudoModels_.clear();
     for (XFAModelImpl* model : getChildModels())

@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/running_script.h"
 #include "forms/xfa/dom/script/script_class.h"
+#include "forms/xfa/dom/script/script_texts.h"
 
 namespace {
 
@@ -111,6 +112,14 @@ bool writeDynamicProperty(XFAObjectImpl& object, const XFADynamicProperty& prope
     throw noSuchMember(XFAError::propertyNotSettable, object, name);
 }
 
+bool isInForm(XFAObjectImpl& object)
+{
+    const auto* tree = castObject<XFATreeImpl>(&object);
+    while (tree && tree->getTag() != XFATag::form)
+        tree = tree->getParent();
+    return tree;
+}
+
 void checkArguments(const XFAScriptMethodRecord& method, XFAScriptArguments arguments)
 {
     if (arguments.size() < method.requiredCount)
@@ -146,6 +155,7 @@ bool XFAObjectImpl::setScriptProperty(
     const xqString& name, const XFAScriptValue& value, bool isQuiet)
 {
     const XFAObject object(&getScriptThis());
+    RequireRoomForScriptText(*object, name, value);
     const MemberName member(name);
     if (!member.atom.isEmpty())
         if (const auto dynamic = object->getDynamicProperty(member.atom, member.by, false))
@@ -193,6 +203,9 @@ std::optional<XFAScriptValue> XFAObjectImpl::callScriptMethod(
     checkArguments(*method, arguments);
     if (method->mayCall && !method->mayCall(*object, arguments))
         ThrowXFAError(XFAError::notAllowed, {name});
+    if (isInForm(*object)) // data come as one text
+        for (const XFAScriptValue& argument : arguments)
+            RequireRoomForScriptText(*object, name, argument);
     XFAScriptValue result = method->call(*object, arguments, access.tracker);
     if (access.tracker && !result.isError())
         access.tracker->hasRead(*object);
