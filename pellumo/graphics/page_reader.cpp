@@ -9,9 +9,12 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <memory>
+#include <set>
 #include <sys/resource.h>
+#include <tuple>
 #include <type_traits>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
@@ -147,16 +150,10 @@ std::chrono::milliseconds timeOfEndedProcesses()
     return inMilliseconds(used.ru_utime) + inMilliseconds(used.ru_stime);
 }
 
-}
-
-std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
-    const std::vector<CosObj>& without, Medium medium)
+std::vector<PageText> readPagesOf(
+    const std::string& file, std::span<const std::int32_t> pages, Medium medium)
 {
     const PaintingLibrary& library = paintingLibrary();
-    PlacedAnnotations nowhere;
-    for (const CosObj annotation : without)
-        nowhere.emplace_back(annotation, std::nullopt);
-    const std::string file = writeForPainting(document, {}, nowhere, medium);
     const std::chrono::milliseconds start = timeOfEndedProcesses(), most = PageFile::timeFor(file);
     std::vector<PageText> all;
     int timesStuck = 0;
@@ -193,6 +190,34 @@ std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> p
     all.resize(pages.size()); // a hostile file may have taken over the process
     for (std::size_t i = count; i < all.size(); ++i)
         all[i].isUnread = true;
+    return all;
+}
+
+}
+
+std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
+    const std::vector<CosObj>& without, Medium medium)
+{
+    // Those that took too long would do so again, each time that somebody asks what is there.
+    static std::set<std::tuple<std::size_t, Medium, std::int32_t>> unreadPages;
+    PlacedAnnotations nowhere;
+    for (const CosObj annotation : without)
+        nowhere.emplace_back(annotation, std::nullopt);
+    const std::string file = writeForPainting(document, {}, nowhere, medium);
+    const std::size_t digest = std::hash<std::string>{}(file);
+    std::vector<std::int32_t> wanted{pages.begin(), pages.end()};
+    std::erase_if(wanted, [&](std::int32_t index) {
+        return unreadPages.contains({digest, medium, index});
+    });
+    std::vector<PageText> read = readPagesOf(file, wanted, medium), all;
+    for (std::size_t next = 0; const std::int32_t index : pages) {
+        if (next < wanted.size() && wanted[next] == index)
+            all.push_back(std::move(read[next++]));
+        else
+            all.emplace_back().isUnread = true;
+        if (all.back().isUnread)
+            unreadPages.emplace(digest, medium, index);
+    }
     return all;
 }
 
