@@ -263,8 +263,9 @@ bool saysOtherWords(const FieldValues::Field& before, const FieldValues::Field& 
         && !std::ranges::equal(before.words, now.words, std::not_fn(isOther));
 }
 
-// Whether it says on each page now what one of them has said before. Viewers draw what is typed on
-// one page, and leave the old text on the others.
+// Whether it says on each page now what one of them has said before, or where nothing stood.
+// Viewers draw what is typed on one page, and leave the old text on the others; some programs draw
+// nothing.
 bool isOnlyCompleted(const FieldValues::Change& change)
 {
     const auto& [line, before, now, isOfPage] = change;
@@ -273,9 +274,14 @@ bool isOnlyCompleted(const FieldValues::Change& change)
             return other.isSame(words);
         });
     };
-    return now.words.size() > 1 && before.text == now.text && before.item == now.item
-        && before.isShown == now.isShown && before.design == now.design && !before.isPushButton
-        && !now.secret && std::ranges::any_of(before.words, saysItEverywhere);
+    const auto isSameOrNew = [](const DrawnWords& one, const DrawnWords& other) {
+        return one.isEmpty() || one.isSame(other);
+    };
+    return before.text == now.text && before.item == now.item && before.isShown == now.isShown
+        && before.design == now.design && !before.isPushButton && !now.secret
+        && !before.text.empty()
+        && (std::ranges::any_of(before.words, saysItEverywhere)
+            || std::ranges::equal(before.words, now.words, isSameOrNew));
 }
 
 }

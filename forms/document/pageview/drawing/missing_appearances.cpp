@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <optional>
 #include <set>
 #include <unordered_set>
@@ -639,24 +640,31 @@ void ForgetLooksBehindSignature(PDDoc document)
 }
 
 // Most viewers draw what is typed on one page, and leave the old text on the others, which the
-// signer may never have looked at.
+// signer may never have looked at. Some programs draw nothing, and he has seen the value here.
 static void completeLooks(CPDField& field)
 {
     const Atom type = field.getType();
-    if (field.getWidgetCount() < 2 || (type != "Tx"_atom && type != "ComboBox"_atom)
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    if ((type != "Tx"_atom && type != "ComboBox"_atom) || isBlank(value)
+        || Cos.getObjectType(value) != CosKind::string
         || field.getFlags() & (flagPassword | flagRichText) || hasOtherNamesake(field))
         return;
-    std::vector<std::uint32_t> older; // format scripts may delete fields
+    const FormString text = FormString::fromCosObj(value);
+    std::vector<std::uint32_t> empty, older; // format scripts may delete fields
     bool isSaid = false;
     field.forEachWidget([&](CWidget& widget) {
         if (!widget.hasAppearance("N"_atom, Atom::none) || !mayReplaceLook(widget))
             return;
-        if (isMisleading(widget))
-            older.push_back(widget.getWidgetId());
-        else
+        if (saysWords(widget, FormString::plain("")))
+            empty.push_back(widget.getWidgetId());
+        else if (DrawsText(GetDrawnContent(widget.getAnnotDict()), text) || !isMisleading(widget))
             isSaid = true;
+        else
+            older.push_back(widget.getWidgetId());
     });
-    for (const std::uint32_t id : isSaid ? older : std::vector<std::uint32_t>{})
+    if (isSaid)
+        std::ranges::copy(older, std::back_inserter(empty));
+    for (const std::uint32_t id : empty)
         if (CWidget* const widget = FindWidgetById(id))
             makeAppearance(*widget);
 }
