@@ -2,8 +2,10 @@
 
 #include "pellumo/api/dingbats.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
+#include <string>
 #include <unordered_map>
 
 namespace pellumo::fonts {
@@ -86,6 +88,40 @@ std::string_view glyphName(BaseEncoding encoding, std::uint8_t code)
     return {};
 }
 
+// Russian letters have two names, by their number in an old list and by their sound.
+static char32_t cyrillicCharacter(std::string_view name)
+{
+    constexpr std::array<std::string_view, 32> sounds{"A", "Be", "Ve", "Ge", "De", "Ie", "Zhe",
+        "Ze", "Ii", "Iishort", "Ka", "El", "Em", "En", "O", "Pe", "Er", "Es", "Te", "U", "Ef",
+        "Kha", "Tse", "Che", "Sha", "Shcha", "Hardsign", "Yeri", "Softsign", "Ereversed", "IU",
+        "IA"};
+    constexpr std::string_view listed = "afii100", sounding = "cyrillic";
+    constexpr char32_t capitalA = 0x410, smallA = 0x430, capitalIo = 0x401, smallIo = 0x451;
+    if (name.size() == listed.size() + 2 && name.starts_with(listed)) {
+        const int number = (name[7] - '0') * 10 + name[8] - '0';
+        const int place = number >= 65 ? number - 65 : number - 17; // "Io" is the seventh
+        if (place < 0 || place > 32)
+            return 0;
+        if (place == 6)
+            return number >= 65 ? smallIo : capitalIo;
+        return (number >= 65 ? smallA : capitalA) + static_cast<char32_t>(place - (place > 6));
+    }
+    if (!name.ends_with(sounding) || name.size() == sounding.size())
+        return 0;
+    std::string sound{name.substr(0, name.size() - sounding.size())};
+    const bool isSmall = sound[0] >= 'a' && sound[0] <= 'z';
+    if (isSmall)
+        sound = sound == "iu" ? "IU"
+            : sound == "ia"   ? "IA"
+                              : char(sound[0] - 'a' + 'A') + sound.substr(1);
+    if (sound == "Io")
+        return isSmall ? smallIo : capitalIo;
+    const auto found = std::ranges::find(sounds, sound);
+    return found == sounds.end()
+        ? 0
+        : (isSmall ? smallA : capitalA) + static_cast<char32_t>(found - sounds.begin());
+}
+
 char32_t glyphCharacter(std::string_view name)
 {
     const auto& characters = encodings().characters;
@@ -97,7 +133,7 @@ char32_t glyphCharacter(std::string_view name)
         if (std::from_chars(name.data() + 3, end, value, 16).ptr == end)
             return value;
     }
-    return 0;
+    return cyrillicCharacter(name);
 }
 
 char32_t decode(BaseEncoding encoding, std::uint8_t code)

@@ -1,4 +1,5 @@
 #include "pellumo/cos/testing.h"
+#include "pellumo/fonts/encodings.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/font_program.h"
 #include "pellumo/fonts/lost_fonts.h"
@@ -113,6 +114,15 @@ TEST_F(FontsTest, LettersOfAnotherFontAreReadInTheMidstOfAText)
 }
 
 // The codes of a subset say nothing without its program, but for what copying a text needs.
+TEST_F(FontsTest, RussianLettersAreKnownByBothOfTheirNames)
+{
+    std::u32string letters;
+    for (const char* name : {"afii10017", "afii10023", "afii10097", "Emcyrillic", "iocyrillic",
+             "iacyrillic", "afii1006", "cyrillic"})
+        letters += fonts::glyphCharacter(name);
+    EXPECT_EQ(letters, std::u32string(U"АЁяМёя\0\0", 8));
+}
+
 TEST_F(FontsTest, WithoutItsProgramASubsetNamesItsLetters)
 {
     const CosDoc objects = PDModel.getCosDoc(document);

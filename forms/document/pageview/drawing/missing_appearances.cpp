@@ -129,6 +129,24 @@ bool hasOtherNamesake(const CPDField& field)
     });
 }
 
+// The fonts of some programs have no letters but those of Western Europe: others are left out, or
+// are a dot.
+bool lacksLettersOf(CWidget& widget, const FormString& text)
+{
+    const auto isLost = [](char16_t letter) { return letter > 0xFF; };
+    std::u16string dotted{text.toText().units()};
+    if (std::ranges::none_of(dotted, isLost))
+        return false;
+    std::u16string shortened = dotted;
+    std::erase_if(shortened, isLost);
+    std::ranges::replace_if(dotted, isLost, u'\u00B7');
+    return std::ranges::any_of(std::array{dotted, shortened}, [&](const std::u16string& units) {
+        CAS::Text shown;
+        shown.setFromUnicode(units);
+        return saysWords(widget, FormString::fromText(shown.handle()));
+    });
+}
+
 // Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and
 // one sees the first. On the screen it is drawn anew, unless somebody has signed the form.
 bool showsAnotherItem(CWidget& widget)
@@ -151,8 +169,14 @@ bool showsAnotherItem(CWidget& widget)
         return !item.display.isEmpty() && item.display != chosen
             && (DrawsText(content, item.display) || item.display.toText().utf8() == words);
     };
+    // Other letters than those of Western Europe may be drawn in many ways, or left out.
+    const auto isSaid = [&](const ChoiceOption& item) {
+        return !item.display.isEmpty() && item.display != chosen
+            && (saysWords(widget, item.display) || lacksLettersOf(widget, item.display));
+    };
     if (!chosen.isEmpty())
-        return std::ranges::any_of(items, isDrawn);
+        return std::ranges::any_of(items, isDrawn)
+            || (!saysWords(widget, chosen) && std::ranges::any_of(items, isSaid));
     // Another program has taken the choice back. The first item may only ask for one.
     return Cos.getObjectType(GetInheritedEntry(field->getDict(), "V"_atom)) == CosKind::string
         && !items.empty() && !isDrawn(items.front()) && std::ranges::any_of(items, isDrawn);
@@ -215,24 +239,6 @@ bool lacksItsFont(CWidget& widget)
     const CosObj resources = Cos.getDictEntry(look, "Resources"_atom);
     const Atom font = FindDAFont(GetDrawnContent(widget.getAnnotDict()));
     return font != Atom::none && IsDict(resources) && IsNull(LookupDRFont(resources, font));
-}
-
-// The fonts of some programs have no letters but those of Western Europe: others are left out, or
-// are a dot.
-bool lacksLettersOf(CWidget& widget, const FormString& text)
-{
-    const auto isLost = [](char16_t letter) { return letter > 0xFF; };
-    std::u16string dotted{text.toText().units()};
-    if (std::ranges::none_of(dotted, isLost))
-        return false;
-    std::u16string shortened = dotted;
-    std::erase_if(shortened, isLost);
-    std::ranges::replace_if(dotted, isLost, u'\u00B7');
-    return std::ranges::any_of(std::array{dotted, shortened}, [&](const std::u16string& units) {
-        CAS::Text shown;
-        shown.setFromUnicode(units);
-        return saysWords(widget, FormString::fromText(shown.handle()));
-    });
 }
 
 // Whether codes of letters were written for numbers of glyphs, which most fonts have 29 places

@@ -36,6 +36,8 @@
 #include "pellumo/api/pd_model.h"
 #include "system/work_limit.h"
 
+#include <chrono>
+#include <ctime>
 #include <functional>
 #include <optional>
 #include <set>
@@ -78,6 +80,23 @@ std::set<std::optional<MD5Digest>>& slowForms()
     return digests;
 }
 
+// Among many forms that are read in a row, those that can't be laid out take time from the others.
+// Once they have had too much, none may take long any more.
+std::clock_t& timeInVain()
+{
+    static std::clock_t time = 0;
+    return time;
+}
+
+std::chrono::seconds longestLayoutOf(PDDoc document, bool isWatched)
+{
+    constexpr std::clock_t longestInVain = std::clock_t{20} * CLOCKS_PER_SEC;
+    constexpr std::chrono::seconds afterThat{3};
+    if (!slowForms().empty() && slowForms().contains(digestOf(document)))
+        return {};
+    return isWatched || timeInVain() < longestInVain ? longestLayout : afterThat;
+}
+
 // The pages that are there were drawn before scripts that run whenever the form is opened wrote,
 // showed or hid something else.
 void followOpeningScripts(piDocumentContext& form)
@@ -107,9 +126,8 @@ bool XFAFormLoading::load()
         const piProtocol::ActingFor acting(GetHostProtocol(), form_.getDocument());
         const AtEnd end([this] { form_.isLoading = false; });
         form_.isLoading = true;
-        const bool wasTooSlow
-            = !slowForms().empty() && slowForms().contains(digestOf(form_.getDocument()));
-        os::WorkLimit limit{wasTooSlow ? std::chrono::seconds{0} : longestLayout};
+        os::WorkLimit limit{longestLayoutOf(form_.getDocument(), isWatched)};
+        const std::clock_t start = std::clock();
         std::int32_t refusal = 0;
         bool hasFailed = true;
         try {
@@ -127,7 +145,12 @@ bool XFAFormLoading::load()
             // is not opened at all, and the host says why. Of many that are read in a row, the
             // others are.
             refusal = limit.isTimeUp() ? errTakesTooLong : errOutOfMemory;
-            if (const auto digest = digestOf(form_.getDocument()); digest && limit.isTimeUp())
+            constexpr std::clock_t aWhile = std::clock_t{5} * CLOCKS_PER_SEC;
+            const std::clock_t time = std::clock() - start;
+            if (!isWatched)
+                timeInVain() += time;
+            if (const auto digest = digestOf(form_.getDocument());
+                digest && (limit.isTimeUp() || time > aWhile))
                 slowForms().insert(digest);
             if (isWatched)
                 limit.failOuter();
