@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string_view>
 #include <unicode/uchar.h>
 
 namespace {
@@ -78,6 +79,19 @@ void readDocumentScripts(PDDoc form, FormScripts& scripts)
         = textOf(PDModel.actionFromCosObj(Cos.getDictEntry(catalog, "OpenAction"_atom)));
 }
 
+// Programs that save a form leave out the lines between its elements, or write them anew.
+std::string withoutBlankTexts(std::string_view xml)
+{
+    std::string text;
+    for (std::size_t at = 0; at < xml.size();) {
+        const std::size_t end = std::min(xml.find('>', at), xml.size() - 1) + 1;
+        text.append(xml.substr(at, end - at));
+        const std::size_t next = std::min(xml.find_first_not_of(" \t\r\n", end), xml.size());
+        at = next == xml.size() || xml[next] == '<' ? next : end;
+    }
+    return text;
+}
+
 std::string digestTemplate(PDDoc form)
 {
     const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(form));
@@ -88,7 +102,7 @@ std::string digestTemplate(PDDoc form)
     xqMemoryStreamFile text;
     SaveXML(*xdp, text, content,
         {.format = xqXMLSaveOptions::Format::compact, .hasDeclaration = false});
-    const MD5Digest digest = ComputeMD5(text.getData());
+    const MD5Digest digest = ComputeMD5(withoutBlankTexts(text.getData()));
     return {digest.begin(), digest.end()};
 }
 

@@ -392,6 +392,12 @@ echo '<f><count>2</count><seat>1</seat><price>8</price><total>17</total></f>' >"
 expect 0 '^7	.*	2	Balcony	15$' "$work/ticket_responses.pdf" rows
 grep -q '^8	.*	2	Stalls	17$' "$work/out" || fail "XML is not read by its own XFA form: $(cat "$work/out")"
 grep -q 'f.xml: .*another item may have been chosen.*(Balcony)\.$' "$work/err" || fail 'nobody hears that a code has two meanings'
+# Once another form was taken in, a blank one into which a portal has written data still has the fields of this one.
+expect 0 '' "$sample" type name Lee save "$work/lee.pdf"
+sed 's/<price>7/<count>9<\/count><price>7/; s/<calculate>/\n\n&/' "$work/ticket.xdp" >"$work/portal.xdp"
+"$forms/xfa/to_pdf.py" "$work/portal.xdp" "$work/portal.pdf"
+expect 0 '' "$work/ticket_responses.pdf" menu 'Compile Returned Forms...' answer "$work/lee.pdf" click addf answer Yes click OK
+expect 0 '	No	.*	9		63$' "$work/ticket_responses.pdf" menu 'Compile Returned Forms...' answer "$work/portal.pdf" click addf click OK rows
 
 # Data mean what they do in the form from which they come, such as last year's, whose codes stand for other items. Those that
 # were sent for another collection come in with leave, and those whose form isn't there are told of.
