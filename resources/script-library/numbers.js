@@ -27,7 +27,7 @@
         ".": /^\d{1,3}([,'’\s])\d{3}(\1\d{3})*(\.\d*)?$/,
         ",": /^\d{1,3}([.'’\s])\d{3}(\1\d{3})*(,\d*)?$/,
     };
-    const signs = { __proto__: null, "": "", "+": "", "-": "-", "−": "-", "()": "-" };
+    const signs = { __proto__: null, "": "", "+": "", "-": "-", "−": "-", "–": "-", "()": "-" };
 
     // Japanese keyboards write full-width ones.
     const plainDigits = text => text.replace(/[０-９．，－]/g,

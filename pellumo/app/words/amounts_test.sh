@@ -245,7 +245,7 @@ END
 expect 0 '^1,799 €$' "$work/units.pdf" edit clip '1,799 €' select 0 7 menu Copy edit litre '' menu Paste key Tab show litre
 
 # Viewers that run no scripts store what was typed. "20,-" is a whole amount, and no minus.
-typed=(20,- '20.- €' 20,-- -20,– 1.200 1.200,- 12.50 '(20)' １２００ '1.200 EUR' 'Euro 20' '-20 Fr.' '20 all' '20 T€')
+typed=(20,- '20.- €' 20,-- -20,– 1.200 1.200,- 12.50 '(20)' １２００ '1.200 EUR' 'Euro 20' '-20 Fr.' '20 all' '20 T€' –20)
 words=()
 for i in "${!typed[@]}"; do words+=(draw Tx "t$i" 1 300,$((700 - 30 * i))); done
 expect 0 '' resources/letter.pdf "${words[@]}" script "[$(printf "'%s'," "${typed[@]}")].forEach((typed, i) => {
@@ -254,7 +254,7 @@ expect 0 '' resources/letter.pdf "${words[@]}" script "[$(printf "'%s'," "${type
         getField('t' + i).setAction(event, 'AFNumber_' + event + '(2, 2, 0, 0, \"\", true)') })" save "$work/typed.pdf"
 expect 0 '' "$work/typed.pdf" $(printf 'show t%d ' "${!typed[@]}") type t0 30,- show t0 type t0 12,345 show t0
 printf '%s\n' 20,00 20,00 20,00 -20,00 1.200,00 1.200,00 12,50 -20,00 1.200,00 \
-    1.200,00 20,00 -20,00 '20 all' '20 T€' 30,00 12,35 | diff - "$work/out" >"$work/err" ||
+    1.200,00 20,00 -20,00 '20 all' '20 T€' -20,00 30,00 12,35 | diff - "$work/out" >"$work/err" ||
     fail 'typed amounts are others on the page'
 
 # With room for three decimals, "1.250" is 1.25, as the field stores it. Who has filled it in without scripts, and writes
