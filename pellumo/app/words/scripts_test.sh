@@ -101,9 +101,9 @@ for text in 'big.rawValue = Array(500000).join("w\n")' 'for (i = 0; i &lt; 900; 
         done
         echo '</subform></template></xfa>'; } >"$work/long.xdp"
     "$forms/xfa/to_pdf.py" "$work/long.xdp" "$work/long.pdf" --dynamic
-    expect 0 '' "$work/long.pdf" type 'f[0].name[0]' Jane save "$work/kept.pdf"
+    expect 0 '' "$work/long.pdf" type 'f[0].name[0]' Jane save "$work/filled.pdf"
     grep -q 'scripts write are too long' "$work/err" || fail 'nobody hears of the long text'
-    holds "$work/kept.pdf" 'f[0].name[0]	text	Jane'
+    holds "$work/filled.pdf" 'f[0].name[0]	text	Jane'
 done
 # What nothing can end is refused at once.
 for sorting in 'text.normalize("NFC")' '"a".localeCompare(text)' 'new Intl.Collator().compare(text, text)'; do
