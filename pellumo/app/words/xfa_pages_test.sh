@@ -424,6 +424,13 @@ END
 expect 0 '' "$work/photo.pdf" answer "$work/photo.jpg" press 'form[0].photo[0]' print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' image *24 *37 ' || fail "on its side: $(pdfimages -list "$work/paper.pdf")"
 
+# A field that is higher than any page stands on one, whatever it is in, and the form goes on behind it.
+for around in 'subform layout="tb"' area; do
+    make high "$(text above)<$around><field name='photo' w='90pt' h='400pt'><ui><imageEdit/></ui></field>$(text below)</${around% *}>" --dynamic
+    expect 0 '' "$work/high.pdf" print "$work/paper.pdf"
+    [[ $(pages "$work/paper.pdf") == above*below* ]] || fail "$around: a high field: $(pages "$work/paper.pdf")"
+done
+
 # Written pages show it as wide as its field, where the form wants that: 37 pixels on an inch.
 make wide "<field name='photo' w='72pt' h='20pt'><ui><imageEdit/></ui><value><image aspect='width'>$(
     base64 -w0 forms/engine/graphics/images/testdata/baseline.jpg)</image></value></field>" --needs-rendering

@@ -243,6 +243,13 @@ void XFAFlowLayout::moveToNextArea(XFALayoutPageState& state, XFALayoutObj objec
     placeObject(state, object);
 }
 
+// Of the first field or draw in it.
+static xqMeasurement findEndOfFirst(XFALayoutNodeImpl& node)
+{
+    XFALayoutNodeImpl* const first = node.getFirstChild();
+    return first ? first->getY() + findEndOfFirst(*first) : node.getHeight();
+}
+
 void XFAFlowLayout::splitOverAreas(XFALayoutPageState& state, XFALayoutObj object,
     const xqMeasurement& overflow, bool startsWithBreak)
 {
@@ -253,14 +260,26 @@ void XFAFlowLayout::splitOverAreas(XFALayoutPageState& state, XFALayoutObj objec
     xqMeasurement remaining = overflow;
     // A piece that nothing can be cut from gets one more content area, and is placed there.
     int failures = 0;
+    // A frame can be cut again and again while all that it holds moves on, as a photo does that is
+    // higher than any page. That is placed where it has come to, and what follows it goes on.
+    constexpr int mostEmptyPieces = 4;
+    int emptyPieces = 0;
     for (bool skipsCut = startsWithBreak, goesOn = true; node && goesOn; skipsCut = false) {
         XFALayoutNode rest = node;
         if (!skipsCut) {
-            const auto [upper, lower] = splitter.split(*node, object.height - remaining);
+            const bool isStuck = emptyPieces > 0 && failures + emptyPieces > 1;
+            const xqMeasurement room = object.height - remaining;
+            const auto [upper, lower]
+                = splitter.split(*node, isStuck ? std::max(room, findEndOfFirst(*node)) : room);
             rest = lower;
             if (upper) {
-                placeObject(state, XFALayoutObj(upper));
+                XFALayoutObj piece(upper);
+                if (const auto below = isStuck ? checkOverflow(piece) : std::nullopt)
+                    piece.height -= *below;
+                placeObject(state, piece);
                 chained = false;
+                const bool isSmaller = !rest || XFALayoutObj(rest).height < object.height;
+                emptyPieces = isSmaller ? 0 : emptyPieces + 1;
             } else if (++failures > 1) {
                 node = rest;
                 break;
@@ -283,12 +302,12 @@ void XFAFlowLayout::splitOverAreas(XFALayoutPageState& state, XFALayoutObj objec
         object = XFALayoutObj(node);
         const auto left = checkOverflow(object);
         remaining = left.value_or(xqMeasurement());
-        goesOn = left && shouldLeaveArea(state, *node, *left);
+        goesOn = left && emptyPieces < mostEmptyPieces && shouldLeaveArea(state, *node, *left);
     }
     if (!node)
         return;
     object = XFALayoutObj(node);
-    if (failures > 1)
+    if (failures > 1 || emptyPieces == mostEmptyPieces)
         if (const auto left = checkOverflow(object))
             object.height -= *left;
     placeObject(state, object);
