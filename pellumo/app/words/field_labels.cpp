@@ -91,10 +91,18 @@ private:
     // nothing above.
     void leaveHeadings()
     {
+        const auto isBelowText = [&](const FixedRect& field) { // as of "Postcode  Town"
+            return std::ranges::any_of(lines_, [&](const PageLine& line) {
+                const double gap = double(line.place.bottom) - field.top;
+                const double height = heightOf(line.place);
+                return isAboveOrBelow(line.place, field) && line.place.left < field.left - height
+                    && gap > -height / 2 && gap < height / 2;
+            });
+        };
         std::vector<FixedRect> labelledBelow;
         for (std::size_t i = 0; i < stops_.size(); ++i)
-            if (const Candidates& one = candidates_[i];
-                one[below].line && !one[below].isLoose && !one[above].line && !one[left].line)
+            if (const Candidates& one = candidates_[i]; one[below].line && !one[below].isLoose
+                && !one[above].line && !one[left].line && !isBelowText(stops_[i].place))
                 labelledBelow.push_back(stops_[i].place);
         for (std::size_t i = 0; i < stops_.size(); ++i)
             if (candidates_[i][below].line

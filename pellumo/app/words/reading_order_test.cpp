@@ -740,6 +740,21 @@ TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
         "No. Article Pieces [1] [2] [3] [4] [5] [6] ");
 
+    // Words that blanks set apart above their fields
+    texts.places = {at(60, 690, 84, 678), at(206, 690, 238, 678), at(300, 690, 361, 678),
+        at(60, 658, 86, 646), at(148, 658, 163, 646), at(300, 658, 343, 646),
+        at(390, 658, 422, 646)};
+    texts.words = {"Street", "Number", "Code  Town", "Phone", "Fax", "Born", "Sex"};
+    texts.drawn = {1, 1, 2, 3, 3, 4, 4};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(61, 677, 213, 665)}, {1, Kind::field, at(220, 677, 258, 665)},
+                {2, Kind::field, at(302, 677, 350, 665)}, {3, Kind::field, at(356, 677, 508, 665)},
+                {4, Kind::field, at(61, 645, 157, 633)}, {5, Kind::field, at(163, 645, 258, 633)},
+                {6, Kind::field, at(302, 645, 398, 633)}, {7, Kind::field, at(404, 645, 499, 633)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]", "[7]", "[8]"}),
+        "Street [1] Number [2] Code  Town [3] [4] Phone [5] Fax [6] Born [7] Sex [8] ");
+
     // A "no" that stands higher than its "yes"
     texts.places = {at(408, 621, 429, 605), at(491, 621, 507, 605), at(60, 601, 158, 585),
         at(60, 581, 160, 565)};

@@ -11,6 +11,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <tuple>
 #include <utility>
 
 namespace pellumo {
@@ -32,6 +33,7 @@ public:
     void run()
     {
         raiseCaptions();
+        alignWords();
         alignLabels();
         moveLabelsBefore();
         raiseHeads();
@@ -147,6 +149,65 @@ private:
         const double middle = heightOf(field) > 2.5 * height ? field.top - height : middleOf(field);
         move(label, field.left - label.place.right - static_cast<Fixed>(height / 4),
             static_cast<Fixed>(middle - middleOf(label.place)));
+    }
+
+    // Who sets the words above some fields apart with blanks seldom hits where each begins.
+    void alignWords()
+    {
+        const std::vector<StopRow> rows = findRows(stops_);
+        std::vector<PageLine*> words;
+        for (PageLine& line : lines_)
+            words.push_back(&line);
+        const auto placeInText = [&](const PageLine* line) {
+            return std::tuple{texts_.drawn[line->texts[0]], -line->place.top, line->place.left};
+        };
+        std::ranges::sort(words, {}, placeInText);
+        for (auto first = words.begin(), end = first; first != words.end(); first = end) {
+            const auto isOther = [&](const PageLine* line) {
+                return texts_.drawn[line->texts[0]] != texts_.drawn[(*first)->texts[0]]
+                    || line->place.top != (*first)->place.top;
+            };
+            end = std::find_if(first + 1, words.end(), isOther);
+            if (end - first < 2 || texts_.drawn[(*first)->texts[0]] == 0)
+                continue;
+            for (const StopRow& row : rows)
+                if (const auto field = findFieldsBelow({first, end}, row); field != row.end())
+                    for (auto word = first + 1; word != end; ++word)
+                        move(**word, stops_[field[word - first]].place.left - (*word)->place.left,
+                            0);
+        }
+    }
+
+    // The first of as many fields; the end of the row for none.
+    StopRow::const_iterator findFieldsBelow(
+        std::span<PageLine* const> words, const StopRow& row) const
+    {
+        const FixedRect& first = words[0]->place;
+        const double height = heightOf(first);
+        const auto isAt = [&](const FixedRect& text, std::size_t stop) {
+            const FixedRect& field = stops_[stop].place;
+            const double gap = double(text.bottom) - field.top;
+            return stops_[stop].kind == TabStop::Kind::field && gap > -height / 2
+                && gap < farthest * height && std::abs(double(text.left) - field.left) < height / 2;
+        };
+        const auto own
+            = std::ranges::find_if(row, [&](std::size_t stop) { return isAt(first, stop); });
+        if (row.end() - own < std::ssize(words))
+            return row.end();
+        const auto behind = own + std::ssize(words);
+        const bool isWhole = behind == row.end()
+            || std::ranges::any_of(
+                lines_, [&](const PageLine& line) { return isAt(line.place, *behind); });
+        for (std::size_t i = 0; i < words.size(); ++i) {
+            const FixedRect &text = words[i]->place, &field = stops_[own[i]].place;
+            const auto isBesideText
+                = [&](const TabStop& stop) { return isBeside(text, stop.place); };
+            if (!isWhole || text.left > field.left + height / 2
+                || (i > 0 && text.left < centerOf(stops_[own[i - 1]].place))
+                || std::ranges::any_of(stops_, isBesideText))
+                return row.end();
+        }
+        return own;
     }
 
     // Where a row of fields has as many texts right above or below it, each is the label of one,
