@@ -716,6 +716,20 @@ TEST(ReadingOrder, TellsAFieldThatStandsHigherThanItsCaptionWithThat)
         "Name [1] Street [2] Phone [3] Remarks [4] ");
 }
 
+TEST(ReadingOrder, TellsTheLabelOfALargeFieldBehindTheRowAboveIt)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(134, 743, 161, 730), at(60, 722, 96, 709)};
+    texts.words = {"Name", "Address"};
+    texts.drawn = {1, 2};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(305, 741, 471, 730)}, {1, Kind::field, at(242, 720, 465, 681)}},
+            {"[1]", "[2]"}),
+        "Name [1] Address [2] ");
+}
+
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
 {
     using Kind = TabStop::Kind;

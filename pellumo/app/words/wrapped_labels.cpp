@@ -552,6 +552,12 @@ private:
             const bool isInMiddle
                 = first < own && own < rows.size() && std::abs(missOfMiddle(last)) <= height / 4;
             const TabStop* const behind = findStopBehind(head);
+            // The label of a large field stands beside its first line.
+            if (own < rows.size() && behind && heightOf(behind->place) > 2 * height
+                && std::abs(double(behind->place.top) - head.top) < height / 2) {
+                taken = own + 1;
+                continue;
+            }
             const auto isInColumn = [&](const Row& row) { // as the field behind it
                 return std::ranges::any_of(row.items, [&](const Item& item) {
                     return item.stop
