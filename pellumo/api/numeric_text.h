@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <optional>
@@ -19,11 +20,19 @@ inline std::optional<double> readNumericText(
 }
 
 // Whether two values say the same: "12.5" and "12.50" do, and so do those that were rounded alike.
+// Of whole numbers, all digits count, also where there are more than a double keeps.
 inline bool isSameValue(std::string_view one, std::string_view other)
 {
+    const auto isWhole = [](std::string_view text) {
+        return !text.empty() && text.find_first_not_of("0123456789") == text.npos;
+    };
+    const auto withoutZeros = [](std::string_view text) {
+        return text.substr(std::min(text.find_first_not_of('0'), text.size()));
+    };
+    if (one == other || (isWhole(one) && isWhole(other)))
+        return withoutZeros(one) == withoutZeros(other);
     const std::optional<double> first = readNumericText(one), second = readNumericText(other);
-    return one == other
-        || (first && second && std::abs(*first - *second) <= 1e-9 * std::abs(*first));
+    return first && second && std::abs(*first - *second) <= 1e-9 * std::abs(*first);
 }
 
 // Whether there is any number but 0, as in an amount or a date.

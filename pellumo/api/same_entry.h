@@ -25,3 +25,25 @@ inline bool isSameEntry(std::string_view one, std::string_view other)
     };
     return isSameValue(withPoint(std::string{one}), withPoint(std::string{other}));
 }
+
+// Whether both have the same letters, but a blank has gone from one place to another: "12 3" and
+// "1 23" are other houses. More or fewer of them in a place, or around the text, mean nothing.
+inline bool hasMovedBlanks(std::string_view one, std::string_view other)
+{
+    const auto skipBlanks = [](std::string_view text, std::size_t& at) {
+        const std::size_t start = at;
+        while (at < text.size() && static_cast<unsigned char>(text[at]) <= ' ')
+            ++at;
+        return start > 0 && at > start;
+    };
+    bool hasOneMore = false, hasOtherMore = false;
+    for (std::size_t i = 0, j = 0;; ++i, ++j) {
+        const bool isBlank = skipBlanks(one, i), isOtherBlank = skipBlanks(other, j);
+        if (i == one.size() || j == other.size())
+            return i == one.size() && j == other.size() && hasOneMore && hasOtherMore;
+        if (one[i] != other[j])
+            return false;
+        hasOneMore |= isBlank && !isOtherBlank;
+        hasOtherMore |= isOtherBlank && !isBlank;
+    }
+}

@@ -7,6 +7,7 @@
 #include <initializer_list>
 #include <list>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -110,6 +111,7 @@ struct ScriptContextRecord {
     std::unordered_map<JSObjectRef, ScriptObject> heldScriptObjects;
     std::vector<Hook> exceptionHooks;
     std::unordered_map<std::u16string, std::u16string> prologues; // by script
+    std::set<std::string> toldSyntaxErrors; // which would come again with each key
     bool hasHooks = false;
     int uses = 0; // by values, holds and brackets
     bool isClosed = false;

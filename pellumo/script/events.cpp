@@ -326,8 +326,12 @@ std::optional<Value> runIn(
         }
         if (isLost)
             return;
-        if (!uncaughtErrorObserver() || !uncaughtErrorObserver()(error))
-            consoleOutput()(describe(event) + error);
+        if (uncaughtErrorObserver() && uncaughtErrorObserver()(error))
+            return;
+        const std::string line = describe(event) + error;
+        if (OnConsole::script || !error.starts_with("SyntaxError")
+            || context->toldSyntaxErrors.insert(line).second)
+            consoleOutput()(line);
     };
     if (!mayRun() || context->isStopped) {
         if (thrown)

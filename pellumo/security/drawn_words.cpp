@@ -2,6 +2,7 @@
 
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/same_entry.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/lexer.h"
@@ -165,7 +166,7 @@ namespace {
 // What another program has drawn without the form's own format: 1222 for "EUR 1,222.00".
 bool isFormattedFrom(const std::string& formatted, const std::string& plain)
 {
-    return readNumericText(plain)
+    return readNumericText(plain) && formatted.find_first_not_of("0123456789") != formatted.npos
         && (isSameValue(amountIn(formatted, '.'), plain)
             || isSameValue(amountIn(formatted, ','), plain));
 }
@@ -277,7 +278,7 @@ bool saysWords(CosObj widget, HostText text)
 bool DrawnWords::isSame(const DrawnWords& other) const
 {
     return hasPicture == other.hasPicture
-        && (isSameValue(text, other.text) || isFormattedFrom(text, other.text)
+        && (isSameEntry(text, other.text) || isFormattedFrom(text, other.text)
             || isFormattedFrom(other.text, text));
 }
 

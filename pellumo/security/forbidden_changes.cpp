@@ -312,19 +312,23 @@ std::string describeOtherValue(const std::string& name, CosObj before, CosObj no
     std::string was = shownText(before, presentValue(before)),
                 is = shownText(now, presentValue(now));
     if (was == is) { // some programs write the text in the place of its code
+        if (typeOf(before) == "Btn"_atom) // whose buttons don't know that, and are all empty
+            return quoted(name) + " looks different now\n";
         was = valueOf(before);
         is = valueOf(now);
     }
     return quoted(name) + " was \"" + was + "\" and is \"" + is + "\"\n";
 }
 
-// Some programs write the text of the chosen item in the place of its code.
+// Some programs write the text of the chosen item or button in the place of its code.
 bool hasSameItem(CosObj before, CosObj now)
 {
     const std::string was = valueOf(before), is = valueOf(now),
                       shown = shownText(before, presentValue(before));
+    const bool isChosen
+        = typeOf(before) == "Ch"_atom || std::ranges::any_of(widgetsOf(now), isTicked);
     return was == is
-        || (typeOf(before) == "Ch"_atom && shown == shownText(now, presentValue(now))
+        || (isChosen && shown == shownText(now, presentValue(now))
             && (was == shown || is == shown));
 }
 
@@ -450,9 +454,11 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = valueOf(now);
-    if (hasSameItem(before, now) || isSameEntry(was, is) || withoutLayout(was) == withoutLayout(is)
-        || isSameShownAmount(before, now) || isSameByFormat(signedForm, name, was, is, false)
-        || isSameOnPage(signedForm, name, before, now)) {
+    if (!hasMovedBlanks(was, is)
+        && (hasSameItem(before, now) || isSameEntry(was, is)
+            || withoutLayout(was) == withoutLayout(is) || isSameShownAmount(before, now)
+            || isSameByFormat(signedForm, name, was, is, false)
+            || isSameOnPage(signedForm, name, before, now))) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry
             = certification == Certification::none && !isLocked && !isDefault;

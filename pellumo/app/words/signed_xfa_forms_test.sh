@@ -547,12 +547,12 @@ $(text note '<bind match="none"/>')<field name="seal" w="99pt" h="20pt"><ui><sig
 END
 for kind in '' --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/couple.xdp" "$work/couple.pdf" $kind
-    sign "$work/couple.pdf" 'f[0].seal[0]' default press 'f[0].married[0]' type 'f[0].partner[0].pay[0]' 1850 type 'f[0].note[0]' pets \
+    sign "$work/couple.pdf" 'f[0].seal[0]' default press 'f[0].married[0]' type 'f[0].partner[0].pay[0]' 1850 type 'f[0].note[0]' 19043002345 \
         type 'f[0].rent[0]' 1200 choose 'f[0].pet[0]' Cat
-    expect 0 '' "$work/couple.pdf" type 'f[0].partner[0].pay[0]' 900 type 'f[0].note[0]' none \
+    expect 0 '' "$work/couple.pdf" type 'f[0].partner[0].pay[0]' 900 type 'f[0].note[0]' 19043002351 \
         type 'f[0].rent[0]' 950,5 choose 'f[0].pet[0]' Dog save "$work/changed.pdf"
     expect 0 '' "$work/changed.pdf" fields
-    for change in 'pay.0." was "1850" and is "900"' 'note.0." was "pets" and is "none"' \
+    for change in 'pay.0." was "1850" and is "900"' 'note.0." was "19043002345" and is "19043002351"' \
         'rent.0." was "1.200" and is "950,5"' 'pet.0." was "Cat" and is "Dog"'; do
         grep -A 4 'Signed entries' "$work/err" | grep -q "$change" || fail "$kind: nobody hears that a signed entry $change"
     done

@@ -175,6 +175,7 @@ sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (05 Jun 2031) /AA << /F << /S /Java
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (85\,50) /AA << /F << /S /JavaScript /JS (AFNumber_Format\(2\, 2\, 0\, 0\, " EUR"\, false\)) >> >>,
     s,(900) Tj ET    ,(85\,50) Tj ET ,' "$work/layered.pdf" >"$work/euros.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (19043002345),; s,2 5 Td (900) Tj ET      ,(19043002345) Tj ET     ,' "$work/layered.pdf" >"$work/coded.pdf"
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (Ring 12 3),; s,(900) Tj ET      ,(Ring 12 3) Tj ET,' "$work/layered.pdf" >"$work/housed.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
 while IFS=: read -r form kind old new told; do
@@ -227,6 +228,8 @@ priced::/V (1250):/V (1.250,00):
 priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
 coded::/V (19043002345):/V (19043002351):"paid" was "19043002345" and is "19043002351"
 coded::/V (19043002345):/V (019043002345):"paid" was "19043002345" and is "019043002345"
+housed::/V (Ring 12 3):/V (Ring  12 3):
+housed::/V (Ring 12 3):/V (Ring 1 23):"paid" was "Ring 12 3" and is "Ring 1 23"
 dated::/V (05 Jun 2031):/V (5.6.2031):
 dated::/V (05 Jun 2031):/V (6.6.2031):"paid" was "05 Jun 2031" and is "6.6.2031"
 euros::2 5 Td (85,50) Tj:(85,50 EUR) Tj:
@@ -410,17 +413,17 @@ Square /Rect [0 0 600 800] /IC [1 1 1]:something hides what stood there
 Square /Rect [0 0 600 800]:
 END
 # A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
-for change in 's/(900) Tj/(not 100) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
+for change in 's/(900) Tj/(not 100) Tj/' 's/(900) Tj/(0900) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
     s|^BT .*|0 7 99 9 re f BT /F 8 Tf 2 9 Td (100) Tj 0 -8 Td (900) Tj ET|'; do
     LC_ALL=C sed "$change" "$work/layered.pdf" >"$work/drawn.pdf"
     signing "$work/drawn.pdf" seal ''
-    grep -q '"paid" is "900", and its page says "\(not \)*100"' "$work/err" || fail "$change: who signs a field trusts its look"
+    grep -q '"paid" is "900", and its page says "\(not 100\|100\|0900\)"' "$work/err" || fail "$change: who signs a field trusts its look"
     # And everybody who opens it from then on.
     agreeing=(answer Sign)
     sign "$work/drawn.pdf" seal ''
     agreeing=()
     expect 0 '' "$work/drawn.pdf" fields
-    grep -q '"paid" is "900", and its page says "\(not \)*100"' "$work/err" || fail "$change: who opens a signed form trusts its look"
+    grep -q '"paid" is "900", and its page says "\(not 100\|100\|0900\)"' "$work/err" || fail "$change: who opens a signed form trusts its look"
 done
 # Some programs fill in one place of a field alone, and others sign that.
 perl -0pe '$place = "<< /Type /Annot /Subtype /Widget /F 4 /Parent 11 0 R /Rect"; ($look) = /13 0 obj(.*endobj\n)/s; $look =~ s/900/100/;

@@ -83,6 +83,26 @@ edit "$work/saved.pdf" "$work/edited.pdf" '0,/\/V (one)/s,/V (one),/V (),'
 expect 0 '^f\[0\].a\[0\]	text	one$' "$work/edited.pdf" fields
 grep -q 'type it again: f\[0\].a\[0\] (empty)\.' "$work/err" || fail 'nobody hears of a text that was deleted in one place'
 
+# An amount is the same with other marks, but a postcode isn't without its zero, and who lives in number 12 isn't in 1.
+form town "<field name='rent'><ui><numericEdit/></ui><value><decimal/></value></field><field name='since'><ui><dateTimeEdit/></ui>
+    <value><date/></value></field><field name='home'/><field name='zip'/>" ''
+expect 0 '' "$work/town.pdf" type 'f[0].rent[0]' 1250 type 'f[0].since[0]' 2027-03-12 type 'f[0].home[0]' 'Ring 12 3' type 'f[0].zip[0]' 1067 save "$work/saved.pdf"
+while IFS='|' read -r old new told; do
+    edit "$work/saved.pdf" "$work/edited.pdf" "s|/V ($old)|/V ($new)|"
+    expect 0 '' "$work/edited.pdf" fields
+    heard=$(sed -n 's/.*type it again: f\[0\]\.\(.*\)\.$/\1/p' "$work/err")
+    [ "$heard" = "$told" ] || fail "$new: who opens the form hears: $heard"
+done <<'END'
+1,250|1.250,00|
+1,250|1520|rent[0] (1520)
+1,250|125|rent[0] (125)
+Mar 12, 2027|12. 3. 27|
+Mar 12, 2027|21.3.2027|since[0] (21.3.2027)
+Ring 12 3|Ring  12 3 |
+Ring 12 3|Ring 1 23|home[0] (Ring 1 23)
+1067|01067|zip[0] (01067)
+END
+
 # They may write both in their own ways, or leave out the second. So does who writes all fields when one has changed.
 form shared "<field name='a'><ui><dateTimeEdit/></ui><value><date/></value></field>
     <field name='b'><ui><dateTimeEdit/></ui><value><date/></value><bind match='dataRef' ref='\$record.a'/></field>" '<a/>'

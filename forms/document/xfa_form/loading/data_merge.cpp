@@ -705,7 +705,7 @@ void XFAFormLoading::noteChangesSinceSigning(const SignedValues& before)
                 {NewASTextFromXQString(GetXFAKnownName(node.get())), NewASTextFromXQString(text)});
         };
         const bool isOld = !fitsResult(*node, value);
-        const bool isOther = !IsSameXFAText(value, now) && !isSameValue(value.view(), now.view());
+        const bool isOther = !IsSameXFAText(value, now) && !IsSameXFAValue(*node, value, now);
         const bool isOfEntries = IsXFACalculated(*node) && !datedResults_.contains(node.get());
         isAnyOld |= isOld || (isOther && (isOfEntries || !tellsWhatIsFilled));
         if (!value.isEmpty() && (isOld || (isOther && tellsTexts)))

@@ -14,7 +14,6 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/known_name.h"
-#include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
 #include <string>
@@ -98,7 +97,7 @@ std::vector<XFAOwnValue> FindReplacedXFAValues(const std::vector<XFAEnteredValue
     std::vector<XFAOwnValue> replaced;
     for (const auto& [node, value, wasShown, design] : entered) {
         const xqString now = node->getModel() ? GetXFARawValueText(*node) : value;
-        if (isSameValue(value.view(), now.view()))
+        if (IsSameXFAValue(*node, value, now))
             continue;
         const std::string present = now.isEmpty() ? "empty" : shownText(*node, now);
         replaced.push_back({NewASTextFromXQString(GetXFAKnownName(node)),

@@ -148,7 +148,7 @@ void leaveOutWrittenAnew(std::vector<Change>& changes, PDDoc signedDocument,
             each->is = GetXFARawValueText(*each->now);
     }
     std::erase_if(changes, [](const Change& each) {
-        return isSameValue(GetXFARawValueText(*each.before).view(), each.is.view());
+        return IsSameXFAValue(*each.before, GetXFARawValueText(*each.before), each.is);
     });
 }
 
@@ -194,7 +194,7 @@ bool isDefaultStruckOut(XFANodeImpl& field, XFANodeImpl& now, bool isApproved)
     const xqString standard = GetXFARawValueText(*design->getProto());
     return !standard.isEmpty()
         && (isApproved || saysWholeAmount(standard.view())
-            || isSameValue(standard.view(), GetXFARawValueText(now).view()));
+            || IsSameXFAValue(now, standard, GetXFARawValueText(now)));
 }
 
 bool mayHoldEntry(XFANodeImpl& field)
@@ -241,7 +241,7 @@ public:
                 = owner.getTag() == XFATag::field || owner.getTag() == XFATag::exclGroup;
             if (!isField || !now || !isOpen(owner)
                 || GetXFATag(PeekXFAWidget(owner)) == XFATag::button
-                || !isSameValue(GetXFARawValueText(owner).view(), GetXFARawValueText(*now).view()))
+                || !IsSameXFAValue(*now, GetXFARawValueText(owner), GetXFARawValueText(*now)))
                 events_.append(script.text.view())
                     .append("\n")
                     .append(owner.getName().view())
@@ -487,7 +487,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const bool wasShown = signedField && HasXFAFieldData(*now)
             && !IsNull(signedField->CPDField::getEntry("V"_atom)) // of a box that is off
             && !GetWholeValue(*signedField).isEmpty() && SaysXFAValue(*signedField, *now);
-        if (!isFilledSince && (wasShown || isSameValue(was.view(), is.view()))) {
+        if (!isFilledSince && (wasShown || IsSameXFAValue(*before, was, is))) {
             // What nobody has signed gives way to the form's data, which is told.
             if (!showsChange || (!isTakenOut && SaysXFAValue(*field, *now))
                 || (!isForbidden && (isLast || !wasSigned(*field, fieldName, document, last))))

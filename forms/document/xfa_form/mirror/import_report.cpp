@@ -405,7 +405,7 @@ std::vector<XFAOwnValue> XFAImportReport::findOtherFixed(XFAFormModelImpl& form)
     const XFAFormNodes nodes(form);
     for (const XFANode& field : nodes.getFields()) {
         const xqString fixed = GetXFAFixedValue(*field), value = GetXFARawValueText(*field);
-        if (fixed.isEmpty() || isSameValue(fixed.view(), value.view()))
+        if (fixed.isEmpty() || IsSameXFAValue(*field, fixed, value))
             continue;
         const auto before = fixed_.find(std::string(field->getSOMExpression(&form).view()));
         if (before == fixed_.end() || before->second != value)
@@ -429,7 +429,7 @@ std::unordered_set<const XFANodeImpl*> XFAImportReport::findOtherTotals() const
         if (!form || value.field->getModel() != form || !value.isLost())
             continue;
         const auto before = results_.find(std::string(value.field->getSOMExpression(form).view()));
-        if (before == results_.end() || !isSameValue(before->second.view(), value.text.view()))
+        if (before == results_.end() || !IsSameXFAValue(*value.field, before->second, value.text))
             others.insert(value.field.get());
     }
     return others;

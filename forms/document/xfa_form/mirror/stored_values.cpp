@@ -42,8 +42,10 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/same_entry.h"
 #include "system/work_limit.h"
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <set>
@@ -70,10 +72,10 @@ std::string lettersOf(const xqString& text)
             : std::string(text.view()));
 }
 
-bool isSame(const xqString& form, const std::string& own)
+bool isSame(XFANodeImpl& node, const xqString& form, const std::string& own)
 {
     const std::string text = withoutBlanks(form.view());
-    return text == own || (readNumericText(text) && readNumericText(text) == readNumericText(own));
+    return text == own || IsSameXFAValue(node, xqString(text), xqString(own));
 }
 
 // Whether the picture reads the document's text as the value that the data have.
@@ -84,7 +86,7 @@ bool isReadAs(
     if (!picture || picture->getPattern().isEmpty())
         return false;
     const auto read = picture->parseValue(ownText, field.resolveLocale());
-    return read.isMatch && isSame(field.getRawValueText(), withoutBlanks(read.text.view()))
+    return read.isMatch && isSame(field, field.getRawValueText(), withoutBlanks(read.text.view()))
         && !ownValue.empty();
 }
 
@@ -117,7 +119,7 @@ XFAOverride calculationMode(XFANodeImpl& node)
 bool isFromMaker(XFANodeImpl& node, const std::string& own)
 {
     XFANodeImpl* const design = GetXFATemplateNode(node);
-    if (own.empty() || (design && isSame(GetXFARawValueText(*design), own)))
+    if (own.empty() || (design && isSame(node, GetXFARawValueText(*design), own)))
         return true;
     if (std::ranges::any_of(own, isASCIIDigit))
         return !saysAmount(own);
@@ -141,31 +143,54 @@ bool isCorrected(XFANodeImpl& node, CPDField& field, const XFAFormModelImpl& for
     return !isFromMaker(node, withoutBlanks(ownTextOf(field).value_or(xqString()).view()));
 }
 
-std::string sortedDigits(std::string_view text)
+// Without zeros in front.
+std::vector<std::string> numbersIn(std::string_view text)
 {
-    std::string digits;
-    for (const char each : text)
-        if (each > '0' && each <= '9')
-            digits += each;
-    std::ranges::sort(digits);
-    return digits;
+    std::vector<std::string> numbers;
+    for (std::size_t end = 0, start = 0;
+         (start = text.find_first_of("123456789", end)) != text.npos;) {
+        end = std::min(text.find_first_not_of("0123456789", start), text.size());
+        numbers.emplace_back(text.substr(start, end - start));
+    }
+    return numbers;
+}
+
+// In any order, as languages have it. The month may be a word, and the year have two digits.
+bool mayBeDay(std::string_view text, std::string_view date)
+{
+    std::vector<std::string> parts = numbersIn(date);
+    const auto isPart = [&](const std::string& number) {
+        const auto part = std::ranges::find_if(parts, [&](const std::string& each) {
+            const bool isYear = each.size() == 4;
+            return each == number || (isYear && numbersIn(each.substr(2)) == std::vector{number});
+        });
+        return part != parts.end() && (parts.erase(part), true);
+    };
+    return std::ranges::all_of(numbersIn(text), isPart);
+}
+
+// Whatever marks it has between its digits.
+bool mayBeAmount(std::string text, std::string_view amount)
+{
+    std::erase_if(text, [](char c) { return c < 0 || c == ' '; });
+    return isSameValue(amountIn(text, '.'), amount) || isSameValue(amountIn(text, ','), amount);
 }
 
 // A number or date of a form without a language is written in that of whoever saved it last, with
 // other signs between the digits, or with the month in words.
-bool maySayTheSame(XFANodeImpl& field, const std::string& own)
+bool maySayTheSame(XFANodeImpl& field, const xqString& ownText)
 {
+    const std::string own(ownText.view());
     const auto mayBeDigit = [](char c) { return isASCIIDigit(c) || c < 0; }; // of any script
     if (std::ranges::none_of(own, mayBeDigit))
         return false;
     for (XFANodeImpl* node = &field; node; node = node->getParent())
         if (node->isPropertySpecified(XFATag::locale))
             return false;
-    const std::string digits = sortedDigits(own),
-                      ofForm = sortedDigits(GetXFARawValueText(field).view());
+    const xqString value = GetXFARawValueText(field);
     const XFATag widget = GetXFATag(PeekXFAChoice(&field, XFATag::ui));
-    return widget == XFATag::numericEdit ? digits == ofForm
-        : widget == XFATag::dateTimeEdit ? std::ranges::includes(ofForm, digits)
+    return widget == XFATag::numericEdit ? mayBeAmount(own, value.view())
+        : widget == XFATag::dateTimeEdit ? mayBeDay(own, value.view())
                                          : false;
 }
 
@@ -177,7 +202,7 @@ bool isTypedFor(XFAFieldImpl& field, const xqString& ownText)
         return false;
     return HoldsXFADateOrTime(field) ? ReadXFATypedDate(field, ownText) == raw
                                      : IsXFANumeric(PeekXFAValueContent(field))
-            && isSame(ReadXFATypedAmount(field, ownText), std::string(raw.view()));
+            && isSame(field, ReadXFATypedAmount(field, ownText), std::string(raw.view()));
 }
 
 // A list of which people pick several items shows those that it has, in its own order. Data from
@@ -199,9 +224,9 @@ bool marksItems(XFAFieldImpl& field, const xqString& ownText)
 
 bool showsText(XFAFieldImpl& field, const xqString& ownText, const std::string& own)
 {
-    return isSame(field.getFormattedValue(), own) || isSame(field.getEditValue(), own)
+    return isSame(field, field.getFormattedValue(), own) || isSame(field, field.getEditValue(), own)
         || isReadAs(field, XFATag::format, ownText, own)
-        || isReadAs(field, XFATag::ui, ownText, own) || maySayTheSame(field, own)
+        || isReadAs(field, XFATag::ui, ownText, own) || maySayTheSame(field, ownText)
         || isTypedFor(field, ownText);
 }
 
@@ -213,16 +238,19 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
     if (field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom) {
         const bool isOn = shown ? shown->isOn() : !raw.isEmpty();
         const bool isOwnOff = isOff(own) || (shown && shown->getOffValue() == ownText);
-        return isOwnOff ? !isOn : isSame(raw, own); // also where no box stands for that value
+        return isOwnOff ? !isOn : isSame(node, raw, own); // also where no box stands for that value
     }
     // The data may have plain text for a field of formatted ones.
     const std::optional<xqString> rich = GetRichTextValue(&node);
     if (rich || (field.getType() == "Tx"_atom && field.getFlags() & flagRichText))
         return lettersOf(rich.value_or(raw)) == lettersOf(ownText)
-            || isSame(raw, lettersOf(ownText));
+            || isSame(node, raw, lettersOf(ownText));
+    if (hasMovedBlanks(raw.view(), ownText.view())
+        && !(shown && shown->getFormattedValue() == ownText))
+        return false;
     // The field may have been stored by one who showed the text of the data as it is.
     auto* data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
-    return isSame(raw, own) || (data && isSame(data->getValue(), own))
+    return isSame(node, raw, own) || (data && isSame(node, data->getValue(), own))
         || (shown && showsText(*shown, ownText, own))
         || (shown && !(own.empty() && HasSavedXFAValue(field)) && marksItems(*shown, ownText));
 }
@@ -597,7 +625,7 @@ bool SaysXFAText(XFANodeImpl& node, const xqString& text)
 {
     const std::string own = withoutBlanks(text.view());
     auto* const field = castObject<XFAFieldImpl>(&node);
-    return isSame(GetXFARawValueText(node), own) || (field && showsText(*field, text, own));
+    return isSame(node, GetXFARawValueText(node), own) || (field && showsText(*field, text, own));
 }
 
 std::optional<bool> IsXFADataTypedElsewhere(

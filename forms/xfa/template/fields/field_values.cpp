@@ -12,9 +12,12 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "pellumo/api/ascii.h"
+#include "pellumo/api/numeric_text.h"
+#include "pellumo/api/same_entry.h"
 
 #include <charconv>
 #include <cmath>
@@ -566,6 +569,19 @@ xqString GetXFAEditText(XFAFieldImpl& field)
         && dayOf(ReadXFATypedDate(field, text)) != dayOf(held))
         return held;
     return IsXFANumeric(PeekXFAValueContent(field)) ? xqString(text).trimBlank() : text;
+}
+
+bool IsSameXFAValue(XFANodeImpl& node, const xqString& one, const xqString& other)
+{
+    if (one == other) // also of a node that is gone
+        return true;
+    const XFANodeImpl* const content = PeekXFAValueContent(node);
+    if (HoldsXFATextsAlike(content, one, other))
+        return true;
+    if (IsXFANumeric(content))
+        return isSameValue(one.view(), other.view());
+    return (isTextOfNumberField(node, content) || IsXFACalculated(node))
+        && isSameEntry(one.view(), other.view());
 }
 
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)

@@ -23,6 +23,10 @@ xqString ShowXFAValue(XFAFieldImpl& field, const xqString& raw);
 // and not their codes, and its own amounts and dates as the page shows them.
 xqString TellXFAValue(XFANodeImpl& node, const xqString& value);
 
+// Whether two values of a field or group say the same: "12.5" and "12.50" are one amount, but a
+// postcode 1067 isn't 01067, and clause 3.10 isn't 3.1.
+bool IsSameXFAValue(XFANodeImpl& node, const xqString& one, const xqString& other);
+
 // What stands in the field when its edit begins. A number has no blanks around it, which pictures
 // keep for signs, and a date stands as data have it where two digits of its year mean another one.
 xqString GetXFAEditText(XFAFieldImpl& field);
