@@ -129,22 +129,39 @@ bool hasOtherNamesake(const CPDField& field)
     });
 }
 
-// The fonts of some programs have no letters but those of Western Europe: others are left out, or
-// are a dot.
+// The fonts of some programs have no letters but those of Western Europe, or few others: what they
+// lack is left out, or is a dot.
 bool lacksLettersOf(CWidget& widget, const FormString& text)
 {
-    const auto isLost = [](char16_t letter) { return letter > 0xFF; };
-    std::u16string dotted{text.toText().units()};
-    if (std::ranges::none_of(dotted, isLost))
-        return false;
-    std::u16string shortened = dotted;
-    std::erase_if(shortened, isLost);
-    std::ranges::replace_if(dotted, isLost, u'\u00B7');
-    return std::ranges::any_of(std::array{dotted, shortened}, [&](const std::u16string& units) {
+    constexpr std::size_t mostLetters = 5; // any of which may be lost
+    const std::u16string whole{text.toText().units()};
+    std::u16string others;
+    for (const char16_t letter : whole)
+        if (letter > 0xFF && others.find(letter) == others.npos)
+            others += letter;
+    const auto isSaid = [&](const std::u16string& units) {
         CAS::Text shown;
         shown.setFromUnicode(units);
         return saysWords(widget, FormString::fromText(shown.handle()));
-    });
+    };
+    const auto saysWithout = [&](std::size_t lost) { // a bit for each of them
+        std::u16string rest = whole;
+        std::erase_if(rest, [&](char16_t letter) {
+            const std::size_t place = others.find(letter);
+            return place != others.npos && (place >= mostLetters || lost >> place & 1);
+        });
+        return isSaid(rest);
+    };
+    if (others.empty())
+        return false;
+    std::u16string dotted = whole;
+    std::ranges::replace_if(
+        dotted, [](char16_t letter) { return letter > 0xFF; }, u'\u00B7');
+    const std::size_t ways = std::size_t{1} << std::min(others.size(), mostLetters);
+    for (std::size_t lost = ways - 1; lost > 0; --lost)
+        if (saysWithout(lost))
+            return true;
+    return isSaid(dotted);
 }
 
 // Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and

@@ -164,13 +164,13 @@ TEST_F(WidgetDrawingTest, OnPaperAComboBoxHasTheChosenItem)
     };
     add("sex",
         "/FT /Ch /Ff 131072 /Opt [[() (-)] [(F) (Female)] [(L) "
-        "<FEFF01410064>]] /V (F) /DA (/Helv 12 Tf 0 g)");
+        "<FEFF00490142017C0061>]] /V (F) /DA (/Helv 12 Tf 0 g)");
     showForm();
     EXPECT_THAT(looksAfter("sex", "-)(Female"), ::testing::HasSubstr("(Female) Tj"));
     EXPECT_THAT(looksAfter("sex", "\\)HPDOH"), ::testing::HasSubstr("(Female) Tj"))
         << "letters as the numbers of their glyphs";
-    EXPECT_THAT(looksAfter("sex", "\\264d"), ::testing::HasSubstr("(Female) Tj"))
-        << "another item without its Polish letter";
+    EXPECT_THAT(looksAfter("sex", "I\\370a"), ::testing::HasSubstr("(Female) Tj"))
+        << "another item without one of its Polish letters";
     EXPECT_THAT(looksAfter("sex", "Frau"), ::testing::HasSubstr("[(Frau)] TJ"))
         << "a look of its own";
 }
