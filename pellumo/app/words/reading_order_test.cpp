@@ -147,6 +147,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             // What begins below a unit
             {{"Height [1 ] cm, weight [2 ]  kg", "Passport no.:    [3  ]  issued on [4     ]"},
                 "Height [1 ] cm, weight [2 ] kg Passport no.: [3  ] issued on [4     ] "},
+            // Fields before their words, also in pairs; those before units stay there
+            {{"Drinks          Food", "[1 ]  Coffee    [2 ]  Roll", "[3 ]  Tea       [4 ]  Cake"},
+                "Drinks Food Coffee [1 ] Roll [2 ] Tea [3 ] Cake [4 ] "},
+            {{"We have", "[1 ]  €", "[2 ]  kg", "[3 ]  pieces"},
+                "We have [1 ] € [2 ] kg [3 ] pieces "},
             // The heading of all, above the first field by chance
             {{"                  1. You", "a) Name           [1         ]",
                  "b) Street         [2         ]"},

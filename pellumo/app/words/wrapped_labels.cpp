@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <tuple>
 #include <utility>
@@ -477,41 +478,59 @@ private:
         return (top + bottom) / 2;
     }
 
-    // Lists may have the fields of all rows in front of their labels, as "Chair" and "Deputy".
-    // These are heard first, as others are, but what goes on as a sentence is not.
+    // Lists may have the fields of all rows in front of their labels, as "Chair" and "Deputy", also
+    // several beside each other. These are heard first, as others are, but what goes on as a
+    // sentence is not.
     void moveLabelsBefore()
     {
-        const std::vector<Row> rows = findRowsWithTexts();
-        const auto findLabelOf = [&](const Row& row) -> const PageLine* {
-            if (row.items.size() != 2 || !row.items[1].text
-                || row.items[0].stop->kind != TabStop::Kind::field)
-                return nullptr;
-            const PageLine& line = *row.items[1].text;
-            const double gap = double(line.place.left) - row.items[0].place.right;
-            const double height = heightOf(line.place);
-            const bool goesOn
-                = line.beginsInSentence || texts_.words[line.texts[0]].starts_with('(');
-            return !goesOn && gap > -height / 2 && gap < 1.5 * height ? &line : nullptr;
+        std::vector<Row> rows = findRowsWithTexts();
+        for (Row& row : rows)
+            std::ranges::sort(row.items, {}, [](const Item& item) { return item.place.left; });
+        const auto isLabel = [&](const Item& field, const Item& text, double most) {
+            if (!field.stop || field.stop->kind != TabStop::Kind::field || !text.text)
+                return false;
+            const std::string& words = texts_.words[text.text->texts[0]];
+            const double gap = double(text.place.left) - field.place.right;
+            const double height = heightOf(text.place);
+            return !text.text->beginsInSentence && !words.starts_with('(')
+                && !words.starts_with("€") && gap > -height / 2 && gap < most * height;
         };
-        const auto isNext = [&](const Row& row, const Row& next) {
-            const FixedRect &one = row.items[0].place, &other = next.items[0].place;
-            const double top = middleOf(one), bottom = middleOf(other), height = heightOf(other);
-            return std::abs(double(one.left) - other.left) < height / 2 && top - bottom < 2 * height
-                && texts_.words[findLabelOf(row)->texts[0]]
-                != texts_.words[findLabelOf(next)->texts[0]]; // as units are
+        const auto hasLabels = [&](const Row& row, double most) {
+            for (std::size_t i = 0; i < row.items.size(); i += 2)
+                if (i + 1 == row.items.size() || !isLabel(row.items[i], row.items[i + 1], most))
+                    return false;
+            return true;
+        };
+        // The first row of a table may be centred.
+        const auto isNext = [&](const Row& row, const Row& next, bool isFirst) {
+            for (std::size_t i = 0; i < row.items.size() && i < next.items.size(); i += 2) {
+                const FixedRect &one = row.items[i].place, &other = next.items[i].place;
+                const double height = heightOf(other);
+                if (other.left - double(one.left) > height
+                    || one.left - double(other.left) > (isFirst ? 4 : 1) * height
+                    || middleOf(one) - middleOf(other) > 2 * height
+                    || texts_.words[row.items[i + 1].text->texts[0]]
+                        == texts_.words[next.items[i + 1].text->texts[0]]) // as units are
+                    return false;
+            }
+            return row.items.size() == next.items.size();
         };
         for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
             end = first + 1;
-            if (!findLabelOf(rows[first]))
+            if (!hasLabels(rows[first], 16))
                 continue;
-            while (end < rows.size() && findLabelOf(rows[end]) && isNext(rows[end - 1], rows[end]))
+            while (end < rows.size() && hasLabels(rows[end], 8)
+                && isNext(rows[end - 1], rows[end], end == first + 1))
                 ++end;
-            for (std::size_t i = first; i < end && end - first > 1; ++i) {
-                const FixedRect &field = rows[i].items[0].place, &text = rows[i].items[1].place;
-                const auto label = std::ranges::find_if(
-                    lines_, [&](const PageLine& line) { return &line == rows[i].items[1].text; });
-                move(*label, field.left - text.right - static_cast<Fixed>(heightOf(text) / 4), 0);
-            }
+            for (std::size_t i = first; i < end && end - first > 1; ++i)
+                for (std::size_t k = 0; k < rows[i].items.size(); k += 2) {
+                    const FixedRect &field = rows[i].items[k].place,
+                                    &text = rows[i].items[k + 1].place;
+                    const auto label = std::ranges::find_if(lines_,
+                        [&](const PageLine& line) { return &line == rows[i].items[k + 1].text; });
+                    move(*label, field.left - text.right - static_cast<Fixed>(heightOf(text) / 4),
+                        0);
+                }
         }
     }
 
