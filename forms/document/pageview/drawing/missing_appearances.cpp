@@ -129,41 +129,6 @@ bool hasOtherNamesake(const CPDField& field)
     });
 }
 
-// The fonts of some programs have no letters but those of Western Europe, or few others: what they
-// lack is left out, or is a dot.
-bool lacksLettersOf(CWidget& widget, const FormString& text)
-{
-    constexpr std::size_t mostLetters = 5; // any of which may be lost
-    const std::u16string whole{text.toText().units()};
-    std::u16string others;
-    for (const char16_t letter : whole)
-        if (letter > 0xFF && others.find(letter) == others.npos)
-            others += letter;
-    const auto isSaid = [&](const std::u16string& units) {
-        CAS::Text shown;
-        shown.setFromUnicode(units);
-        return saysWords(widget, FormString::fromText(shown.handle()));
-    };
-    const auto saysWithout = [&](std::size_t lost) { // a bit for each of them
-        std::u16string rest = whole;
-        std::erase_if(rest, [&](char16_t letter) {
-            const std::size_t place = others.find(letter);
-            return place != others.npos && (place >= mostLetters || lost >> place & 1);
-        });
-        return isSaid(rest);
-    };
-    if (others.empty())
-        return false;
-    std::u16string dotted = whole;
-    std::ranges::replace_if(
-        dotted, [](char16_t letter) { return letter > 0xFF; }, u'\u00B7');
-    const std::size_t ways = std::size_t{1} << std::min(others.size(), mostLetters);
-    for (std::size_t lost = ways - 1; lost > 0; --lost)
-        if (saysWithout(lost))
-            return true;
-    return isSaid(dotted);
-}
-
 // Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and
 // one sees the first. On the screen it is drawn anew, unless somebody has signed the form.
 bool showsAnotherItem(CWidget& widget)
@@ -186,14 +151,8 @@ bool showsAnotherItem(CWidget& widget)
         return !item.display.isEmpty() && item.display != chosen
             && (DrawsText(content, item.display) || item.display.toText().utf8() == words);
     };
-    // Other letters than those of Western Europe may be drawn in many ways, or left out.
-    const auto isSaid = [&](const ChoiceOption& item) {
-        return !item.display.isEmpty() && item.display != chosen
-            && (saysWords(widget, item.display) || lacksLettersOf(widget, item.display));
-    };
     if (!chosen.isEmpty())
-        return std::ranges::any_of(items, isDrawn)
-            || (!saysWords(widget, chosen) && std::ranges::any_of(items, isSaid));
+        return std::ranges::any_of(items, isDrawn);
     // Another program has taken the choice back. The first item may only ask for one.
     return Cos.getObjectType(GetInheritedEntry(field->getDict(), "V"_atom)) == CosKind::string
         && !items.empty() && !isDrawn(items.front()) && std::ranges::any_of(items, isDrawn);
@@ -258,23 +217,6 @@ bool lacksItsFont(CWidget& widget)
     return font != Atom::none && IsDict(resources) && IsNull(LookupDRFont(resources, font));
 }
 
-// Whether codes of letters were written for numbers of glyphs, which most fonts have 29 places
-// earlier: "Junior" is "-XQLRU" then.
-bool isWrittenInOtherCodes(CWidget& widget, const FormString& text)
-{
-    constexpr char16_t distance = 29;
-    std::u16string units{text.toText().units()};
-    std::erase(units, u' ');
-    if (units.empty()
-        || std::ranges::any_of(units, [](char16_t unit) { return unit < u' ' + distance; }))
-        return false;
-    for (char16_t& unit : units)
-        unit -= distance;
-    CAS::Text shown;
-    shown.setFromUnicode(units);
-    return saysWords(widget, FormString::fromText(shown.handle()));
-}
-
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
 // leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
 // given a value may show a hint. Whatever changes it here draws it, so one look is enough.
@@ -304,13 +246,11 @@ bool mayMislead(CWidget& widget)
     const FormString text = FormString::fromCosObj(value);
     if (type == "ComboBox"_atom && text.isEmpty())
         return showsAnotherItem(widget);
-    // An item that is chosen may have a look of its own, but no text that is typed. Some programs
-    // draw the code of an item, which nobody knows.
+    // Some programs draw the code of an item, which nobody knows, or leave out letters.
     if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit)) {
         const FormString item
             = static_cast<CComboField&>(field).getDisplayText(FormString::pdfText);
-        return saysWords(widget, FormString::plain("")) || lacksLettersOf(widget, item)
-            || isWrittenInOtherCodes(widget, item) || (saysWords(widget, text) && item != text);
+        return !DrawsText(GetDrawnContent(widget.getAnnotDict()), item) && !saysWords(widget, item);
     }
     // "1.250" shows an amount that may be 1.25.
     return ClassifyForeignAmount(field, text) != ForeignAmount::none

@@ -162,17 +162,11 @@ TEST_F(WidgetDrawingTest, OnPaperAComboBoxHasTheChosenItem)
         MakeMissingAppearances(document);
         return ReadStreamData(Cos.getDictEntry(Cos.getDictEntry(widget, "AP"_atom), "N"_atom));
     };
-    add("sex",
-        "/FT /Ch /Ff 131072 /Opt [[() (-)] [(F) (Female)] [(L) "
-        "<FEFF00490142017C0061>]] /V (F) /DA (/Helv 12 Tf 0 g)");
+    add("sex", "/FT /Ch /Ff 131072 /Opt [[() (-)] [(F) (Female)]] /V (F) /DA (/Helv 12 Tf 0 g)");
     showForm();
     EXPECT_THAT(looksAfter("sex", "-)(Female"), ::testing::HasSubstr("(Female) Tj"));
     EXPECT_THAT(looksAfter("sex", "\\)HPDOH"), ::testing::HasSubstr("(Female) Tj"))
         << "letters as the numbers of their glyphs";
-    EXPECT_THAT(looksAfter("sex", "I\\370a"), ::testing::HasSubstr("(Female) Tj"))
-        << "another item without one of its Polish letters";
-    EXPECT_THAT(looksAfter("sex", "Frau"), ::testing::HasSubstr("[(Frau)] TJ"))
-        << "a look of its own";
 }
 
 TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
