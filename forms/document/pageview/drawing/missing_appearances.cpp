@@ -246,10 +246,14 @@ bool mayMislead(CWidget& widget)
     const FormString text = FormString::fromCosObj(value);
     if (type == "ComboBox"_atom && text.isEmpty())
         return showsAnotherItem(widget);
-    // Some programs draw the code of an item, which nobody knows, or leave out letters.
+    // Some programs draw the code of an item, which nobody knows, leave out letters, or forget to
+    // draw it. Who has signed the form may have seen another look.
     if (type == "ComboBox"_atom && !(field.getFlags() & flagEdit)) {
         const FormString item
             = static_cast<CComboField&>(field).getDisplayText(FormString::pdfText);
+        if (IsSignedPlainForm(widget.getDocument()))
+            return saysWords(widget, FormString::plain(""))
+                || (saysWords(widget, text) && item != text);
         return !DrawsText(GetDrawnContent(widget.getAnnotDict()), item) && !saysWords(widget, item);
     }
     // "1.250" shows an amount that may be 1.25.

@@ -182,7 +182,7 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"hint", "/FT /Tx", "Your name", "Your name"},
         {"password", "/FT /Tx /V (secret) /Ff 8192", "***", "***"},
         {"shown password", "/FT /Tx /V (secret) /Ff 8192", "secret", "(******) Tj"},
-        {"sex", list, "", "(Female) Tj"}, {"translated", list, "Frau", "Frau"},
+        {"sex", list, "", "(Female) Tj"}, {"of a former item", list, "Frau", "(Female) Tj"},
         {"Polish", "/FT /Ch /Ff 131072 /Opt [(A) <FEFF017B00610062>] /V <FEFF017B00610062>", "ab",
             "> Tj"},
         {"coded", list, "F", "(Female) Tj"},
