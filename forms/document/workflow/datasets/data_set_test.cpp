@@ -105,7 +105,7 @@ TEST(ReturnedTotals, AreTheSameButForWhatARowRounds)
 {
     for (const auto& [first, second, isSame] :
         std::initializer_list<std::tuple<const char*, const char*, bool>>{
-            {"0.30000000000000004", "0.3", true}, {"", "0", true}, {"0.31", "0.3", false},
+            {"0.30000000000000004", "0.3", true}, {"", "0,00", true}, {"0.31", "0.3", false},
             {"", "7", false}, {"none", "0", false}})
         EXPECT_EQ(IsSameTotal(CAS::Text::fromBytes(first), CAS::Text::fromBytes(second)), isSame)
             << first << " " << second;

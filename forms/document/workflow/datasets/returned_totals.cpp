@@ -194,8 +194,10 @@ bool CalculatesOtherwise(PDDoc whole, PDDoc answer)
 
 bool IsSameTotal(const CAS::Text& first, const CAS::Text& second)
 {
-    const auto numberIn
-        = [](const CAS::Text& text) { return text.isEmpty() ? 0.0 : readNumericText(text.utf8()); };
+    const auto numberIn = [](const CAS::Text& text) -> std::optional<double> {
+        const std::string all = text.utf8();
+        return all.find_first_not_of("0.,") == all.npos ? 0.0 : readNumericText(all); // "0,00"
+    };
     const std::optional<double> one = numberIn(first), other = numberIn(second);
     return first.compare(second) == 0
         || (one && other && std::abs(*one - *other) <= 1e-9 * std::abs(*one));
