@@ -171,6 +171,20 @@ TEST(XFAFormExclGroup, OneMemberIsOnAndTheDataHasItsValue)
     EXPECT_EQ(form.data(), "(g= each(x= y=))");
 }
 
+TEST(XFAFormExclGroup, AMemberThatCantHoldItsValueIsLeftOut)
+{
+    for (const std::string wrong : {"<line/>", "<boolean/>"}) {
+        const std::string value = "<value>" + wrong + "</value>";
+        const Form form("<exclGroup name='g'>" + fieldOf("x", value) + button("y", "2")
+                + "</exclGroup><exclGroup name='h'>"
+                + fieldOf("x", value + "<ui><checkButton/></ui><items><text>on</text></items>")
+                + "</exclGroup>",
+            "<g>other</g><h>on</h>");
+        form.model().resetFields();
+        EXPECT_EQ(form.data(), "(g= h=)") << wrong;
+    }
+}
+
 TEST_F(XFAInstanceManager, RowsAndTheirDataStayInStep)
 {
     const std::string cells = fieldOf("q") + fieldOf("twice", calculation("q * 2"));

@@ -1,5 +1,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 
+#include "forms/engine/base/exceptions.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/template/containers/shortcuts.h"
 #include "forms/xfa/template/content/numbers.h"
@@ -11,6 +13,18 @@ namespace {
 bool hasTextValues(const XFAExclGroupImpl& group)
 {
     return group.hasCompatibilityFlag(XFACompatibilityFlag::v29Scripting);
+}
+
+// A member whose value is a line takes no text, and one with a boolean only some. The others have
+// theirs all the same.
+template <class Change> void sparingMisfits(Change change)
+{
+    try {
+        change();
+    } catch (const xqExFull& error) {
+        if (error.getFirstMessageId() != XFAError::notApplicable)
+            throw;
+    }
 }
 
 XFAScriptValue getScriptValue(XFAExclGroupImpl& group)
@@ -83,7 +97,7 @@ void XFAExclGroupImpl::turnOn(XFAFieldImpl* selected)
 {
     const XFANode held(this);
     for (const XFAField& member : getMembers())
-        member->setOn(member.get() == selected);
+        sparingMisfits([&] { member->setOn(member.get() == selected); });
     notifyPeers(XFANotification::valueChanged, xqString::getEmpty(), nullptr);
 }
 
@@ -120,13 +134,13 @@ void XFAExclGroupImpl::setRawValue(const xqString& text)
         const auto onValue = member->getOnValue();
         const bool isOn
             = onValue && HoldsXFATextsAlike(PeekXFAValueContent(*member), *onValue, text);
-        member->setOn(isOn);
+        sparingMisfits([&] { member->setOn(isOn); });
         isTaken |= isOn;
         if (!onValue && !takesAnything)
             takesAnything = member;
     }
     if (!isTaken && takesAnything)
-        takesAnything->setRawValue(text);
+        sparingMisfits([&] { takesAnything->setRawValue(text); });
     notifyPeers(XFANotification::valueChanged, xqString::getEmpty(), nullptr);
 }
 
