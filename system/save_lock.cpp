@@ -30,6 +30,10 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
+// On another machine, no save takes that long. Whoever waits has it a moment later.
+constexpr std::chrono::seconds longestSave = 60s;
+constexpr std::chrono::seconds longestWait = longestSave + 1s;
+
 // The same on every machine, and short whatever the file is called.
 fs::path pathOfLock(const fs::path& file)
 {
@@ -135,7 +139,8 @@ private:
         const Owner& here = Owner::here();
         const bool isOfThisMachine = owner.system == here.system
             || (!owner.machine.empty() && owner.machine == here.machine);
-        return (isLocked && isOfThisMachine) || isOfAnotherDay(status) || isLeftAlone(status, 60s);
+        return (isLocked && isOfThisMachine) || isOfAnotherDay(status)
+            || isLeftAlone(status, longestSave);
     }
 
     // No save takes that long, and no two clocks are that far apart.
@@ -229,7 +234,7 @@ public:
         const fs::path path = pathOfLock(file);
         Foreign others{path};
         const auto begin = Clock::now();
-        for (bool isTold = false; Clock::now() - begin < 3min;) {
+        for (bool isTold = false; Clock::now() - begin < longestWait;) {
             if (const int made = makeLock(path); made >= 0 || errno != EEXIST)
                 return std::make_shared<Held>(path, made);
             others.removeIfForsaken();

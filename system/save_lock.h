@@ -16,7 +16,7 @@ namespace os {
 // made, nothing can be saved either, and it counts as taken.
 class SaveLock {
 public:
-    // Waits for its turn. False, with errno set to EBUSY, when others keep it for minutes.
+    // Waits for its turn. False, with errno set to EBUSY, when others keep it for a minute.
     explicit SaveLock(const std::filesystem::path& file);
     ~SaveLock();
     SaveLock(const SaveLock&) = delete;

@@ -4,6 +4,7 @@
 #include "pellumo/api/layout_time.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/answers.h"
+#include "pellumo/app/command_run.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/live_fields.h"
@@ -405,7 +406,9 @@ void FormUser::keepSavedFiles()
     });
     for (SavedFile& each : std::exchange(saved_, {})) {
         const std::unique_ptr<os::Replacement> copy = std::move(each.copy); // closed at once
-        if (!copy->commit())
+        if (copy->commit())
+            awaitsSaving() = false;
+        else
             refuse(copy->target().string() + ": " + messageOf(saveErrorFrom(errno)));
     }
     if (!refused.empty())

@@ -14,7 +14,7 @@ struct FormerRow;
 
 // Keeps everybody else from a data set's file, from before a newer one is taken over until it is
 // written: the person's own programs by his store of workflows, and those of other people who share
-// the file. Raises errFileInUse when they keep it for minutes.
+// the file. Raises errFileInUse when they keep it for a minute.
 class DataSetLock {
 public:
     explicit DataSetLock(PDDoc dataSet);
