@@ -270,9 +270,9 @@ bool isOnlyCompleted(const FieldValues::Change& change)
 {
     const auto& [line, before, now, isOfPage] = change;
     const auto saysItEverywhere = [&](const DrawnWords& words) {
-        return !words.isEmpty() && std::ranges::all_of(now.words, [&](const DrawnWords& other) {
-            return other.isSame(words);
-        });
+        return !words.isEmpty()
+            && std::ranges::all_of(
+                change.now.words, [&](const DrawnWords& other) { return other.isSame(words); });
     };
     const auto isSameOrNew = [](const DrawnWords& one, const DrawnWords& other) {
         return one.isEmpty() || one.isSame(other);
