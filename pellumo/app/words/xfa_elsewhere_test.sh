@@ -17,7 +17,7 @@ browse()
 import re, struct, subprocess, sys, zlib
 
 file = open(sys.argv[1], "rb").read()
-packet = rb"(\d+) 0 obj\n<<[^>]*>>\s*stream\n(<xfa:datasets.*?)\nendstream"
+packet = rb"(\d+) 0 obj\n<<[^>]*>>\s*stream\s+(<xfa:datasets.*?)\nendstream"
 number, data = re.findall(packet, file, re.S)[-1]
 data = subprocess.run(["sed", sys.argv[3]], input=data, capture_output=True, check=True).stdout
 last = int(re.findall(rb"startxref\n(\d+)", file)[-1])
@@ -421,6 +421,30 @@ for file in edited: remarked: again:Ann; do
     grep -q 'stay as it wrote them: f\[0\].d\[0\] (8)\.$' "$work/err" || fail "$file nobody hears of an amount that stays"
     grep -q 'calculated them again: f\[0\].g\[0\] (9)\.$' "$work/err" || fail "$file nobody hears of one that has no place"
 done
+
+# Nor do they run the script of a list that sets the price of an article, where nobody can write. Whatever else it does,
+# what people have entered stays, and so does a form that its maker has filled in.
+field() { echo "<field name='$1' w='80pt' h='20pt' $2>$3</field>"; }
+order=$(field who '' ''
+    field art '' "<ui><choiceList/></ui><items><text>Shirt</text><text>Hood</text></items><items save='1'><text>A0</text><text>A1</text></items>
+        <event activity='exit'><script contentType='application/x-javascript'>
+        price.rawValue = {A0: 12.5, A1: 39.9}[this.rawValue]; who.rawValue = note.rawValue = null; ++count.rawValue</script></event>"
+    field price "access='readOnly'" '<value><decimal/></value>'
+    field sum "access='readOnly'" '<value><decimal/></value><calculate><script>price * 10</script></calculate>'
+    field note '' "<bind match='none'/><value><text>new</text></value>"
+    field count "presence='hidden'" "<value><integer>0</integer></value>")
+form order "$order" '<who/><art/>' --dynamic
+browse "$work/order.pdf" "$work/ann.pdf" 's,<art/>,<art>A0</art>,; s,<who/>,<who>Ann</who>,'
+expect 0 '' "$work/order.pdf" choose 'f[0].art[0]' Hood type 'f[0].who[0]' Bob save "$work/hood.pdf"
+edit "$work/hood.pdf" "$work/plain.pdf" ''
+browse "$work/plain.pdf" "$work/bob.pdf" ':a; N; $!ba; s,\n>,>,g; s,A1,A0,'
+for name in Ann Bob; do
+    expect 0 '' "$work/${name,}.pdf" fields
+    [ "$(cut -f3 "$work/out" | paste -sd '|')" = "$name|A0|12.5|125|new" ] || fail "$name: $(cat "$work/out")"
+    grep -q 'The form has set it: price (12.5)\.$' "$work/err" || fail "nobody hears of the price of $name"
+done
+form order "$order" '<who>Eve</who><art>A1</art><price>35</price>' --dynamic
+shows "$work/order.pdf" A1 new 35 350 Eve
 
 # The XML of others is written in one way: whole numbers tell what a point means. Where its amounts don't agree, that is told.
 form counted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><integer/></value></field>"; done)

@@ -522,6 +522,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
                 .ofItsDay = context->loading().takeValuesOfItsDay()};
             totals.ofRemovedRows = context->loading().listRemovedAnswers();
             totals.readTwoWays = std::exchange(context->loading().uncertainAmounts, {});
+            totals.besideEntries = std::exchange(context->loading().besideChoices, {});
             for (const auto& [node, sent] : context->loading().listReplacedTotals()) {
                 const FieldAdaptor field{node};
                 const CAS::Text before = NewASTextFromXQString(sent);

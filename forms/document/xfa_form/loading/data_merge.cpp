@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/events/validation_messages.h"
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/entered_values.h"
@@ -218,10 +219,10 @@ void XFAFormLoading::tellOfValuesGivenUp()
               const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
               return !node || GetXFAEffectiveAccess(*node) == XFAAccess::open;
           });
-    const auto tell = [](const std::string& what, const std::vector<XFAOwnValue>& which) {
+    const auto tell = [](const std::string& what, const std::vector<XFAOwnValue>& which,
+                          XFAValueLength length = XFAValueLength::full) {
         if (!which.empty())
-            ShowEngineAlert(xqString(what + ListXFAValues(which, XFAValueLength::full) + "."),
-                EngineAlert::note);
+            ShowEngineAlert(xqString(what + ListXFAValues(which, length) + "."), EngineAlert::note);
     };
     tell("Before this form was signed, another program had changed its data, but not its pages. "
          "What these say counts: ",
@@ -249,6 +250,13 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Amounts that this form calculates, and that nobody may correct, did not fit its entries, "
          "as another program has left them. The form has calculated them again: ",
         std::exchange(forbiddenCorrections_, {}));
+    tell("Another program has changed what is chosen in this form, but not what follows from that. "
+         "The form has set it: ",
+        std::exchange(setByChoices_, {}), XFAValueLength::short_);
+    if (isWatched)
+        tell("This form sets other amounts for what another program has chosen there. They stay as "
+             "it wrote them: ",
+            std::exchange(besideChoices, {}), XFAValueLength::short_);
     tellOfReplacedEntries();
     if (const auto gone = std::exchange(entriesWithoutRow_, {}); isWatched)
         TellXFAValues(form_.getDocument(), gone, "$$$/Dialogs/ImportData/Emptied");
@@ -331,9 +339,8 @@ std::vector<XFAOwnValue> listOverData(
 }
 
 // Leaves the others.
-std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
+std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values, FilledData& filled)
 {
-    FilledData filled;
     const std::size_t taken = std::erase_if(values,
         [&](const XFAOwnValue& own) { return own.fillsGap && takeOwnValue(form, own, filled); });
     if (const PDDoc document = form.getDocument(); document && taken > 0)
@@ -345,7 +352,7 @@ std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
 
 // Another program that knows fields alone has filled in a form without data, or one that was signed
 // like that: what the signature locks is as its signer has seen it.
-void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
+XFAFormLoading::FilledData XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
 {
     const PDDoc document = form_.getDocument();
     std::vector<XFAOwnValue> values
@@ -368,7 +375,8 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });
     std::vector<XFAOwnValue> overData
         = isWatched ? listOverData(model, values) : std::vector<XFAOwnValue>{};
-    const std::size_t taken = fillGaps(form_, values);
+    FilledData filled;
+    const std::size_t taken = fillGaps(form_, values, filled);
     std::erase_if(overData, [&](const XFAOwnValue& own) { // it could not be taken
         return std::ranges::any_of(
             values, [&](const XFAOwnValue& left) { return left.field.utf8() == own.field.utf8(); });
@@ -390,7 +398,8 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             return;
         std::vector<XFAOwnValue> onPage
             = FindXFAOwnValuesOnPage(document, model, pageArea, lockedValues_.getNodes());
-        const bool hasTaken = fillGaps(form_, onPage) > 0;
+        FilledData ofPage;
+        const bool hasTaken = fillGaps(form_, onPage, ofPage) > 0;
         areChangesInCopies_ |= hasTaken;
         if (hasTaken && HasOwnXFAPages(document))
             form_.rendering().getLayout()->haveContentsChanged = true;
@@ -401,6 +410,7 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
         if (isWatched)
             std::ranges::move(onPage, std::back_inserter(valuesGivenUp_));
     };
+    return filled;
 }
 
 void XFAFormLoading::forgetOwnChanges()
@@ -551,8 +561,9 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     model.state().pageMadeCallback = nullptr;
     if (isOpening)
         sentAnswers_.areTotalsOld |= model.state().isAsSaved() == false;
+    FilledData taken;
     if (isOpening && !form_.usesZazoFormLayout())
-        takeOwnValues(model);
+        taken = takeOwnValues(model);
     mayHaveCorrections_ = typed && typed->mayHaveCorrected();
     const bool hasOtherChoices = typed && typed->mayHaveOtherChoices();
     if (typed) {
@@ -583,6 +594,44 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (isOpening)
         for (const XFANode& list : model.state().restoreLists(hasOtherChoices))
             fields.syncChoiceListItems(*list, true);
+    if (typed)
+        followChoices(model, *typed, taken);
+}
+
+void XFAFormLoading::followChoices(
+    XFAFormModelImpl& model, const XFATypedElsewhere& typed, const FilledData& taken)
+{
+    const std::optional<bool> isAsSaved = model.state().isAsSaved();
+    if ((isAsSaved == true && taken.empty()) || IsSignedByOthers(form_.getDocument()))
+        return;
+    // The maker of a new form may have chosen something, and set what he wants beside it. Others
+    // have where it comes as an answer, or a browser has written its data.
+    const bool isFilledIn = !isAsSaved && (keepsAnswers || typed.mayHaveCorrected());
+    const auto isGiven = [&](XFANodeImpl& field) {
+        const XFADataNodeImpl* const data = GetXFABoundData(&field);
+        if (!data || taken.contains(data) || typed.hasOtherData(field))
+            return data != nullptr;
+        XFANodeImpl* const design = static_cast<XFAProtoableNodeImpl&>(field).getProto();
+        return isFilledIn && !model.merge().hasFilled(*data) && design
+            && GetXFARawValueText(*design) != GetXFARawValueText(field);
+    };
+    if (keepsAnswers) {
+        sentAnswers_.putRowsBack();
+        sentAnswers_.restore(false);
+    }
+    XFASetByChoices choices = FollowXFAChoices(form_, model, isGiven);
+    if (isAsSaved || keepsAnswers)
+        besideChoices = std::move(choices.kept);
+    if (choices.set.empty() || !form_.getDocument())
+        return;
+    areChangesInCopies_ = true;
+    saveWithForm(form_.getDocument());
+    for (const XFANode& field : choices.set) {
+        sentAnswers_.replace(*field);
+        if (isWatched)
+            setByChoices_.push_back({NewASTextFromXQString(GetXFAKnownName(field)),
+                NewASTextFromXQString(TellXFAValue(*field, GetXFARawValueText(*field)))});
+    }
 }
 
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)

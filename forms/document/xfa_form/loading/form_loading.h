@@ -61,6 +61,9 @@ public:
     std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }
     // Amounts in the data that can be read in two ways, until somebody is told.
     std::vector<XFAOwnValue> uncertainAmounts;
+    // So are amounts that another program has written, and for which the form sets others by what
+    // is chosen there.
+    std::vector<XFAOwnValue> besideChoices;
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, in the place of the form's or into its fields
     bool isRestoring = false; // a state that it has had, to which its fields have nothing to add
@@ -87,7 +90,10 @@ private:
     bool mergeOrLeaveOut(XFAFormModelImpl& model); // false without its data
     void merge(XFAFormModelImpl& model);
     void keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed);
-    void takeOwnValues(XFAFormModelImpl& model);
+    using FilledData = std::unordered_set<const XFANodeImpl*>;
+    FilledData takeOwnValues(XFAFormModelImpl& model); // from the document's fields
+    void followChoices(
+        XFAFormModelImpl& model, const XFATypedElsewhere& typed, const FilledData& taken);
     void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);
     using SignedValues = std::vector<std::pair<XFANode, xqString>>;
@@ -102,7 +108,7 @@ private:
 
     piDocumentContext& form_;
     std::vector<XFAOwnValue> valuesGivenUp_, corrections_, forbiddenCorrections_, oldResults_,
-        filledSince_, valuesOfItsDay_, entriesWithoutRow_, signedOverData_;
+        filledSince_, valuesOfItsDay_, entriesWithoutRow_, signedOverData_, setByChoices_;
     SignedValues signedValues_;
     std::vector<XFAEnteredValue> enteredValues_;
     XFAChangesSinceSigned changesSinceSigned_;

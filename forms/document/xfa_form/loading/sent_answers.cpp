@@ -83,6 +83,7 @@ void XFASentAnswers::remember(XFAFormModelImpl& form)
     values_.clear();
     rows_.clear();
     answered_.clear();
+    replaced_.clear();
     const XFAFormNodes nodes{form};
     addOwnValues(form, nodes);
     for (const XFANode& node : nodes.getFields())
@@ -97,6 +98,12 @@ void XFASentAnswers::remember(XFAFormModelImpl& form)
             const auto instances = manager->getInstances();
             rows_.push_back({node, {instances.begin(), instances.end()}});
         }
+}
+
+void XFASentAnswers::replace(const XFANodeImpl& field)
+{
+    answered_.erase(&field);
+    replaced_.insert(&field);
 }
 
 bool XFASentAnswers::isAnswered(const XFANodeImpl& part) const
@@ -155,7 +162,7 @@ void XFASentAnswers::restore(bool fillsGaps)
         }
     }
     for (const auto& [node, value, isShown, design] : values_) {
-        if (!node->getModel() || (fillsGaps && value.isEmpty()))
+        if (!node->getModel() || (fillsGaps && value.isEmpty()) || replaced_.contains(node.get()))
             continue;
         if (fillsGaps && areTotalsOld && isResultOfForm(*node, value))
             answered_.erase(node.get()); // what is restored below may count in it

@@ -23,6 +23,8 @@ public:
     // His viewer has run no scripts: totals are those of what the form said before, and are
     // replaced.
     bool areTotalsOld = false;
+    // What follows from the answers is another value than was sent, which is replaced as well.
+    void replace(const XFANodeImpl& field);
     bool has(const XFANodeImpl& field) const { return answered_.contains(&field); }
     using Values = std::vector<std::pair<XFANode, xqString>>;
     Values listReplacedTotals() const; // as they were sent; some may be the same now
@@ -42,4 +44,5 @@ private:
     // What nobody can have answered, such as hidden prices, by the names of the fields.
     std::vector<std::pair<std::string, xqString>> ownValues_;
     std::unordered_set<const XFANodeImpl*> answered_; // not left empty, nor old totals
+    std::unordered_set<const XFANodeImpl*> replaced_;
 };

@@ -1,0 +1,182 @@
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/loading/sent_answers.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/events/event_info.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/fields/typed_values.h"
+#include "forms/xfa/template/queries/known_name.h"
+#include "pellumo/api/ascii.h"
+#include "pellumo/api/numeric_text.h"
+
+#include <algorithm>
+#include <array>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+
+namespace {
+
+using Names = std::set<std::string, std::less<>>;
+
+// A blank or a dot in a name parts it: then each part counts.
+Names wordsOf(std::string_view text)
+{
+    const auto isInWord = [](char c) {
+        return isASCIILetterOrDigit(c) || c == '_' || static_cast<unsigned char>(c) >= 0x80;
+    };
+    Names words;
+    for (auto at = text.begin(); at != text.end();) {
+        const auto start = std::find_if(at, text.end(), isInWord);
+        at = std::find_if_not(start, text.end(), isInWord);
+        if (start != at)
+            words.emplace(start, at);
+    }
+    return words;
+}
+
+bool namesAny(std::string_view script, const Names& names)
+{
+    return std::ranges::any_of(
+        wordsOf(script), [&](const std::string& word) { return names.contains(word); });
+}
+
+// Nobody has chosen anything just now who could answer, or wants something to be sent.
+bool reachesOut(std::string_view script)
+{
+    constexpr std::array<std::string_view, 10> calls{"messageBox", "response", "alert", "submit",
+        "URL", "importData", "exportData", "print", "remerge", "execute"};
+    return std::ranges::any_of(
+        calls, [&](std::string_view call) { return script.find(call) != script.npos; });
+}
+
+// Those that name such a field, and the objects with functions that do.
+void addScriptObjects(XFANodeImpl& parent, Names& names)
+{
+    for (XFANodeImpl* const child : parent.children()) {
+        if (child->getTag() == XFATag::variables) {
+            for (XFANodeImpl* const object : child->children())
+                if (const auto script = GetScriptInfo(object);
+                    script && !object->getName().isEmpty() && namesAny(script->text.view(), names))
+                    names.emplace(object->getName().view());
+        } else if (child->getTag() == XFATag::subform) {
+            addScriptObjects(*child, names);
+        }
+    }
+}
+
+bool setsAny(XFANodeImpl& list, const Names& names)
+{
+    bool doesSet = false;
+    for (XFANodeImpl* const child : list.children()) {
+        if (child->getTag() != XFATag::event)
+            continue;
+        const auto activity = child->getEnum<XFAActivity>(XFATag::activity);
+        const auto script = activity == XFAActivity::change || activity == XFAActivity::exit
+            ? GetScriptInfo(child->peekOneOfChild())
+            : std::nullopt;
+        if (script && reachesOut(script->text.view()))
+            return false;
+        doesSet |= script && namesAny(script->text.view(), names);
+    }
+    return doesSet;
+}
+
+bool isForScripts(XFANodeImpl& field)
+{
+    return !IsXFACalculated(field)
+        && (GetXFAEffectiveAccess(field) != XFAAccess::open
+            || GetXFAEffectivePresence(field) != XFAPresence::visible);
+}
+
+void runScripts(piDocumentContext& context, const XFANode& list)
+{
+    XFAEventInfo event;
+    event.name = XFAActivityCode::change;
+    event.target = list;
+    event.newText = ShowXFAValue(*AsXFAField(list), GetXFARawValueText(*list));
+    event.change = event.fullText = event.newText;
+    event.prevContentType = event.newContentType = "plainTextOnly"_xq;
+    context.events().fireEvent(XFAActivity::change, list, event);
+    if (context.getDocument() && list->getModel())
+        context.events().fireExitEvent(list);
+}
+
+}
+
+XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& form,
+    const std::function<bool(XFANodeImpl& field)>& isGiven)
+{
+    XFASetByChoices result;
+    const XFAFormNodes nodes{form};
+    struct Value {
+        XFANode field;
+        xqString before, now;
+        bool isForScripts;
+    };
+    std::vector<Value> values;
+    Names names;
+    for (const XFANode& field : nodes.getFields()) {
+        values.push_back({field, GetXFARawValueText(*field), {},
+            isForScripts(*field) && !context.loading().isLockedMeanwhile(field)});
+        if (values.back().isForScripts)
+            names.merge(wordsOf(field->getName().view()));
+    }
+    if (XFANodeImpl* const root = form.getFormRoot(); root && !names.empty())
+        addScriptObjects(*root, names);
+    std::vector<XFANode> lists;
+    for (const XFANode& field : nodes.getFields())
+        if (GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList && !IsXFACalculated(*field)
+            && setsAny(*field, names) && isGiven(*field))
+            lists.push_back(field);
+    if (lists.empty())
+        return result;
+
+    const XFAEventDispatch::Hold hold(context.events());
+    XFASentAnswers answers;
+    answers.remember(form);
+    // A script that counts how often it runs says something else each time.
+    for (const bool isFirst : {true, false}) {
+        for (const XFANode& list : lists)
+            if (context.getDocument() && list->getModel())
+                runScripts(context, list);
+        if (!context.getDocument())
+            return result;
+        for (auto& [field, before, now, isForScripts] : values) {
+            const xqString last
+                = std::exchange(now, field->getModel() ? GetXFARawValueText(*field) : xqString());
+            isForScripts &= isFirst || now == last;
+        }
+    }
+    answers.putRowsBack();
+    answers.restore(false);
+    for (const auto& [field, before, now, isForScripts] : values) {
+        if (!field->getModel())
+            continue;
+        const bool isSet = isForScripts && now.view() != "undefined" && now.view() != "NaN"
+            && !IsSameXFAValue(*field, before, now);
+        if (isSet && (before.isEmpty() || !isGiven(*field))) {
+            SetXFARawValue(*field, now);
+            result.set.push_back(field);
+            continue;
+        }
+        if (GetXFARawValueText(*field) != before) // it has no data
+            SetXFARawValue(*field, before);
+        if (isSet && readNumericText(before.view()) && readNumericText(now.view()))
+            result.kept.push_back({NewASTextFromXQString(GetXFAKnownName(field)),
+                NewASTextFromXQString(TellXFAValue(*field, before))});
+    }
+    return result;
+}
