@@ -27,7 +27,6 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
-#include <array>
 #include <iterator>
 #include <optional>
 #include <set>
@@ -509,10 +508,11 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         return;
     // A file is saved all the same where they take too long, with the others as they came.
     const bool isForFile = locked == LockedWidgets::leftOut;
-    std::optional<os::WorkLimit> timeForFile;
-    std::optional<os::TimeLimit> time;
-    isForFile ? void(timeForFile.emplace(longestDrawing / 2)) : void(time.emplace(longestDrawing));
-    const auto isTimeUp = [&] { return isForFile ? timeForFile->isPassed() : time->isUp(); };
+    std::optional<os::WorkLimit> ownLimit;
+    if (isForFile)
+        ownLimit.emplace(longestDrawing / 2);
+    const os::TimeLimit time{longestDrawing};
+    const auto isTimeUp = [&] { return time.isUp() || (ownLimit && ownLimit->isPassed()); };
     const DamageHeldBack damage{*tree};
     if (isForFile)
         takeLooksBack(document);
