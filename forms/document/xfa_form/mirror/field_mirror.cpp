@@ -128,6 +128,35 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
             listenTo(row);
 }
 
+void XFAFieldMirror::syncPageFields()
+{
+    if (isSyncPending)
+        return;
+    std::unordered_set<const CPDField*> left; // some may be gone
+    std::erase_if(listeners_, [&](const xqPeer& each) {
+        const auto& listener = static_cast<piFormListener&>(*each);
+        if (listener.isNodeThere())
+            return false;
+        left.insert(listener.getShownField());
+        return true;
+    });
+    left.erase(nullptr);
+    CPDFieldTree* const tree = left.empty() ? nullptr : GetAllFields(form_.getDocument(), true);
+    if (!tree)
+        return;
+    tryHost([&] {
+        WithoutCalculations(form_.getDocument(), [&] {
+            tree->forEachField(true, [&](CPDField* field) {
+                if (left.contains(field))
+                    if (const XFANode node = findFormNodeForField(*field))
+                        ReportingEngineErrors(
+                            [&] { syncField(*field, node, XFAFieldSync::showAll); });
+                return true;
+            });
+        });
+    });
+}
+
 // Pages that were written when the form was opened have the rows that the data have.
 void XFAFieldMirror::writeAgain()
 {

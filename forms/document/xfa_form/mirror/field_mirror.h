@@ -38,6 +38,9 @@ public:
     void syncFields(XFAFieldSync way); // nothing unless it is pending
     void resetFieldSync(); // it is pending again
     bool isSyncPending = true;
+    // Each pass of the layout makes the form fields that belong to pages anew. Those of a document
+    // whose pages stay go on to show them.
+    void syncPageFields();
     // Once more, where fields were left as they were since the form had no values. True then.
     bool syncUnwrittenFields();
     void clearWidgetMarks(); // of a form whose pages were written

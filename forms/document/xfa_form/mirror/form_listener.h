@@ -25,6 +25,7 @@ public:
         xqObjImpl* object) override;
     // Null for a subform. The document may have removed it since: only good to compare with.
     CPDField* getShownField() const;
+    bool isNodeThere() const { return node_->getModel(); }
 
 private:
     void takeAttribute(CPDField& field, XFATag attribute);

@@ -282,6 +282,7 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
         return;
     XFAFieldMirror& fields = form_.fields();
     if (!form_.needsDynamicRender(true)) {
+        fields.syncPageFields();
         fields.syncFields(form_.loading().wasLoadedOnce && !form_.loading().isRestoring
                 ? XFAFieldSync::exchange
                 : XFAFieldSync::showAll);
