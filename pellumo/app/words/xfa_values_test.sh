@@ -375,8 +375,6 @@ expect 0 '' "$work/last.pdf" choose 'f[0].tree[0]' Oak export "$work/tree.xml" i
 expect 0 '' "$work/this.pdf" import "$work/tree.xml"
 grep -q 'tree (Oak)' "$work/err" || fail 'nobody hears that a calculated price is another one'
 
-finish
-
 # Data may have decimals that a field for whole numbers doesn't show, whatever kind of number it holds.
 for value in integer "decimal fracDigits='0'" float; do
     form whole "<field name='a' w='80pt' h='20pt'><ui><numericEdit/></ui><format><picture>num{zz9}</picture></format>
@@ -385,3 +383,11 @@ for value in integer "decimal fracDigits='0'" float; do
     expect 0 '' "$work/whole.pdf" import "$work/data.xml"
     grep -q 'whole numbers: a (1.5)' "$work/err" || fail "$value: nobody hears of a number that the page rounds"
 done
+
+# What a calculation makes of a text is told once, and by the field's caption.
+form sum "<field name='a' w='80pt' h='20pt'><ui><textEdit/></ui></field><field name='b' w='80pt' h='20pt'><ui><numericEdit/></ui>
+    <caption><value><text>Rate</text></value></caption><value><decimal/></value><calculate><script>a</script></calculate></field>" ''
+echo '<f><a>soon</a></f>' >"$work/data.xml"
+expect 1 '^pellumo: "Rate" cannot hold "soon"[^"]*$' "$work/sum.pdf" import "$work/data.xml"
+
+finish

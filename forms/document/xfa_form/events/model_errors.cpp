@@ -167,9 +167,11 @@ void XFAEventDispatch::reportModelErrors()
     std::erase_if(errors,
         [](const xqExFull& error) { return isMissingValue(error) && textOf(error).length() < 2; });
     appModel->clearErrorList();
-    std::set<std::string> faults; // which each instance of a container has
+    // Each instance of a container has the same faults, and each calculation the same result.
+    std::set<std::string> faults;
     std::erase_if(errors, [&](const xqExFull& error) {
-        return isFaultOfForm(error) && !faults.emplace(textOf(error).view()).second;
+        return (isFaultOfForm(error) || error.hasMessageId(XFAError::invalidNumber))
+            && !faults.emplace(textOf(error).view()).second;
     });
 
     // It is drawn again and again.

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/content_members.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/ascii.h"
 
 #include <cmath>
@@ -30,11 +31,17 @@ std::optional<std::int32_t> readInteger(const xqString& text)
     return static_cast<std::int32_t>(value);
 }
 
+// People know the field by its caption.
 void logRefused(XFANodeImpl& node, const xqString& text)
 {
-    if (!node.hasCompatibilityFlag(v30Scripting))
-        node.requireModel().addError(
-            MakeXFAError(XFAError::invalidNumber, {node.getSOMExpression(), text}, xfaWarning));
+    if (node.hasCompatibilityFlag(v30Scripting))
+        return;
+    XFANodeImpl* field = node.getParent();
+    while (field && !field->isContainer())
+        field = field->getParent();
+    const xqString name = field ? GetXFAKnownName(field) : xqString();
+    node.requireModel().addError(MakeXFAError(XFAError::invalidNumber,
+        {name.isEmpty() ? node.getSOMExpression() : name, text}, xfaWarning));
 }
 
 // Plain digits, and more of them than a double keeps.
