@@ -109,6 +109,13 @@ std::optional<CAS::Text> GetFieldDatePicture(CPDField& field)
     return ParseDatePicture(LoadFieldScripts(&field).format);
 }
 
+bool ShowsWholeDates(CPDField& field)
+{
+    const auto picture = GetFieldDatePicture(field);
+    return picture && picture->units().find_first_of(u"dD") != std::u16string_view::npos
+        && picture->units().find_first_of(u"yY") != std::u16string_view::npos;
+}
+
 bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& time)
 {
     const auto picture = GetFieldDatePicture(field);

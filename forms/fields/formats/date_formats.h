@@ -11,6 +11,8 @@ class CPDField;
 
 // Nothing for a field without a date format.
 std::optional<CAS::Text> GetFieldDatePicture(CPDField& field);
+// Whether it has day and year: what people write as "06/2031" is no day.
+bool ShowsWholeDates(CPDField& field);
 
 // By the format of the field, with the help of its document's scripts, which may delete it. False,
 // and no change, when the text is no date of that format, or lacks the year that it shows.

@@ -26,9 +26,7 @@ namespace {
 // The value itself where it is no date, or the field shows only a part of one.
 FormString dateInISO(CPDField& field, const FormString& value)
 {
-    const auto picture = GetFieldDatePicture(field);
-    if (!picture || picture->units().find_first_of(u"dD") == std::u16string_view::npos
-        || picture->units().find_first_of(u"yY") == std::u16string_view::npos)
+    if (!ShowsWholeDates(field))
         return value;
     const std::string date
         = ParseFieldDateToPDFDate(field, value).toText().utf8(); // "D:202606051430"

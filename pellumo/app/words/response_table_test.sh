@@ -35,8 +35,9 @@ expect 0 '^5	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/
 # So it is with one that was filled into the form from which that went out, under another name, and with one of another form.
 "$forms/xfa/to_pdf.py" "$forms/xfa/visit.xdp" "$work/visit.pdf" --needs-rendering
 expect 0 '' "$work/fair.pdf" type Name Uma save "$work/Uma.pdf" type Number 3 save "$work/later.pdf"
-expect 0 '' "$work/visit.pdf" type 'visit[0].guest[0]' Ann save "$work/guest.pdf"
+expect 0 '' "$work/visit.pdf" type 'visit[0].guest[0]' Ann type 'visit[0].notes[0]' late save "$work/guest.pdf"
 TMPDIR=$work pdftk "$work/guest.pdf" output "$work/bare.pdf" drop_xfa # which says the same
+TMPDIR=$work pdftk "$work/guest.pdf" cat output "$work/twin.pdf" # so does this, and nothing tells of which file it is
 expect 0 '^7	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Uma.pdf" click addf answer "$work/guest.pdf" click addf \
     answer Yes click OK rows
 expect 0 '' "$work/guest.pdf" type 'visit[0].guest[0]' Anna save "$work/guest.pdf"
@@ -44,6 +45,8 @@ for told in 'later.*with other values' 'guest.*with other values' 'bare.*already
     "$program" "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/${told%%.*}.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
     grep -q "$told" "$work/err" && ! grep -q '^8	' "$work/out" || fail "a later version comes in twice, or isn't known: $told"
 done
+expect 0 '' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/twin.pdf" click addf answer Yes click OK
+grep -q "'twin.pdf' says the same as 'guest" "$work/err" || fail 'an answer without its XFA part is a later version of itself'
 
 # Others who keep the table have another time.
 received=$(TZ=Asia/Tokyo "$program" "$table" rows answer "$work/tokyo.csv" menu 'Export Responses...' 2>"$work/err" | sed -n 2p | cut -f 3)
@@ -578,14 +581,15 @@ expect 0 '' --password secret "$work/secret.pdf" rows 1 answer "$work/archive.pd
 expect 0 '^1	' --password secret "$work/archive.pdf" rows
 
 # A copy that has lost its formats is read as the response file's form writes dates, unless it may come from another language.
-expect 0 '' resources/letter.pdf draw Tx price 1 300,450 draw Tx day 1 300,400 script '
+expect 0 '' resources/letter.pdf draw Tx month 1 300,500 draw Tx price 1 300,450 draw Tx day 1 300,400 script '
     for (const event of ["Keystroke", "Format"]) {
         getField("price").setAction(event, "AFNumber_" + event + "(2, 2, 0, 0, \"\", true)");
+        getField("month").setAction(event, "AFDate_" + event + "Ex(\"mm/yyyy\")");
         getField("day").setAction(event, "AFDate_" + event + "Ex(\"dd.mm.yyyy\")") }' save "$work/days.pdf"
 expect 0 '' "$work/days.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 added=()
 for typed in 5.6.2026 7/1/2026; do
-    echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='price'><value>1.250</value></field><field name='day'><value>$typed</value></field></fields></xfdf>" >"$work/typed.xfdf"
+    echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='month'><value>06/2026</value></field><field name='price'><value>1.250</value></field><field name='day'><value>$typed</value></field></fields></xfdf>" >"$work/typed.xfdf"
     TMPDIR=$work pdftk "$work/days_distributed.pdf" fill_form "$work/typed.xfdf" output "$work/typed.pdf"
     qpdf --empty --pages "$work/typed.pdf" -- "$work/page.pdf"
     qpdf --qdf --object-streams=disable "$work/page.pdf" - | LC_ALL=C sed 's,/AA <<,/XX <<,' >"$work/day ${typed//\//-}.pdf"
@@ -593,7 +597,7 @@ for typed in 5.6.2026 7/1/2026; do
 done
 expect 0 '	7/1/2026$' "$work/days_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" answer Yes answer Yes click OK cell 1 Received 29.2.2020 \
     save "$work/days_responses.pdf" rows
-grep -q '^1	.*	2020-02-29	.*	2026-06-05$' "$work/out" || fail 'a date is not read as the form writes it'
+grep -q '^1	.*	2020-02-29	.*	06/2026	.*	2026-06-05$' "$work/out" || fail 'a date is not read as the form writes it'
 grep -q "'day 7-1-2026.pdf' may come from.*: day (7/1/2026)" "$work/err" || fail 'nobody hears that a date may be another one'
 expect 0 '' "$work/days_responses.pdf" answer "$work/days.csv" menu 'Export Responses...'
 grep -q '"1250","2026-06-05"' "$work/days.csv" || fail 'exported values are as they were typed'

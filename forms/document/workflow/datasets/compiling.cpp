@@ -1090,12 +1090,15 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
     const bool hasXFA = HasXFAForm(form.getPDDoc());
     if (!isSent && (hasXFA || HasLostXFA(form.getPDDoc()))) {
         values = valuesOfFields(form.getPDDoc());
-        const auto wordOf = [&](const char* part) {
-            return std::string{copyWord} + digestWith(name.utf8() + part);
+        const auto wordOf = [&](std::string_view whose, const char* part) {
+            return std::string{copyWord} + digestWith(std::string{whose} + part);
         };
+        const char* const own = hasXFA ? " whole" : " fields";
+        const char* const other = hasXFA ? " fields" : " whole";
         if (!values.empty()) {
-            answer.copies.push_back(wordOf(hasXFA ? " whole" : " fields"));
-            answer.otherCopy = wordOf(hasXFA ? " fields" : " whole");
+            answer.copies = {wordOf(name.utf8(), own), wordOf({}, own)};
+            answer.otherCopy = wordOf(name.utf8(), other);
+            answer.otherTwin = wordOf({}, other);
         }
     }
     return answer;

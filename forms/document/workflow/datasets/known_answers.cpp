@@ -199,18 +199,25 @@ void KnownAnswers::addEntry(KnownAnswer entry)
 
 PDFileSpec KnownAnswers::findTwin(const Answer& answer) const
 {
+    const auto findRow = [&](const std::string& word) -> PDFileSpec {
+        if (const auto twins = index_.find(word); twins != index_.end())
+            for (const std::size_t i : twins->second)
+                if (entries_[i].row)
+                    return entries_[i].row;
+        return nullptr;
+    };
     const std::string_view own = markOfValues(answer);
     for (const std::string_view mark : {sentWord, exportWord, savedWord}) {
         const bool saysOneAlone = own != mark && own != savedWord && mark != savedWord;
         const bool sayBoth = own == sentWord && mark == sentWord;
         if (own.empty() || sayBoth || (!saysOneAlone && !answer.hasTexts))
             continue;
-        const auto twins = index_.find(std::string{mark} + answer.values);
-        if (twins != index_.end())
-            for (const std::size_t i : twins->second)
-                if (entries_[i].row)
-                    return entries_[i].row;
+        if (const PDFileSpec twin = findRow(std::string{mark} + answer.values))
+            return twin;
     }
+    if (own == savedWord && !answer.otherTwin.empty())
+        if (const PDFileSpec twin = findRow(answer.otherTwin))
+            return twin;
     const bool isByHand = !answer.file.empty(); // then the person has been asked
     const KnownAnswer* const equal = isByHand ? nullptr : findEqualFile(answer);
     return equal ? equal->row : nullptr;

@@ -52,8 +52,9 @@ struct Answer {
     bool isExport = false; // data that somebody has put there: they don't say whose they are
     bool hasTexts = false; // several that people write, and hardly two the same, as in a poll
     std::vector<std::string> copies; // words by which later versions of the file find it
-    std::string
-        otherCopy; // of these, the one of a copy that has lost its XFA part, or still has it
+    // Of these, the one of a copy that has lost its XFA part, or still has it.
+    std::string otherCopy;
+    std::string otherTwin; // the same of a file under any name
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);

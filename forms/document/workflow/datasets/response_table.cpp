@@ -632,7 +632,9 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
             Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else if (subtype == "D"_atom) {
         const FieldAdaptor reader = dateReaderOf(response, column, value);
-        if (HostTimeRec time; reader.getDateTimeValue(dateIn(value, reader), time))
+        CPDField* const own = reader.getPDField();
+        if (HostTimeRec time;
+            (!own || ShowsWholeDates(*own)) && reader.getDateTimeValue(dateIn(value, reader), time))
             Portfolio.setCollectionItemDate(response, column, &time);
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());
