@@ -47,3 +47,19 @@ inline bool hasMovedBlanks(std::string_view one, std::string_view other)
         hasOtherMore |= isOtherBlank && !isBlank;
     }
 }
+
+// Whether they differ by zeros behind a decimal sign that both have: "3.10" and "3.1" are one
+// amount, but two clauses of a contract.
+inline bool haveOtherDecimals(std::string_view one, std::string_view other)
+{
+    const auto withoutZeros
+        = [](std::string_view text) { return text.substr(0, text.find_last_not_of('0') + 1); };
+    const auto isDecimal = [](std::string_view text) {
+        const std::size_t sign = text.find_first_not_of("0123456789");
+        return sign != text.npos && sign > 0 && (text[sign] == '.' || text[sign] == ',')
+            && sign + 1 < text.size()
+            && text.find_first_not_of("0123456789", sign + 1) == text.npos;
+    };
+    return one.size() != other.size() && isDecimal(one) && isDecimal(other)
+        && withoutZeros(one) == withoutZeros(other);
+}

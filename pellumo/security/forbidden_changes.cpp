@@ -454,7 +454,9 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = valueOf(now);
-    if (!hasMovedBlanks(was, is)
+    const bool isPlainText
+        = isText && !signedForm.isXFA() && signedForm.actionsOfField(name).others.empty();
+    if (!hasMovedBlanks(was, is) && !(isPlainText && haveOtherDecimals(was, is))
         && (hasSameItem(before, now) || isSameEntry(was, is)
             || withoutLayout(was) == withoutLayout(is) || isSameShownAmount(before, now)
             || isSameByFormat(signedForm, name, was, is, false)

@@ -168,10 +168,13 @@ void leaveOutUnsigned(std::map<std::string, CAS::Text>& entries, PDDoc document)
 // As the field reads them: other programs write "1.250" for the 1250 that is typed into it here.
 bool isSameEntryOf(const FieldAdaptor& field, const CAS::Text& one, const CAS::Text& other)
 {
-    if (IsSameFieldText(one.utf8(), other.utf8()))
-        return true;
     CPDField* const own = field.getXFANode() ? nullptr : field.getPDField();
     const TypedFormat format = own ? GetTypedFormat(*own) : TypedFormat::text;
+    if (field.getKind() == FieldAdaptor::Kind::text && own && format == TypedFormat::text
+        && haveOtherDecimals(one.utf8(), other.utf8()))
+        return false;
+    if (IsSameFieldText(one.utf8(), other.utf8()))
+        return true;
     const auto read = [&](const CAS::Text& value) {
         return GetMeantValue(*own, format, FormString::fromText(value.handle())).toText().utf8();
     };

@@ -175,6 +175,7 @@ sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (05 Jun 2031) /AA << /F << /S /Java
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (85\,50) /AA << /F << /S /JavaScript /JS (AFNumber_Format\(2\, 2\, 0\, 0\, " EUR"\, false\)) >> >>,
     s,(900) Tj ET    ,(85\,50) Tj ET ,' "$work/layered.pdf" >"$work/euros.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (19043002345),; s,2 5 Td (900) Tj ET      ,(19043002345) Tj ET     ,' "$work/layered.pdf" >"$work/coded.pdf"
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (3.10),; s,(900) Tj ET ,(3.10) Tj ET,' "$work/layered.pdf" >"$work/clause.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (Ring 12 3),; s,(900) Tj ET      ,(Ring 12 3) Tj ET,' "$work/layered.pdf" >"$work/housed.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
@@ -228,6 +229,7 @@ priced::/V (1250):/V (1.250,00):
 priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
 coded::/V (19043002345):/V (19043002351):"paid" was "19043002345" and is "19043002351"
 coded::/V (19043002345):/V (019043002345):"paid" was "19043002345" and is "019043002345"
+clause::/V (3.10):/V (3.1):"paid" was "3.10" and is "3.1"
 housed::/V (Ring 12 3):/V (Ring  12 3):
 housed::/V (Ring 12 3):/V (Ring 1 23):"paid" was "Ring 12 3" and is "Ring 1 23"
 dated::/V (05 Jun 2031):/V (5.6.2031):
@@ -1165,8 +1167,10 @@ expect 1 'no room for another "row"' "$work/sealed.pdf" import "$work/rows.xml"
 pdftotext "$work/sealed.pdf" "$work/out"
 grep -q Zoe "$work/out" || fail 'what was being typed is not on the page that is signed'
 
-# Nor do they follow an answer that shows another field: then the person hears that.
-sed 's|<field name="seal"|<field name="more" w="99pt" h="20pt" presence="hidden"><ui><textEdit/></ui></field>\
+# Nor do they follow an answer that shows another field: then the person hears that. Those at the foot of a page go on to
+# show what others say.
+sed 's|</pageArea>|<field name="foot" x="36pt" y="810pt" w="200pt" h="20pt" access="readOnly"><ui><textEdit/></ui><bind match="none"/>\
+    <calculate><script>bill.customer</script></calculate></field>&|; s|<field name="seal"|<field name="more" w="99pt" h="20pt" presence="hidden"><ui><textEdit/></ui></field>\
     <field name="ask" w="99pt" h="20pt"><ui><button/></ui><event activity="click"><script contentType="application/x-javascript">more.presence = "visible";</script></event></field>&|' \
     "$work/seal.xdp" >"$work/ask.xdp"
 "$forms/xfa/to_pdf.py" "$work/ask.xdp" "$work/ask.pdf" --written
@@ -1174,7 +1178,8 @@ sign "$work/ask.pdf" 'bill[0].seal[0]' '' type 'bill[0].customer[0]' Zoe
 expect 0 '' "$work/ask.pdf" type 'bill[0].customer[0]' Ann
 [ ! -s "$work/err" ] || fail 'a signed form tells of fields that nobody has asked for'
 expect 0 '' "$work/ask.pdf" press 'bill[0].ask[0]' type 'bill[0].customer[0]' Ann
-[ "$(grep -c 'neither shown nor hidden there: "more"' "$work/err")" -eq 1 ] || fail 'nobody hears that a field is missing'
+[ "$(grep -c 'neither shown nor hidden there: "more"\.' "$work/err")" -eq 1 ] || fail 'nobody hears that a field is missing'
+expect 0 'foot.*Ann$' "$work/ask.pdf" press 'bill[0].ask[0]' type 'bill[0].customer[0]' Ann fields
 
 # What somebody has signed in stays where it is, and the signature in the file, whatever hides it.
 script='<script contentType="application/x-javascript">'
