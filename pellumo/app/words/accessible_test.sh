@@ -605,6 +605,10 @@ expect 0 '' "$work/headed.pdf" accessible
         cell
         text field	rent' ] || fail 'fields are told with the headings of their table'
 [ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
+# On the next page, no tag has them.
+sed 's,/P <</MCID [01]>> BDC,/Artifact BMC     ,g; s,<</S /TR /K \[<</S /TH>> <</S /TH /K 0>> <</S /TH /K 1>>\]>>,,' "$work/headed.pdf" >"$work/next.pdf"
+expect 0 '' "$work/next.pdf" accessible
+[ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again behind the table'
 
 # It stands below the nearest head, also where it begins behind that one's end.
 sed 's/4 0 R 5 0 R 8 0 R/8 0 R/; s/140 147 190 160/168 162 180 175/' "$work/headed.pdf" >"$work/spare.pdf"

@@ -179,9 +179,15 @@ struct Page {
         std::vector<Node*> next(parts.size()); // that a tag has named
         for (std::size_t i = parts.size(); i-- > 1;)
             next[i - 1] = nodes[i] ? nodes[i] : next[i];
-        for (std::size_t i = 0; i < parts.size(); ++i)
+        // Without tags, the heads of a table are told again where a row needs that.
+        std::set<std::tuple<Fixed, Fixed, Fixed>> places;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const FixedRect& place = parts[i].place;
+            const bool isRepeated
+                = !parts[i].source && !places.emplace(place.left, place.right, place.bottom).second;
             if (!nodes[i])
-                nodes[i] = &addBetween(i, next[i]);
+                nodes[i] = isRepeated ? nodes[i - 1] : &addBetween(i, next[i]);
+        }
     }
 
     // So that people hear where each frame ends, unless the tags tell others between its parts.
