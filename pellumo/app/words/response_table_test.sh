@@ -597,12 +597,12 @@ for typed in 5.6.2026 7/1/2026; do
 done
 expect 0 '	7/1/2026$' "$work/days_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" answer Yes answer Yes click OK cell 1 Received 29.2.2020 \
     save "$work/days_responses.pdf" rows
-grep -q '^1	.*	2020-02-29	.*	06/2026	.*	2026-06-05$' "$work/out" || fail 'a date is not read as the form writes it'
+grep -q '^1	.*	2020-02-29	06/2026	.*	2026-06-05$' "$work/out" || fail 'a date is not read as the form writes it'
 grep -q "'day 7-1-2026.pdf' may come from.*: day (7/1/2026)" "$work/err" || fail 'nobody hears that a date may be another one'
 expect 0 '' "$work/days_responses.pdf" answer "$work/days.csv" menu 'Export Responses...'
 grep -q '"1250","2026-06-05"' "$work/days.csv" || fail 'exported values are as they were typed'
 expect 0 '' "$work/days_responses.pdf" answer "$work/days.xml" menu 'Export Responses...'
-tr -d '\r\n' <"$work/days.xml" | grep -q '<day>2026-06-05</day><price>1250</price>.*<day>7/1/2026</day><price>1250</price>' ||
+tr -d '\r\n' <"$work/days.xml" | grep -q '<day>2026-06-05</day><month>06/2026</month><price>1250</price>.*<day>7/1/2026</day>' ||
     fail 'the XML of responses has values as they were typed'
 
 # Versions of a form may give the same items other values. What they show counts, also for a price that has lost its script.

@@ -718,6 +718,14 @@ for fee in '' '<fee>41</fee>'; do
     [ "$(grep -c 'items or fields.*codes may stand for other items: day\. .*: codes.xml' "$work/err")" = $((!${#fee})) ] ||
         fail "XML with '$fee': $(cat "$work/err")"
 done
+# XML that says what nobody has ticked has all fields of its form: last year's lacked one.
+for year in 'then Judo' 'since Ludo'; do
+    answer "${year% *}" "['${year#* }', '1']" "${year#* }" "addField('ok', 'checkbox', 0, [20, 200, 40, 180]);
+        if ('${year% *}' == 'since') addField('phone', 'text', 0, [20, 300, 200, 280])"
+done
+echo '<fields><day>1</day><ok>Off</ok></fields>' >"$work/codes.xml"
+merge 0 "$work/days.csv" "$work"/{codes.xml,then.pdf,since.pdf}
+grep -q 'codes.xml,"Judo"' "$work/days.csv" || fail "last year's XML is read as this year's: $(tr '\r' ' ' <"$work/days.csv")"
 sed -i "s,<field name='fee'>.*</field></fields>,</fields>," "$work/fees.xfdf" # and without one, the name does
 merge 0 "$work/days.csv" "$work"/{fees.xfdf,fee40.pdf,fee41.pdf}
 grep -q 'fees.xfdf,"Judo"' "$work/days.csv" || fail "data aren't read by the form that they name: $(tr '\r' ' ' <"$work/days.csv")"

@@ -124,11 +124,14 @@ void dropJoinedForms(Nearness& known)
 }
 
 // Data without any empty fields may have left them out, so that another version fits them as well.
+// Who writes into XML that nobody has ticked a box leaves out nothing.
 bool mayLackFields(DataRows rows)
 {
     return std::ranges::none_of(rows, [](const DataRow& row) {
-        return std::ranges::any_of(
-            row.asWritten, [](const auto& cell) { return textOf(cell.second).isEmpty(); });
+        return std::ranges::any_of(row.asWritten, [&](const auto& cell) {
+            const CAS::Text value = textOf(cell.second);
+            return value.isEmpty() || (row.hasAllFields && value.utf8() == "Off");
+        });
     });
 }
 
