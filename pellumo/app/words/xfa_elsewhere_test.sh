@@ -445,6 +445,9 @@ for name in Ann Bob; do
 done
 form order "$order" '<who>Eve</who><art>A1</art><price>35</price>' --dynamic
 shows "$work/order.pdf" A1 new 35 350 Eve
+# So it is with XML that lacks the price.
+echo '<f><who>Eve</who><art>Shirt</art></f>' >"$work/order.xml"
+expect 0 'sum\[0\]	text	125$' "$work/order.pdf" import "$work/order.xml" fields
 
 # The XML of others is written in one way: whole numbers tell what a point means. Where its amounts don't agree, that is told.
 form counted "$(for name in a b; do echo "<field name='$name' locale='de_DE'><value><integer/></value></field>"; done)

@@ -95,7 +95,7 @@ void readShownValues(PDDoc form)
         return;
     const XFAShownValues values = ReadXFAShownValues(*model);
     context->loading().uncertainAmounts = values.listUncertain();
-    if (!values.read.empty())
+    if (context->loading().followChoicesOfData() || !values.read.empty())
         RecalculateReturnedForm(form, {});
 }
 

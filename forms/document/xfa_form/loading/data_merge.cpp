@@ -634,6 +634,22 @@ void XFAFormLoading::followChoices(
     }
 }
 
+bool XFAFormLoading::followChoicesOfData()
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
+    if (!model || IsSignedByOthers(form_.getDocument()))
+        return false;
+    XFASetByChoices choices = FollowXFAChoices(form_, *model, [&](XFANodeImpl& field) {
+        const XFADataNodeImpl* const data = GetXFABoundData(&field);
+        return data && !model->merge().hasFilled(*data) && !GetXFARawValueText(field).isEmpty();
+    });
+    if (keepsAnswers)
+        besideChoices = std::move(choices.kept);
+    for (const XFANode& field : choices.set)
+        sentAnswers_.replace(*field);
+    return !choices.set.empty();
+}
+
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)
 {
     const XFAFormNodes nodes(model);

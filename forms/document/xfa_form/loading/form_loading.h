@@ -64,6 +64,9 @@ public:
     // So are amounts that another program has written, and for which the form sets others by what
     // is chosen there.
     std::vector<XFAOwnValue> besideChoices;
+    // Sets what follows from the choices in data that have just replaced those of the form. Answers
+    // whether there was something to set.
+    bool followChoicesOfData();
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, in the place of the form's or into its fields
     bool isRestoring = false; // a state that it has had, to which its fields have nothing to add

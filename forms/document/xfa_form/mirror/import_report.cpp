@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
@@ -340,8 +341,11 @@ void XFAImportReport::readShownValues()
     XFAFormModelImpl* form = formOf(document_);
     if (!form)
         return;
-    const Scoped importing(FindDocumentContext(document_)->loading().isImporting, true);
+    const xqRef context{FindDocumentContext(document_)};
+    const Scoped importing(context->loading().isImporting, true);
     uncertain_ = ReadXFAShownValues(*form).listUncertain();
+    if (context->loading().followChoicesOfData())
+        context->events().recalculate();
 }
 
 void TellOfRecalculatedXFAValues(
