@@ -8,6 +8,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -53,6 +54,7 @@ public:
                 if (!hasNearerCaptions(row))
                     captions.insert(&row);
             }
+        addNearest(rows, captions);
         const auto isHead = [&](const Row& row) {
             return row.above.empty() && std::ranges::any_of(captions, [&](const Row* caption) {
                 return caption->above == row.below;
@@ -162,6 +164,63 @@ private:
     {
         return isBelowEachField(row) && std::ranges::all_of(row.texts, [&](const Text& text) {
             return isFarFromNext(text.place, 3 * row.height);
+        });
+    }
+
+    // Unless the next fields would have none.
+    void addNearest(const std::vector<Row>& rows, std::set<const Row*>& captions) const
+    {
+        std::vector<const Row*> nearest;
+        for (const Row& row : rows)
+            if (isNearestToFieldsAbove(row))
+                nearest.push_back(&row);
+        const auto hasCaption = [&](const auto& rowsBelow, std::size_t stop) {
+            return std::ranges::any_of(rowsBelow, [&](const Row* row) {
+                return std::ranges::find(row->above, stop) != row->above.end();
+            });
+        };
+        const auto isHead = [&](const Row* row) {
+            const std::optional<std::size_t> next = findFieldBelow(row->texts[0].place);
+            return next && isBare(*next) && !hasCaption(nearest, *next)
+                && !hasCaption(captions, *next);
+        };
+        while (std::erase_if(nearest, isHead) > 0)
+            continue;
+        captions.insert(nearest.begin(), nearest.end());
+    }
+
+    // With nothing between them but an empty line at most.
+    std::optional<std::size_t> findFieldBelow(const FixedRect& text) const
+    {
+        for (std::size_t i = 0; i < stops_.size(); ++i)
+            if (const FixedRect& field = stops_[i].place; stops_[i].kind == TabStop::Kind::field
+                && isAboveOrBelow(field, text) && middleOf(field) < text.bottom
+                && double(text.bottom) - field.top < 2.5 * heightOf(text)
+                && std::ranges::none_of(lines_, [&](const PageLine& line) {
+                       return isAboveOrBelow(line.place, text) && middleOf(line.place) < text.bottom
+                           && middleOf(line.place) > field.top;
+                   }))
+                return i;
+        return std::nullopt;
+    }
+
+    // As where an empty line follows each caption. The fields have no other text near them.
+    bool isNearestToFieldsAbove(const Row& row) const
+    {
+        if (row.above.empty())
+            return false;
+        const double top = row.texts[0].place.top, most = 0.6 * row.height;
+        return std::ranges::all_of(rowOf(row.above[0]), [&](std::size_t i) {
+            const FixedRect& field = stops_[i].place;
+            const double gap = field.bottom - top;
+            const auto isNear = [&](const FixedRect& other) {
+                return isAboveOrBelow(other, field) && middleOf(other) > field.top
+                    && double(other.bottom) - field.top < gap + most;
+            };
+            return gap < most && isBare(i) && std::ranges::none_of(stops_, isNear, &TabStop::place)
+                && std::ranges::none_of(lines_, isNear, &PageLine::place);
+        }) && std::ranges::all_of(row.texts, [&](const Text& text) {
+            return isFarFromNext(text.place, most);
         });
     }
 

@@ -2,6 +2,8 @@
 
 #include "pellumo/app/words/captions_below.h"
 #include "pellumo/app/words/column_breaks.h"
+#include "pellumo/app/words/field_stacks.h"
+#include "pellumo/app/words/justified_lines.h"
 #include "pellumo/app/words/wrapped_captions.h"
 #include "pellumo/app/words/wrapped_labels.h"
 
@@ -66,6 +68,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
+        const std::vector<StopRow> stacks = joinStacks(texts, stops);
         joinColumnBreaks(texts, stops);
         raiseCaptionsBelow(texts, stops);
         joinWrappedCaptions(texts, stops);
@@ -80,18 +83,43 @@ private:
                 text = numbers[text];
         const std::vector<TextPlace> places = arrangePage(stops, lines);
         const std::size_t firstRow = nextRow_;
+        std::vector<std::size_t> ends; // how many stops are heard up to each
+        for (const TabStop& stop : stops)
+            ends.push_back(
+                (ends.empty() ? arranged_.size() : ends.back()) + stacks[stop.number].size());
         for (std::size_t i = 0; i < lines.size(); ++i) {
             PageLine& line = lines[i];
             line.row += firstRow;
             nextRow_ = std::max(nextRow_, line.row + 1);
             if (line.labelled)
-                line.labelled = numbersOfStops[*line.labelled];
+                line.labelled = numbersOfStops[stacks[*line.labelled].front()];
             read_.lines.push_back(std::move(line));
-            read_.places.push_back(places[i]);
-            read_.places.back().stop += arranged_.size();
+            TextPlace place = places[i];
+            const std::size_t before = place.stop == 0 ? arranged_.size() : ends[place.stop - 1];
+            place.stop = place.isAfter ? ends[place.stop] - 1 : before;
+            read_.places.push_back(place);
         }
         for (const TabStop& stop : stops)
-            arranged_.push_back(stops_[numbersOfStops[stop.number]]);
+            for (const std::size_t part : stacks[stop.number])
+                arranged_.push_back(stops_[numbersOfStops[part]]);
+    }
+
+    // The numbers of the parts that each of the stops has then.
+    static std::vector<StopRow> joinStacks(const PageTexts& texts, std::vector<TabStop>& stops)
+    {
+        std::vector<StopRow> parts(stops.size());
+        for (std::size_t i = 0; i < stops.size(); ++i)
+            parts[i] = {i};
+        for (const FieldStack& stack : findFieldStacks(texts, stops)) {
+            for (const std::size_t part : stack.fields)
+                parts[part].clear();
+            parts[stack.nearest] = stack.fields;
+        }
+        std::erase_if(stops, [&](const TabStop& stop) { return parts[stop.number].empty(); });
+        std::erase_if(parts, [](const StopRow& part) { return part.empty(); });
+        for (std::size_t i = 0; i < stops.size(); ++i)
+            stops[i].number = i;
+        return parts;
     }
 
     void readTable(const FieldTable& table)
@@ -170,6 +198,7 @@ ReadPage readWhole(const PageTexts& texts, std::vector<TabStop>& stops)
         upright.drawn.push_back(texts.drawn[i]);
         upright.words.push_back(words);
     }
+    closeJustifiedLines(upright, stops);
     Parts reader{upright, stops};
     ReadPage read = reader.run();
     stops = reader.arrangedStops();

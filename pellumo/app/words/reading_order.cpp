@@ -68,9 +68,9 @@ bool isUnit(const PageLine& line, const TabStop& stop)
     return isBeside(line.place, stop.place) && std::abs(gap) < 0.8 * heightOf(line.place);
 }
 
-class Reader {
+class RowReader {
 public:
-    Reader(const std::vector<TabStop>& stops, std::vector<PageLine>& lines)
+    RowReader(const std::vector<TabStop>& stops, std::vector<PageLine>& lines)
         : stops_{stops}
         , lines_{lines}
         , rowOf_(lines.size())
@@ -809,7 +809,7 @@ void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
 std::vector<TextPlace> arrangePage(std::vector<TabStop>& stops, std::vector<PageLine>& lines)
 {
     lowerLabels(stops, lines);
-    const std::vector<Item> order = Reader{stops, lines}.run();
+    const std::vector<Item> order = RowReader{stops, lines}.run();
     std::vector<TabStop> arrangedStops;
     std::vector<PageLine> arrangedLines;
     std::vector<TextPlace> places;

@@ -296,6 +296,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "migraine (4) asthma (5) mumps   | pills (10) nothing"},
                 "I had (1) gout (2) measles (3) migraine (4) asthma (5) mumps I take (8) drops (9) "
                 "pills (10) nothing "},
+            {{"[1     ]", "Name", "", "[2     ]  [3     ]", "Bank BIC", "", "[4     ]", "IBAN"},
+                "Name [1     ] Bank BIC [2     ] [3     ] IBAN [4     ] "},
+            {{"Supplier      Order: [1     ]", "[2       ]    Date: [3     ]",
+                 "[4       ]    Class: [5     ]"},
+                "Supplier [2       ] [4       ] Order: [1     ] Date: [3     ] Class: [5     ] "},
             {{"(1) a paper (2) other:", "[3       ]", "Name", "", "[4       ]", "Street", "",
                  "[5       ]"},
                 "(1) a paper (2) other: [3       ] Name [4       ] Street [5       ] "},
@@ -1029,6 +1034,30 @@ TEST(ReadingOrder, TellsSidewaysHeadsAboveTheirTableAndOtherSuchTextsLast)
     texts.words = {"لا", "نعم"};
     texts.drawn = {1, 2};
     EXPECT_EQ(tell(texts, {}, {}), "لا نعم ");
+}
+
+// Their blanks are as wide as the gaps between columns.
+TEST(ReadingOrder, ReadsLinesFromMarginToMarginAsText)
+{
+    PageTexts texts;
+    const auto add = [&](Fixed left, Fixed top, Fixed width, const char* words) {
+        const Fixed right = left + width;
+        texts.places.push_back(
+            {left * fixedOne, top * fixedOne, right * fixedOne, (top - 10) * fixedOne});
+        texts.drawn.push_back(static_cast<std::uint32_t>(1000 - top));
+        texts.words.emplace_back(words);
+    };
+    std::vector<TabStop> stops;
+    for (const Fixed top : {100, 85}) {
+        stops.push_back({stops.size(), TabStop::Kind::field,
+            {0, top * fixedOne, 200 * fixedOne, (top - 11) * fixedOne}});
+        add(225, top, 40, "(called");
+        add(290, top, 15, "the");
+        add(330, top, 40, top == 100 ? "lender)" : "tenant)");
+        add(395, top, 15, "and");
+    }
+    EXPECT_EQ(tell(texts, stops, {"[1]", "[2]"}),
+        "[1] (called the lender) and [2] (called the tenant) and ");
 }
 
 TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)

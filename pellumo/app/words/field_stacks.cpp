@@ -1,0 +1,197 @@
+#include "pellumo/app/words/field_stacks.h"
+
+#include "pellumo/app/words/reading_order.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <limits>
+#include <optional>
+#include <string>
+
+namespace pellumo {
+namespace {
+
+class FieldStacks {
+public:
+    FieldStacks(const PageTexts& texts, const std::vector<TabStop>& stops)
+        : texts_{texts}
+        , stops_{stops}
+    {
+    }
+
+    std::vector<FieldStack> run() const
+    {
+        std::vector<FieldStack> stacks;
+        for (std::size_t i = 0; i < stops_.size(); ++i) {
+            const std::vector<StopRow> lines = findStack(i);
+            if (lines.size() < 2 || !isBesideOthers(lines))
+                continue;
+            const std::size_t last = lines.back().front();
+            const bool isLabelledBelow = isAnyTextRightBelow(stops_[last].place);
+            if (isLabelledBelow && isAnyTextRightAbove(stops_[i].place))
+                continue; // each has its own
+            FieldStack& stack = stacks.emplace_back();
+            for (const StopRow& line : lines)
+                stack.fields.insert(stack.fields.end(), line.begin(), line.end());
+            stack.nearest = isLabelledBelow ? last : i;
+        }
+        return stacks;
+    }
+
+private:
+    static bool isNear(Fixed one, Fixed other, double distance)
+    {
+        return std::abs(double(one) - other) < distance;
+    }
+
+    bool isRightBelow(const FixedRect& lower, const FixedRect& upper) const
+    {
+        const double height = heightOf(upper);
+        const auto isBetween = [&](const FixedRect& text) {
+            return isAboveOrBelow(text, lower) && middleOf(text) < upper.top
+                && middleOf(text) > lower.bottom;
+        };
+        return std::ranges::none_of(texts_.places, isBetween)
+            && isNear(lower.left, upper.left, height / 4) && isNear(lower.top, upper.bottom, height)
+            && isNear(lower.top - lower.bottom, upper.top - upper.bottom, height / 4);
+    }
+
+    bool isAnyTextBeside(const FixedRect& field, double from, double to) const
+    {
+        return std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
+            return isBeside(text, field) && centerOf(text) > from && centerOf(text) < to;
+        });
+    }
+
+    // As "euros", or what goes on with a sentence
+    bool isWithinText(const FixedRect& field) const
+    {
+        std::optional<std::size_t> next;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (const FixedRect& text = texts_.places[i]; isBeside(text, field)
+                && centerOf(text) > field.right && (!next || text.left < texts_.places[*next].left))
+                next = i;
+        if (!next)
+            return false;
+        const FixedRect& text = texts_.places[*next];
+        PageLine line{text, {*next}};
+        noteWords(line, texts_.words);
+        const double reach = line.beginsInSentence ? 2.2 : 0.4;
+        return isNear(text.left, field.right, reach * heightOf(text));
+    }
+
+    // A field with nothing on its left, and those right behind it, as postcode and town.
+    StopRow findLine(std::size_t first) const
+    {
+        const FixedRect& place = stops_[first].place;
+        const bool isFirst = stops_[first].kind == TabStop::Kind::field
+            && !isAnyTextBeside(place, std::numeric_limits<double>::lowest(), place.right)
+            && std::ranges::none_of(stops_, [&](const TabStop& other) {
+                   return isBeside(other.place, place) && other.place.left < place.left;
+               });
+        if (!isFirst)
+            return {};
+        StopRow line{first};
+        while (true) {
+            const FixedRect& last = stops_[line.back()].place;
+            const auto next = std::ranges::find_if(stops_, [&](const TabStop& other) {
+                return other.kind == TabStop::Kind::field && other.place.left > last.left
+                    && isNear(other.place.left, last.right, heightOf(last))
+                    && isNear(other.place.top, last.top, heightOf(last) / 4);
+            });
+            if (next == stops_.end())
+                return isWithinText(last) ? StopRow{} : line;
+            line.push_back(static_cast<std::size_t>(next - stops_.begin()));
+        }
+    }
+
+    // The lines below each other that begin with a field.
+    std::vector<StopRow> findStack(std::size_t first) const
+    {
+        const auto findBelow = [&](const FixedRect& upper) {
+            return std::ranges::find_if(
+                stops_, [&](const TabStop& other) { return isRightBelow(other.place, upper); });
+        };
+        if (std::ranges::any_of(stops_, [&](const TabStop& other) {
+                return isRightBelow(stops_[first].place, other.place);
+            }))
+            return {};
+        std::vector<StopRow> lines;
+        for (StopRow line = findLine(first); !line.empty();) {
+            if (stops_[line.back()].place.right
+                > stops_[first].place.right + heightOf(stops_[first].place))
+                break; // of a table
+            lines.push_back(line);
+            const auto next = findBelow(stops_[line.front()].place);
+            line = next == stops_.end() ? StopRow{}
+                                        : findLine(static_cast<std::size_t>(next - stops_.begin()));
+        }
+        return lines;
+    }
+
+    // Each of these has a caption of its own, or none is beside the other lines. Others are rows of
+    // a table, whose captions are the same in each.
+    bool isBesideOthers(const std::vector<StopRow>& lines) const
+    {
+        bool areCaptioned = true, isOnlyFirst = true;
+        std::vector<std::string> captions;
+        for (const StopRow& line : lines)
+            for (std::size_t i = 0; i < stops_.size(); ++i) {
+                if (std::ranges::find(line, i) != line.end()
+                    || !isBeside(stops_[i].place, stops_[line.front()].place))
+                    continue;
+                const std::string caption = findCaption(stops_[i].place);
+                areCaptioned = areCaptioned && !caption.empty()
+                    && std::ranges::find(captions, caption) == captions.end();
+                isOnlyFirst = isOnlyFirst && &line == &lines.front();
+                captions.push_back(caption);
+            }
+        return !captions.empty() && (areCaptioned || isOnlyFirst);
+    }
+
+    // What is larger is a heading.
+    static bool isRightAbove(const FixedRect& upper, const FixedRect& lower)
+    {
+        const double height = std::min(heightOf(upper), heightOf(lower));
+        return isNear(upper.left, lower.left, height / 2)
+            && isNear(upper.bottom, lower.top, 0.6 * height);
+    }
+
+    bool isAnyTextRightAbove(const FixedRect& field) const
+    {
+        return std::ranges::any_of(
+            texts_.places, [&](const FixedRect& text) { return isRightAbove(text, field); });
+    }
+
+    bool isAnyTextRightBelow(const FixedRect& field) const
+    {
+        return std::ranges::any_of(
+            texts_.places, [&](const FixedRect& text) { return isRightAbove(field, text); });
+    }
+
+    std::string findCaption(const FixedRect& field) const
+    {
+        const auto isCaption = [&](const FixedRect& text) {
+            return isBeside(text, field)
+                ? centerOf(text) < field.left && isNear(text.right, field.left, heightOf(text))
+                : isRightAbove(text, field);
+        };
+        const auto caption = std::ranges::find_if(texts_.places, isCaption);
+        return caption == texts_.places.end()
+            ? ""
+            : texts_.words[static_cast<std::size_t>(caption - texts_.places.begin())];
+    }
+
+    const PageTexts& texts_;
+    const std::vector<TabStop>& stops_;
+};
+
+}
+
+std::vector<FieldStack> findFieldStacks(const PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    return FieldStacks{texts, stops}.run();
+}
+
+}
