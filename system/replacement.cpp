@@ -1,5 +1,6 @@
 #include "system/replacement.h"
 
+#include "system/lasting_acts.h"
 #include "system/volumes.h"
 
 #include <atomic>
@@ -392,6 +393,8 @@ bool Replacement::commit(bool isPassing)
     const auto found = live.find(target_);
     Replacement* outer = found == live.end() ? nullptr : found->second;
     const bool needsDisk = !isPassing && !isInPassingFolder(target_);
+    if (needsDisk)
+        ++lastingActs();
     // Others may read it only when the slow part is over.
     const auto finish = [&](int file) {
         return (!needsDisk || ::fsync(file) == 0) && (outer || takePermissions(file, target_));

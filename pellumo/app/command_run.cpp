@@ -3,6 +3,7 @@
 #include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/fresh_start.h"
 #include "pellumo/app/notices.h"
 #include "pellumo/script/console.h"
 #include "pellumo/ui/controls/window.h"
@@ -54,6 +55,7 @@ bool CommandRun::runNext(FormUser& user)
         return false;
     }
     waiting_ = waiting_.subspan(1);
+    beginWord(command);
     try {
         if (const WindowRecord* dialog = ui::modalWindow(); dialog && !command.word->besideDialogs)
             throw Refusal{std::string{command.word->name} + ": the dialog "
@@ -64,6 +66,8 @@ bool CommandRun::runNext(FormUser& user)
     } catch (...) {
         fail(std::current_exception());
     }
+    if (endWord() && failure_ && leavesOut(failure_))
+        failure_ = nullptr;
     return true;
 }
 

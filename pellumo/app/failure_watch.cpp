@@ -1,7 +1,10 @@
 #include "pellumo/app/failure_watch.h"
 
+#include "pellumo/api/layout_time.h"
 #include "pellumo/app/answers.h"
+#include "pellumo/app/fresh_start.h"
 #include "pellumo/app/refusal.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/script/console.h"
 #include "pellumo/ui/terminal.h"
 
@@ -94,6 +97,9 @@ bool FailureWatch::noteScriptError(const std::string& error)
 
 void FailureWatch::requireNone() const
 {
+    if (failure_
+        && (*failure_ == messageOf(errOutOfMemory) || *failure_ == messageOf(errTakesTooLong)))
+        throw LimitPassed{*failure_};
     if (failure_)
         throw Refusal{*failure_};
 }

@@ -7,6 +7,7 @@
 #include "pellumo/app/command_run.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_fields.h"
+#include "pellumo/app/fresh_start.h"
 #include "pellumo/app/live_fields.h"
 #include "pellumo/app/notices.h"
 #include "pellumo/app/own_path.h"
@@ -55,7 +56,15 @@ constexpr std::int32_t aSecond = 60; // in ticks
 void requireWithin(const os::WorkLimit& limit)
 {
     if (limit.isPassed())
-        throw Refusal{messageOf(limit.isTimeUp() ? errTakesTooLong : errOutOfMemory)};
+        throw LimitPassed{messageOf(limit.isTimeUp() ? errTakesTooLong : errOutOfMemory)};
+}
+
+[[noreturn]] void refuse(const std::string& what, std::int32_t code)
+{
+    const std::string reason = what + ": " + messageOf(code);
+    if (code == errOutOfMemory || code == errTakesTooLong)
+        throw LimitPassed{reason};
+    throw Refusal{reason};
 }
 
 ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*password)())
@@ -229,7 +238,7 @@ void FormUser::run(const Command& command)
     requireScriptsWentWell();
     if (code) {
         requireOpen();
-        throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
+        refuse(std::string{command.word->name}, code);
     }
     if (openField && scripts->hasRefused)
         throw Refusal{inQuotes(*openField) + " does not take what was typed"};
@@ -298,7 +307,7 @@ void FormUser::save(const std::string& file)
     ViewDoc saved = nullptr;
     if (const std::int32_t code = catchError(
             [&] { saved = view::settleInFile(document_, target.fileSystem(), target.get()); }))
-        throw Refusal{file + ": " + messageOf(code)};
+        refuse(file, code);
     prepare(file, [&](os::Replacement& copy) {
         const OwnPath path{copy.path()};
         const SavingWatch scripts;
@@ -331,7 +340,7 @@ void FormUser::prepare(
     if (!copy)
         throw Refusal{file + ": " + messageOf(saveErrorFrom(errno))};
     if (const std::int32_t code = fill(*copy))
-        throw Refusal{file + ": " + messageOf(code)};
+        refuse(file, code);
     const int formerSaves = model::timesSavedInto(copy->target());
     std::size_t formerContent = model::hashOfFile(copy->target());
     copy->setAside();

@@ -4,6 +4,7 @@
 #include "pellumo/app/command_run.h"
 #include "pellumo/app/entry_watch.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/fresh_start.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
@@ -115,17 +116,20 @@ void openMissingStreams()
 
 void tellWhyItFails(const std::string& reason)
 {
+    speakAgain();
     std::fprintf(stderr, "run: %s%s\n", reason.c_str(),
         awaitsSaving() ? " (what came before was not saved)" : "");
 }
 
-struct Request {
-    std::string file;
-    std::vector<Command> commands;
-};
-
 Request readRequest(std::vector<std::string> words)
 {
+    Request request;
+    std::optional<int> wordsLeft;
+    if (words.size() > 2 && words.front() == "--again") {
+        wordsLeft = std::atoi(words[1].c_str());
+        words.erase(words.begin(), words.begin() + 2);
+    }
+    const std::vector<std::string> all = words;
     while (!words.empty() && words.front().starts_with('-')) {
         if (words.front() == "--no-scripts") {
             script::switchOff();
@@ -140,10 +144,14 @@ Request readRequest(std::vector<std::string> words)
         words.erase(words.begin(), words.begin() + 2);
     }
     if (words.empty())
-        return {os::mainBundle().resources / "sample.pdf", parseCommands({"fields"})};
-    Request request{words.front(), {}};
+        return {.file = os::mainBundle().resources / "sample.pdf",
+            .commands = parseCommands({"fields"})};
+    request.file = words.front();
+    request.options.assign(all.begin(), all.end() - static_cast<std::ptrdiff_t>(words.size()));
     words.erase(words.begin());
-    if (!words.empty())
+    if (wordsLeft)
+        takeOver(request, *wordsLeft);
+    else if (!words.empty())
         request.commands = parseCommands(words);
     else if (isatty(STDIN_FILENO))
         request.commands = parseCommands({"fields"});
@@ -185,12 +193,16 @@ void serve(const Request& request)
         lineUpAnswer(words.front().arguments.front());
     CommandRun commands{words};
     script::lastGuard() = [](const std::string& reason) {
+        startAnew(reason);
         tellWhyItFails(reason);
         os::removeLeftovers();
     };
     script::stopObserver() = noteStoppedScript;
     FormUser user{request.file, askPassword, std::cout};
+    workOn(&request);
     commands.runAll(user);
+    workOn(nullptr);
+    speakAgain();
     if (!std::cout.flush())
         throw Refusal{"the output cannot be written"};
     user.keepSavedFiles();
@@ -218,16 +230,23 @@ int main(int count, char** arguments)
         return 0;
     }
     int status = 0;
+    Request request;
     try {
-        serve(readRequest(words));
+        request = readRequest(words);
+        serve(request);
         status = wasWarned();
     } catch (const UsageError& error) {
         std::cerr << "run: " << error.what() << "\n\n" << usage();
         return 2;
+    } catch (const LimitPassed& limit) {
+        startAnew(limit.what());
+        tellWhyItFails(ui::escapeControls(limit.what()));
+        status = 1;
     } catch (const Refusal& refusal) {
         tellWhyItFails(ui::escapeControls(refusal.what()));
         status = 1;
     } catch (const std::bad_alloc&) {
+        startAnew(messageOf(errOutOfMemory));
         tellWhyItFails(messageOf(errOutOfMemory));
         status = 1;
     }

@@ -32,6 +32,8 @@ write("rich.pdf", b"/FT /Tx /Ff 33558528 /V (a) /RV 5 0 R",
 endless = lines(120_000_000)
 write("text.pdf", b"/FT /Tx /Ff 4096 /V 5 0 R", endless)
 address = b"http://127.0.0.1:%s/file/text.pdf" % sys.argv[2].encode()
+write("sent.pdf", b"/FT /Btn /Ff 65536 /A <</S /SubmitForm /F <</FS /URL /F (http://127.0.0.1:%s/status/204)>> >>"
+      % sys.argv[2].encode(), b"null")
 write("send.pdf", b"/FT /Btn /Ff 65536 /A <</S /SubmitForm /F <</FS /URL /F (%s)>> >>" % address, b"null")
 write("list.pdf", b"/FT /Ch /Opt [%s]" % (b"5 0 R " * 5000), b"(%s)" % (b"a" * 500_000))
 write("design.pdf", b"/FT /Tx", lines(3_000_000, start=b"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/">
@@ -55,6 +57,16 @@ expect 1 'Out of memory' "$work/list.pdf" choose a b
 expect 1 'Out of memory' "$work/design.pdf" type a Zed save "$work/refused.pdf"
 [ ! -e "$work/refused.pdf" ] || fail 'half a form is saved'
 refuse 'Out of memory' import "$work/text.fdf"
+
+# What was entered before is kept, nothing is told or sent twice, and the words go on.
+no_proxy='*' "$program" "$work/sent.pdf" answer Allow press a draw Tx name 1 10,200 type name Ann fields \
+    import "$work/text.fdf" type nobody x draw Tx more 1 10,100 type more Lee save "$work/kept.pdf" >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q 'import: Out of memory. That is left out' "$work/err" && grep -q 'type nobody: there is no' "$work/err" \
+    && [ "$(grep -c '^name' "$work/out")" -eq 1 ] && [ "$(grep -c 'has been sent' "$work/err")" -eq 1 ] \
+    || fail 'a word that takes all memory has ended the others'
+[ "$(ls "$work" | grep -c '^request-')" -eq 1 ] || fail 'the form was sent again'
+holds "$work/kept.pdf" 'name	text	Ann' 'more	text	Lee'
+
 no_proxy='*' "$program" "$work/send.pdf" answer Allow press a 2>"$work/err" && fail 'an answer that got lost ends with 0'
 grep -q 'has been sent. Out of memory' "$work/err" || fail 'the answer is not refused for its memory'
 

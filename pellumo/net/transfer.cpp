@@ -6,6 +6,7 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
+#include "system/lasting_acts.h"
 #include "system/user_cancel.h"
 #include "system/work_limit.h"
 
@@ -169,6 +170,9 @@ Transfer::Transfer(HTTPRequest request)
 {
     removeHeaders(request_.headers, "Content-Length:"); // a wrong one would smuggle a request
     chain_.push_back(resolveAddress({}, request_.address).value_or(request_.address));
+    if (request_.body || !request_.method.empty()
+        || request_.address.find('?') != std::string::npos)
+        ++os::lastingActs();
     start();
     if (transfers.empty())
         view::registerIdleProc(serveWaiting, nullptr, 0);

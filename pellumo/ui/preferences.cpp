@@ -9,6 +9,7 @@
 #include "pellumo/ui/ui.h"
 #include "system/file_lock.h"
 #include "system/folders.h"
+#include "system/lasting_acts.h"
 #include "system/replacement.h"
 
 #include <array>
@@ -104,6 +105,7 @@ bool writeTable(const std::string& name, Table& table)
     // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
     if (!cos::replaceFile(file, std::array{std::string_view{bytes}}))
         return false;
+    --os::lastingActs(); // to set it again changes nothing
     table.stored.reset(text::duplicateCab(table.values.get()));
     return true;
 }

@@ -1,0 +1,247 @@
+#include "pellumo/app/fresh_start.h"
+
+#include "pellumo/app/answers.h"
+#include "pellumo/app/words/words.h"
+#include "pellumo/model/changed_files.h"
+#include "pellumo/ui/terminal.h"
+#include "system/lasting_acts.h"
+#include "system/replacement.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <set>
+#include <string_view>
+#include <sys/mman.h>
+#include <unistd.h>
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+constexpr int mostStarts = 5; // each may take minutes
+
+const Request* present = nullptr;
+// The outermost word that runs, and the last one that has begun inside it.
+std::atomic<const Command*> outermost = nullptr;
+std::atomic<const Command*> latest = nullptr;
+int depth = 0;
+int actsBefore = 0;
+// They were refused, or have sent something.
+std::set<const Command*> notRepeated;
+
+int loudErrors = -1;
+std::streambuf* loudOutput = nullptr;
+
+bool isNamed(const Command& command, std::initializer_list<std::string_view> names)
+{
+    return std::ranges::find(names, command.word->name) != names.end();
+}
+
+bool entersSomething(const Command& command)
+{
+    const auto isAmong = [&](const WordSubject& subject) {
+        return std::ranges::any_of(
+            subject.words, [&](const Word& word) { return &word == command.word; });
+    };
+    return !isAmong(readingWords) && !isAmong(savingWords)
+        && !isNamed(command, {"answer", "export"});
+}
+
+void repeatNoMore()
+{
+    for (const Command* each = outermost; each <= latest; ++each)
+        notRepeated.insert(each);
+}
+
+// Without what was typed, which may be a password.
+std::string describe(const Command& command)
+{
+    const bool namesField = command.word->arguments.starts_with("NAME");
+    return std::string{command.word->name} + (namesField ? " " + command.arguments[0] : "");
+}
+
+// For a form that can't be written. None that is there already is replaced.
+std::string nameForData(const std::filesystem::path& file)
+{
+    for (int number = 1;; ++number) {
+        std::filesystem::path data = file;
+        data.replace_extension();
+        data += (number > 1 ? "-" + std::to_string(number) : "") + ".xml";
+        std::error_code error;
+        if (!std::filesystem::exists(data, error))
+            return data;
+    }
+}
+
+// Empty when that makes no sense.
+std::vector<Command> listRest(std::size_t& redone, std::string& remark)
+{
+    const auto begin = present->commands.data(), end = begin + present->commands.size();
+    const Command *const first = outermost, *const last = latest;
+    std::vector<Command> rest;
+    for (const Command* each = begin; each <= first; ++each) {
+        if (each == first || notRepeated.contains(each))
+            while (!rest.empty() && isNamed(rest.back(), {"answer"})) // which were for this word
+                rest.pop_back();
+        else
+            rest.push_back(*each);
+    }
+    if (std::ranges::none_of(rest, entersSomething))
+        return {};
+    redone = rest.size();
+    remark = "That is left out, and what came before is done once more.";
+    if (isNamed(*first, {"save"})) {
+        const std::string data = nameForData(first->arguments[0]);
+        rest.push_back(parseCommands({"export", data}).front());
+        remark = "What was entered goes to " + data + ", which \"import\" reads.";
+    }
+    rest.insert(rest.end(), last + 1, end);
+    const bool isKept = std::ranges::any_of(rest, [](const Command& each) {
+        return isNamed(each, {"save", "print", "export"});
+    });
+    return isKept ? rest : std::vector<Command>{};
+}
+
+void add(std::string& text, const std::string& part)
+{
+    text += std::to_string(part.size()) + ' ' + part;
+}
+
+// In memory alone: there may be passwords among them.
+int writeForNext(const std::vector<Command>& commands, std::size_t redone)
+{
+    std::string text;
+    add(text, std::to_string(redone));
+    add(text, std::to_string(present->starts + 1));
+    for (const Command& command : commands) {
+        add(text, std::string{command.word->name});
+        for (const std::string& argument : command.arguments)
+            add(text, argument);
+    }
+    const int file = ::memfd_create("words", 0);
+    for (std::size_t at = 0; file >= 0 && at < text.size();) {
+        const ssize_t written = ::write(file, text.data() + at, text.size() - at);
+        if (written <= 0) {
+            ::close(file);
+            return -1;
+        }
+        at += static_cast<std::size_t>(written);
+    }
+    return file;
+}
+
+}
+
+void workOn(const Request* request)
+{
+    present = request;
+}
+
+void beginWord(const Command& command)
+{
+    if (depth++ == 0) {
+        outermost = &command;
+        actsBefore = os::lastingActs();
+    }
+    latest = &command;
+    if (present && &command >= present->commands.data() + present->redone)
+        speakAgain();
+}
+
+bool endWord()
+{
+    if (--depth > 0)
+        return false;
+    // These write the same once more.
+    if (os::lastingActs() != actsBefore
+        && !isNamed(*outermost, {"save", "print", "export", "picture"}))
+        repeatNoMore();
+    return true;
+}
+
+bool leavesOut(const std::exception_ptr& failure)
+{
+    if (!present || present->starts == 0 || loudOutput)
+        return false;
+    try {
+        std::rethrow_exception(failure);
+    } catch (const LimitPassed&) {
+        return false;
+    } catch (const Refusal& refusal) {
+        ui::tellPerson(describe(*outermost) + ": " + refusal.what());
+    } catch (...) {
+        return false;
+    }
+    repeatNoMore();
+    wasWarned() = true;
+    return true;
+}
+
+void startAnew(const std::string& reason)
+{
+    if (!present || !outermost || present->starts >= mostStarts
+        || model::timesSavedInto(present->file) > 0) // which has some of what was entered
+        return;
+    std::size_t redone = 0;
+    std::string remark;
+    const std::vector<Command> rest = listRest(redone, remark);
+    const int words = rest.empty() ? -1 : writeForNext(rest, redone);
+    if (words < 0)
+        return;
+    speakAgain();
+    std::cout.flush();
+    ui::tellPerson(
+        describe(*outermost) + ": " + reason + (reason.ends_with('.') ? " " : ". ") + remark);
+    std::vector<std::string> arguments{"run", "--again", std::to_string(words)};
+    arguments.insert(arguments.end(), present->options.begin(), present->options.end());
+    arguments.push_back(present->file);
+    std::vector<char*> pointers;
+    for (std::string& argument : arguments)
+        pointers.push_back(argument.data());
+    pointers.push_back(nullptr);
+    os::removeLeftovers();
+    ::execv("/proc/self/exe", pointers.data());
+    ::close(words);
+}
+
+void takeOver(Request& request, int file)
+{
+    std::ifstream text{"/proc/self/fd/" + std::to_string(file), std::ios::binary};
+    std::vector<std::string> parts;
+    for (std::size_t size = 0; text >> size && text.get() == ' ';) {
+        std::string part(size, '\0');
+        text.read(part.data(), static_cast<std::streamsize>(size));
+        parts.push_back(std::move(part));
+    }
+    if (!text.eof() || parts.size() < 2)
+        throw UsageError{"--again is for the program itself"};
+    ::close(file);
+    request.redone = std::strtoul(parts[0].c_str(), nullptr, 10);
+    request.starts = std::atoi(parts[1].c_str());
+    request.commands = parseCommands({parts.begin() + 2, parts.end()});
+    wasWarned() = true;
+    loudOutput = std::cout.rdbuf(nullptr);
+    loudErrors = ::fcntl(STDERR_FILENO, F_DUPFD_CLOEXEC, 3);
+    if (const int silence = ::open("/dev/null", O_WRONLY | O_CLOEXEC); silence >= 0) {
+        ::dup2(silence, STDERR_FILENO);
+        ::close(silence);
+    }
+}
+
+void speakAgain()
+{
+    if (!loudOutput)
+        return;
+    std::fflush(stderr);
+    ::dup2(loudErrors, STDERR_FILENO);
+    ::close(loudErrors);
+    std::cout.rdbuf(std::exchange(loudOutput, nullptr));
+}
+
+}
