@@ -153,6 +153,20 @@ for option in --needs-rendering --dynamic; do
     expect 0 'initials.1.	text	$' "$work/again.pdf" menu PeluForm:Forms_ClearForm type 'f[0].note[0]' "$(seq 70)" fields
 done
 
+# What somebody has typed is there again, whatever the form's scripts have made of its data meanwhile.
+data=xfa.datasets.data.f.nodes
+while read -r script; do
+    form taken "<field name='who' $size/><field name='last' $size><event activity='exit'>
+        <script contentType='application/x-javascript'>$script</script></event></field>" '' --dynamic
+    expect 0 '' "$work/taken.pdf" type 'f[0].who[0]' Ann type 'f[0].last[0]' x save "$work/saved.pdf"
+    expect 0 'who.0.	text	Ann$' "$work/saved.pdf" fields
+done <<END
+$data.remove($data.item(0))
+$data.item(0).name = "other"
+$data.insert(xfa.datasets.createNode("dataValue", "who"), $data.item(0))
+$data.append(xfa.datasets.createNode("dataGroup", "g")); xfa.datasets.data.f.g.nodes.append($data.item(0))
+END
+
 # Plain and rich texts keep the same distance from the border of a field that may grow with them.
 note() { echo "<field name='note' w='99pt' minH='28pt'><font typeface='Liberation Serif' size='11pt'/><ui><textEdit multiLine='1'
 allowRichText='$1'><border><edge/></border><margin leftInset='3pt'/></textEdit></ui><value><text>Ann</text></value></field>"; }

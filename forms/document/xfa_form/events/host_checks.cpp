@@ -14,6 +14,7 @@
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/config/settings/viewer_settings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/errors.h"
 
@@ -61,6 +62,8 @@ void XFAHostChecks::preSave(bool storesPackets)
     if (!storesPackets || form_.loading().keepsStoredData || !form_.getDocument())
         return;
     ReportingEngineErrors([&] { StoreTypedValues(form_); }); // the fields have them anyway
+    if (model && form_.getDocument())
+        ReportingEngineErrors([&] { model->merge().rebindLostValues(); });
     const bool isStored = ReportingEngineErrors([&] {
         {
             const DocFlagsGuard unchanged(form_.getDocument());

@@ -443,3 +443,27 @@ void XFAFormMerge::completeOnceBindings(XFANodeImpl& node, XFANodeImpl* dataPare
     for (const XFANode& child : node.children().snapshot())
         completeOnceBindings(*child, data.get());
 }
+
+void XFAFormMerge::rebindLostValues(XFANodeImpl& node, XFANodeImpl* dataParent)
+{
+    const XFADataNode data = GetXFABoundData(&node);
+    const XFAMatch match = data ? getBindMatch(node) : XFAMatch::none;
+    const bool isByName = match == XFAMatch::once && !hasDescription_;
+    // What the layout repeats has data of its own that are never saved.
+    if (data && match != XFAMatch::global && !data->isDefault() && holdsValue(*data)) {
+        if (!data_->isAncestorOf(*data) || (isByName && data->getName() != node.getName()))
+            bindNewData(node, dataParent, match);
+        else if (isByName && consumesData_ && data->getParent() != dataParent)
+            moveIntoParent(node, *data, *dataParent);
+        XFADataNodeImpl* const first
+            = isByName ? XFADataNodeImpl::of(dataParent->getChildByName(node.getName())) : nullptr;
+        if (first && first->getTag() == XFATag::dataValue && !first->isBound()
+            && data->getParent() == dataParent) // it would be found in its place
+            dataParent->insertChild(*data, *first, XFAValidate::no);
+    }
+    if (!HasMergedChildren(node) || IsBoundAsWhole(node))
+        return;
+    XFANodeImpl* const own = GetXFABoundData(&node);
+    for (const XFANode& child : node.children().snapshot())
+        rebindLostValues(*child, own ? own : dataParent);
+}

@@ -398,6 +398,16 @@ void XFAFormMerge::rebindLostGlobals()
             bindFormNode(*node, *data, Takes::formValue);
 }
 
+void XFAFormMerge::rebindLostValues()
+{
+    XFANodeImpl* const root = form_.getFormRoot();
+    if (!root || !record_ || !data_ || !createsData_ || !data_->isAncestorOf(*record_))
+        return;
+    const Building building(*this);
+    for (const XFANode& child : root->children().snapshot())
+        rebindLostValues(*child, record_.get());
+}
+
 XFANode XFAFormMerge::createFormNode(XFANodeImpl& design, Place place, Pending pending)
 {
     const XFATag tag = design.getTag();

@@ -55,6 +55,9 @@ public:
         Repeated repeated = Repeated::no);
     // After a row has gone: global fields whose data went with it get other data, for their value.
     void rebindLostGlobals();
+    // Scripts that work on the data may take those of a field away, or rename or move them. What
+    // stands in it gets data again that the form finds when it is opened.
+    void rebindLostValues();
 
     // What the condition in the row's reference finds now; nothing where there is none.
     std::vector<XFANode> findByCondition(XFANodeImpl& row);
@@ -229,6 +232,7 @@ private:
     XFANode resolveOrReport(XFANodeImpl& node, const xqString& reference, XFANodeImpl* base);
     XFANode createGlobalData(XFANodeImpl& node);
     void completeOnceBindings(XFANodeImpl& node, XFANodeImpl* dataParent);
+    void rebindLostValues(XFANodeImpl& node, XFANodeImpl* dataParent);
     void completePendingBindings();
     void warnOfSharedData(XFANodeImpl& row);
     void repeatValues(XFANodeImpl& row, XFANodeImpl& copy);
