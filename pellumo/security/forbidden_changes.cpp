@@ -190,8 +190,8 @@ bool isSameChoice(CosObj field, const DrawnWords& said, const DrawnWords& says)
         && ((said.text == text && says.text == code) || (said.text == code && says.text == text));
 }
 
-// Whether both texts are one amount, date or time, as the field's own format reads them: its
-// values, or what pages show.
+// Whether both texts are one amount, date, time or telephone number, as the field's own format
+// reads them: its values, or what pages show.
 bool isSameByFormat(const RevisionForm& form, const std::string& name, const std::string& one,
     const std::string& other, bool areShown)
 {
@@ -199,8 +199,8 @@ bool isSameByFormat(const RevisionForm& form, const std::string& name, const std
         const std::string literal
             = R"re( ?(?:-?[0-9.]{1,9}|true|false|"(?:[^"\\\n]|\\[^\n]){0,40}")re"
               R"re(|'(?:[^'\\\n]|\\[^\n]){0,40}') ?)re";
-        return R"re((AF(?:Date|Time|Number|Percent)_)(?:Format|Keystroke)(?:Ex)? ?\(()re" + literal
-            + "(?:," + literal + R"re(){0,6})\))re";
+        return R"re((AF(?:Date|Time|Number|Percent|Special)_)(?:Format|Keystroke)(?:Ex)? ?\(()re"
+            + literal + "(?:," + literal + R"re(){0,6})\))re";
     }()};
     const std::string formats = form.actionsOfField(name).others;
     std::smatch found;

@@ -77,6 +77,16 @@
                 event.value = fitted.text;
         },
 
+        // Whether two values are one for the field's format, or two texts that a page shows.
+        AFSpecial_IsSame(areShown, one, other, kind) {
+            const shown = text => {
+                const fitted = specialMasks[kind] && hasOnlyDigitsAndMarks(text, kind)
+                    && fit(digitsIn(text), specialMasks[kind]);
+                return fitted?.isWhole ? fitted.text : text;
+            };
+            return shown(one) === shown(other);
+        },
+
         AFSpecial_Keystroke(kind) {
             const mask = specialMaskOf(kind);
             const text = mergeChange(event).trim();

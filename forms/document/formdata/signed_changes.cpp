@@ -12,6 +12,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/support/told_value.h"
@@ -165,6 +166,20 @@ void leaveOutUnsigned(std::map<std::string, CAS::Text>& entries, PDDoc document)
     });
 }
 
+// "(555) 123-4567" for 5551234567, in a field that shows the former.
+bool isSameSpecialNumber(CPDField& field, const CAS::Text& one, const CAS::Text& other)
+{
+    const auto digitsOf = [](std::string text) {
+        std::erase_if(text, [](char each) {
+            return std::string_view{"()-. "}.find(each) != std::string_view::npos;
+        });
+        return text;
+    };
+    const std::string digits = digitsOf(one.utf8());
+    return digits.find_first_not_of("0123456789") == digits.npos && digits == digitsOf(other.utf8())
+        && LoadFieldScripts(&field).format.utf8().starts_with("AFSpecial_Format");
+}
+
 // As the field reads them: other programs write "1.250" for the 1250 that is typed into it here.
 bool isSameEntryOf(const FieldAdaptor& field, const CAS::Text& one, const CAS::Text& other)
 {
@@ -173,7 +188,7 @@ bool isSameEntryOf(const FieldAdaptor& field, const CAS::Text& one, const CAS::T
     if (field.getKind() == FieldAdaptor::Kind::text && own && format == TypedFormat::text
         && haveOtherDecimals(one.utf8(), other.utf8()))
         return false;
-    if (IsSameFieldText(one.utf8(), other.utf8()))
+    if (IsSameFieldText(one.utf8(), other.utf8()) || (own && isSameSpecialNumber(*own, one, other)))
         return true;
     const auto read = [&](const CAS::Text& value) {
         return GetMeantValue(*own, format, FormString::fromText(value.handle())).toText().utf8();
@@ -254,8 +269,17 @@ std::vector<XFAOwnValue> listPutBack(
 
 bool IsSameFieldText(std::string_view one, std::string_view other)
 {
-    const auto withNothing = [](std::string_view text) { return text.empty() ? "0" : text; };
-    return isSameEntry(withNothing(one), withNothing(other));
+    // Each program ends lines in its own way.
+    const auto withLineFeeds = [](std::string_view text) {
+        std::string lines;
+        for (std::size_t i = 0; i < text.size(); ++i)
+            if (text[i] != '\r')
+                lines += text[i];
+            else if (!text.substr(i + 1).starts_with('\n'))
+                lines += '\n';
+        return lines.empty() ? "0" : lines;
+    };
+    return isSameEntry(withLineFeeds(one), withLineFeeds(other));
 }
 
 SignedFormChanges::SignedFormChanges(PDDoc document)

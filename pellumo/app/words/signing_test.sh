@@ -176,6 +176,8 @@ sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (85\,50) /AA << /F << /S /JavaScrip
     s,(900) Tj ET    ,(85\,50) Tj ET ,' "$work/layered.pdf" >"$work/euros.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (19043002345),; s,2 5 Td (900) Tj ET      ,(19043002345) Tj ET     ,' "$work/layered.pdf" >"$work/coded.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (3.10),; s,(900) Tj ET ,(3.10) Tj ET,' "$work/layered.pdf" >"$work/clause.pdf"
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (5551234567) /AA << /F << /S /JavaScript /JS (AFSpecial_Format\(2\)) >> >>,
+    s,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT /F 12 Tf((555) 123-4567)Tj ET    ,' "$work/layered.pdf" >"$work/phoned.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (Ring 12 3),; s,(900) Tj ET      ,(Ring 12 3) Tj ET,' "$work/layered.pdf" >"$work/housed.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
@@ -230,6 +232,8 @@ priced::/V (1250):/V (12.500):"paid" was "1250" and is "12.500"
 coded::/V (19043002345):/V (19043002351):"paid" was "19043002345" and is "19043002351"
 coded::/V (19043002345):/V (019043002345):"paid" was "19043002345" and is "019043002345"
 clause::/V (3.10):/V (3.1):"paid" was "3.10" and is "3.1"
+phoned::/V (5551234567):/V ((555) 123-4567):
+phoned::/V (5551234567):/V ((555) 123-4568):"paid" was "5551234567" and is "(555) 123-4568"
 housed::/V (Ring 12 3):/V (Ring  12 3):
 housed::/V (Ring 12 3):/V (Ring 1 23):"paid" was "Ring 12 3" and is "Ring 1 23"
 dated::/V (05 Jun 2031):/V (5.6.2031):
@@ -267,6 +271,13 @@ expect 0 '' "$work/agreed.pdf" type name Bob type member 12345678 save "$work/ag
 grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'nobody hears that he replaces a certified entry'
 expect 0 '' "$work/agreed.pdf" fields
 grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'nobody hears of a replaced entry'
+# Who types the same again has replaced nothing, however another program had ended its lines, or written a telephone number.
+sed 's,/Ff 1 /T (paid) /V (900),/Ff 4096 /T (paid) /V (A\\nB),; s,(900) Tj ET,(A B) Tj ET,' "$work/layered.pdf" >"$work/lined.pdf"
+for typed in lined:$'A\nB' 'phoned:(555) 123-4567'; do
+    sign "$work/${typed%%:*}.pdf" seal ''
+    expect 0 '' "$work/${typed%%:*}.pdf" type paid "${typed#*:}"
+    ! grep -q 'when the form was signed' "$work/err" || fail "the same text is another one: ${typed%%:*}"
+done
 # Another program takes out the only signature: the file still has what was signed, and tells of it.
 cp "$work/form.pdf" "$work/taken.pdf"
 sign "$work/taken.pdf" seal '' type name Ann
