@@ -708,4 +708,13 @@ expect 0 '' "$table" menu 'Compile Returned Forms...' answer "$work/ann.pdf" cli
 expect 0 '' "$table" open 1 type notes 'called back' save "$table"
 expect 0 '	Ann	.*Japan.*red.*called back' "$table" rows
 
+# A comma in an item of a list has no mark of its own in the exported table, whatever kind of form has the list.
+sed 's|</subform></template>|<field name="days" w="80pt" h="40pt"><ui><choiceList open="multiSelect"/></ui><items><text>Mon</text>\
+    <text>Wed, late</text></items></field>&|' "$forms/xfa/bill.xdp" >"$work/late.xdp"
+"$forms/xfa/to_pdf.py" "$work/late.xdp" "$work/late.pdf" --needs-rendering
+expect 0 '' "$work/late.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org answer Yes click Distribute
+expect 0 '' "$work/late.pdf" type 'bill[0].customer[0]' Ann choose 'bill[0].days[0]' Mon add 'bill[0].days[0]' 'Wed, late' save "$work/chosen.pdf"
+expect 0 '' "$work/late_responses.pdf" menu 'Compile Returned Forms...' answer "$work/chosen.pdf" click addf click OK answer "$work/late.csv" menu 'Export Responses...'
+grep -q '"Mon,Wed, late"' "$work/late.csv" || fail "items are exported with marks: $(cat "$work/late.csv")"
+
 finish

@@ -275,7 +275,7 @@ grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "An
 sed 's,/Ff 1 /T (paid) /V (900),/Ff 4096 /T (paid) /V (A\\nB),; s,(900) Tj ET,(A B) Tj ET,' "$work/layered.pdf" >"$work/lined.pdf"
 for typed in lined:$'A\nB' 'phoned:(555) 123-4567'; do
     sign "$work/${typed%%:*}.pdf" seal ''
-    expect 0 '' "$work/${typed%%:*}.pdf" type paid "${typed#*:}"
+    expect 0 '' "$work/${typed%%:*}.pdf" type paid "${typed#*:}" save "$work/same.pdf"
     ! grep -q 'when the form was signed' "$work/err" || fail "the same text is another one: ${typed%%:*}"
 done
 # Another program takes out the only signature: the file still has what was signed, and tells of it.

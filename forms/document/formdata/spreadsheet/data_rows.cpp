@@ -118,8 +118,7 @@ private:
         std::string choices;
         for (XFANodeImpl* child : group.children())
             if (auto* value = castObject<XFADataValueImpl>(child); value && child->getXMLElement())
-                choices += (choices.empty() ? "" : ",")
-                    + EscapeChoice(std::string{value->getValue().view()});
+                (choices += choices.empty() ? "" : ",") += value->getValue().view();
         return CAS::Text::fromUTF8(choices);
     }
 
