@@ -929,6 +929,16 @@ mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/copied.pdf" "$wo
 expect 0 '' "$work/copied.pdf" answer Yes type count 9 save "$work/unlisted.pdf"
 expect 0 '' "$work/unlisted.pdf" fields
 grep -q '"count" was "7" and is "9"' "$work/err" || fail 'a signed entry that no form lists is changed without a word'
+# Who signs again elsewhere signs the old total with the new entry, and everybody still hears that it does not fit.
+expect 0 '' "$work/plain.pdf" draw Sig again 1 72,400,250,450 save "$work/twice.pdf"
+for name in seal again; do
+    object=$(mutool show "$work/twice.pdf" form | awk '/^ *field/ {number = $2} /\('$name'\)/ {print number}')
+    mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/once.pdf" "$work/twice.pdf" "$object" >"$work/out" 2>&1
+    mv "$work/once.pdf" "$work/twice.pdf"
+    [ $name = again ] || overwrite "$work/twice.pdf" '/V (2)' '/V (7)'
+done
+expect 0 '^total	text	6$' "$work/twice.pdf" fields
+grep -q 'do not fit its entries.*: total (6)' "$work/err" || fail 'nobody hears of an old total that somebody has signed twice'
 # Who signs such a form here is asked first.
 cp "$work/plain-old.pdf" "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default && fail 'an old total is signed without a question'

@@ -312,7 +312,8 @@ void tellOfChangedTotals(void* opened)
     TellXFAValues(document, recalculated, "$$$/Forms/Signed/Recalculated");
 }
 
-// Who signs here is asked about totals that don't fit, and what others add later is told by itself.
+// Who signs here is asked about totals that don't fit, and what others add later is told by itself,
+// until the signer has signed that, too.
 bool wereTotalsAskedAbout(PDDoc document)
 {
     return std::ranges::any_of(FindSignedFields(document), [&](CosObj field) {
@@ -322,7 +323,8 @@ bool wereTotalsAskedAbout(PDDoc document)
         return (Cos.getObjectType(maker) == CosKind::name
                    && Cos.getNameAtom(maker) == "Zorvik.Vantrel"_atom)
             || !revision.get()
-            || (revision.get() != document && !hasSameValues(document, revision.get()));
+            || (revision.get() != document && !DigSigPrivHFT.hasSignedAgain(document, field)
+                && !hasSameValues(document, revision.get()));
     });
 }
 
