@@ -337,6 +337,16 @@ void AddDocFieldToAutoFill(ViewDoc view, CPDField* field)
     });
 }
 
+bool HasForeignLetters(std::string_view typed, std::string_view written)
+{
+    const icu::UnicodeString own = lettersOf(typed), all = lettersOf(written);
+    std::int32_t at = 0;
+    for (std::int32_t i = 0; i < all.length(); ++i, ++at)
+        if (at = own.indexOf(all.charAt(i), at); at < 0)
+            return true;
+    return false;
+}
+
 void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& value)
 {
     tryHost([&] {

@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
+#include <string_view>
 #include <vector>
 
 class CPDField;
@@ -48,6 +49,10 @@ std::vector<CAS::Text> GetAutoFillSuggestions(ViewDoc view, CPDField* field, std
     double minimumWeight, const CAS::Text& start = {});
 std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& field,
     std::size_t atMost, double minimumWeight, const CAS::Text& start = {});
+
+// Whether a script has put letters or digits into what was typed: then nobody has entered that, and
+// it isn't recorded. Capitals and marks are none of them, and it may leave some out.
+bool HasForeignLetters(std::string_view typed, std::string_view written);
 
 // Whether a typed text may be meant as it is, however many entries go on from it: one that is an
 // entry itself, or that ends in a number. The list alone offers these then.

@@ -54,8 +54,24 @@ for kind in '' --dynamic; do
     expect 0 '' "$work/brought.pdf" key Tab key Tab write Quinces key Tab save "$work/copy.pdf"
     holds "$work/copy.pdf" 'bill[0].customer[0]	text	Foreign Three'
 done
+# So is what a script makes of the keys, unless it merely writes capitals.
+expect 0 '' resources/letter.pdf draw Tx surname 1 300,400 script 'getField("surname").setAction("Keystroke",
+    "event.change = event.change == \"q\" ? \"Foreign Four\" : event.change.toUpperCase()")' save "$work/keys.pdf"
+"$program" "$work/keys.pdf" key Tab write q key Tab save "$work/copy.pdf" >"$work/out" 2>"$work/err"
+holds "$work/copy.pdf" 'surname	text	Foreign Four'
+expect 0 '' "$work/keys.pdf" key Tab write 'Lea Own' key Tab save "$work/copy.pdf"
+sed 's|<field name="customer"[^>]*>|&<event activity="change"><script contentType="application/x-javascript">xfa.event.change = "Foreign Five"</script></event>|' \
+    "$forms/xfa/bill.xdp" >"$work/keys.xdp"
+for kind in '' --dynamic; do
+    python3 "$forms/xfa/to_pdf.py" "$work/keys.xdp" "$work/keys.pdf" $kind
+    "$program" "$work/keys.pdf" key Tab write x key Tab save "$work/copy.pdf" >"$work/out" 2>"$work/err"
+    holds "$work/copy.pdf" 'bill[0].customer[0]	text	Foreign Five'
+done
+expect 0 '' "$work/bill.pdf" suggest 'bill[0].customer[0]' Fore
+[ ! -s "$work/out" ] || fail 'what a script has typed is offered'
 offers Fore ''
 offers 'Kim O' 'Kim Own'
+offers LEA 'LEA OWN'
 
 # What is only offered isn't typed, on no kind of page.
 for kind in '' --dynamic; do

@@ -213,6 +213,8 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
         change.replaced = 1;
         if (record.change != proposed) {
             BeepForDroppedText(proposed.units(), record.change.units());
+            hasForeignLetters_
+                |= HasForeignLetters(proposed.toText().utf8(), record.change.toText().utf8());
             change.change = OwnedText{record.change.toText().release()};
             change.richChange.clear();
         } else if (record.richChange) {
@@ -331,7 +333,8 @@ void WTextEditClient::storeText(ViewDoc view)
     if (!isStored || !guard)
         return;
     edit.getContext().addFontsToForm(document);
-    RecordTextFieldValueForAutoFill(view, field, richText_ ? edit.getText() : text);
+    if (!hasForeignLetters_)
+        RecordTextFieldValueForAutoFill(view, field, richText_ ? edit.getText() : text);
     if (!form.takesValue())
         field->regenerateAppearances({}, false);
     undo.registerWithHost();

@@ -49,6 +49,7 @@ private:
     std::size_t mostChars_ = 0; // of a number without groups and currency; 0 for any length
     bool isNarrow_ = false; // a number must fit the box
     bool cancelled_ = false;
+    bool hasForeignLetters_ = false; // a script has put some into what was typed
     std::unique_ptr<NumericInputFilter> numericFilter_;
 
     // A change that was too long, until the next one.

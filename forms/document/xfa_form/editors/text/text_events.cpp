@@ -178,12 +178,13 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
     if (!getField())
         return true;
     const bool isText = change.kind == TextChangeKind::text;
+    XFAEventInfo event = describeChange(change);
     const auto rewrite = [&](const xqString& text) {
+        suggestions_.noteRewritten(event.change, text);
         change.pendingSelection.reset();
         change.isListChange = change.isRestyle = false;
         change.setText(text);
     };
-    XFAEventInfo event = describeChange(change);
     const XFAEventInfo answer = fireEvent(event);
     if (isText && answer != XFAEventInfo()) {
         if (answer.selStart != event.selStart || answer.selEnd != event.selEnd)

@@ -57,6 +57,7 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
     text_ = &text;
     key_ = field->getSOMExpression();
     former_ = text.getText();
+    hasForeignLetters_ = false;
     if (const PageView pageView = getDisplay().getPageView())
         PrimeAutoFillForPageView(pageView);
     const bool isTab
@@ -75,9 +76,15 @@ void XFATextSuggestions::end(bool isStored)
 {
     closeList();
     piTextWidget* const text = std::exchange(text_, nullptr);
-    if (text && isStored && text->getText() != former_) // else nobody has entered it
+    // Else nobody has entered it.
+    if (text && isStored && text->getText() != former_ && !hasForeignLetters_)
         RecordAutoFillValue(text->getViewDoc(), NewASTextFromXQString(key_),
             NewASTextFromXQString(text->getText()));
+}
+
+void XFATextSuggestions::noteRewritten(const xqString& typed, const xqString& written)
+{
+    hasForeignLetters_ |= HasForeignLetters(typed.view(), written.view());
 }
 
 void XFATextSuggestions::complete()

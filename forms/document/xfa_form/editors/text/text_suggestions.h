@@ -17,6 +17,7 @@ public:
 
     void begin(piTextWidget& text, const xqWidgetActivation& activation);
     void end(bool isStored); // what was entered is offered the next time
+    void noteRewritten(const xqString& typed, const xqString& written); // by a script
 
     // Scripts have seen what is typed by then, and hear of the rest once the person has taken it:
     // he chooses it from the list, goes on from another place in the text, or leaves the field.
@@ -42,6 +43,7 @@ private:
     bool isApplying_ = false;
     xqString key_; // under which the field's entries are kept
     xqString former_; // the text that the edit has begun with
+    bool hasForeignLetters_ = false;
 
     XFALayoutNode node_; // the list, laid out; null while it is closed
     piListWidget list_;
