@@ -36,6 +36,7 @@ std::int32_t modifiers = 0;
 int beeps = 0, refusals = 0;
 int inputsToCome = 0;
 bool isHandling = false;
+int inputs = 0;
 Cursor shownCursor = nullptr;
 
 HookList<ClickProc> clickHooks;
@@ -217,6 +218,7 @@ void runInput()
         const Waiting next = queue.front();
         queue.pop_front();
         const bool wasHandling = std::exchange(isHandling, true);
+        ++inputs;
         handle(next.pageView, next.event);
         isHandling = wasHandling;
         // Who types fast sees the last key's effect, and long texts aren't laid out for each.
@@ -269,6 +271,11 @@ void typeText(PageView pageView, std::u16string_view text)
 bool isHandlingInput()
 {
     return isHandling;
+}
+
+int inputCount()
+{
+    return inputs;
 }
 
 int beepCount()

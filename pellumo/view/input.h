@@ -54,6 +54,7 @@ void cancelTracking();
 
 // Whether something of this is being handled, and not what the program does by itself.
 bool isHandlingInput();
+int inputCount(); // so much of it was, and is
 
 // How often the host beeped, and how often of these it didn't just warn.
 int beepCount();

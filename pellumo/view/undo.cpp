@@ -3,6 +3,7 @@
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/pages/property_container.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/input.h"
 #include "pellumo/view/records.h"
 
 #include <algorithm>
@@ -48,6 +49,7 @@ struct UndoList {
     bool wasCleared = false; // since the running step began
     const UndoRecordRecord* lastSaved = nullptr; // the step that was the latest one then
     bool hasLostUnsaved = false; // which can't be undone any more
+    int inputWithEntry = 0; // which has ended an edit: its entry is on its way to being a step
 
     std::vector<Step>& steps(UndoWay way) { return way == UndoWay::undo ? done : undone; }
 
@@ -130,6 +132,8 @@ void endEditGroup(ViewDoc document, bool discard)
     UndoList* list = listOf(document);
     if (!list || list->openEdits == 0 || --list->openEdits > 0)
         return;
+    if (discard && hasUnsavedSteps(document))
+        list->inputWithEntry = inputCount();
     for (std::vector<Step>* steps : {&list->done, &list->undone}) {
         // They are the latest ones: a long list isn't searched for each field that is left.
         const auto first = std::find_if_not(steps->rbegin(), steps->rend(), [&](const Step& step) {
@@ -245,13 +249,16 @@ void noteStepsSaved(ViewDoc document)
     if (UndoList* const list = listOf(document)) {
         list->lastSaved = latestStep(*list);
         list->hasLostUnsaved = false;
+        list->inputWithEntry = 0;
     }
 }
 
 bool hasUnsavedSteps(ViewDoc document)
 {
     const UndoList* const list = listOf(document);
-    return list && (list->hasLostUnsaved || latestStep(*list) != list->lastSaved);
+    return list
+        && (list->hasLostUnsaved || latestStep(*list) != list->lastSaved
+            || (list->inputWithEntry > 0 && list->inputWithEntry == inputCount()));
 }
 
 void clearUndoList(ViewDoc document)

@@ -135,7 +135,7 @@ qpdf --qdf --object-streams=disable "$sample" - |
     && grep -q 'the form has closed its document' "$work/err" || fail 'a printed form stays open'
 expect 0 '^Jane$' "$work/closing.pdf" type name Jane answer Cancel print "$work/closed.pdf" show name
 # Who would lose what he has typed is asked.
-expect 0 '' "$sample" script 'getField("name").setAction("Format", "if (event.value) closeDoc()"); 1' save "$work/closing.pdf"
+expect 0 '' "$sample" script 'getField("name").setAction("Format", "if (event.value) closeDoc(true)"); 1' save "$work/closing.pdf"
 expect 0 '^name	text	Jane$' "$work/closing.pdf" type name Jane accessible fields
 grep -q "What hasn't been saved is lost then" "$work/err" || fail 'nobody hears that the form wants to close'
 ! "$program" "$work/closing.pdf" answer Close type name Jane 2>"$work/err" \
