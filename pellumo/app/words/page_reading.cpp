@@ -5,6 +5,7 @@
 #include "pellumo/app/words/field_stacks.h"
 #include "pellumo/app/words/justified_lines.h"
 #include "pellumo/app/words/wrapped_captions.h"
+#include "pellumo/app/words/wrapped_fields.h"
 #include "pellumo/app/words/wrapped_labels.h"
 
 #include <algorithm>
@@ -68,6 +69,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
+        spreadWrappedFields(texts, stops);
         const std::vector<StopRow> stacks = joinStacks(texts, stops);
         joinColumnBreaks(texts, stops);
         raiseCaptionsBelow(texts, stops);

@@ -124,6 +124,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[6    ]   [7      ]", "Date      Member"},
                 "Town: [1      ] Paid: (2) a (3) card A car? (4) yes (5) no Date [6    ] Member "
                 "[7      ] "},
+            // Two fields had no room in one line.
+            {{"Price: [1   ]", "", "[2       ]", "[3       ]", "Date           Date", "[4       ]",
+                 "[5       ]", "Seller         Buyer"},
+                "Price: [1   ] Date [2       ] Date [3       ] Seller [4       ] Buyer "
+                "[5       ] "},
             // One caption below the last two fields
             {{"Name [1    ]    Phone [2     ]", "", "[3      ]   [4               ]",
                  "Date Signature"},
