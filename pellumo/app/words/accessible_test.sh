@@ -681,6 +681,29 @@ expect 0 '' "$work/over.pdf" accessible
         column header
           text		Room' ] || fail 'a field above a table is told in it'
 
+# A cell of several lines is told before the next one, though its fields have no tags.
+cat >"$work/lines.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 8 0 R 9 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 8 0 R 9 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [10 147 80 159] /FT /Tx /T (street)>> endobj
+5 0 obj <</Subtype /Widget /Rect [10 133 80 145] /FT /Tx /T (town)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 125>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 10 163 Td (To) Tj EMC /P <</MCID 1>> BDC 90 0 Td (From) Tj EMC
+/P <</MCID 2>> BDC -90 -60 Td (Date) Tj EMC ET
+endstream endobj
+8 0 obj <</Subtype /Widget /Rect [100 147 170 159] /FT /Tx /T (own street)>> endobj
+9 0 obj <</Subtype /Widget /Rect [100 133 170 145] /FT /Tx /T (own town)>> endobj
+10 0 obj <</K [<</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TD /K [<</S /P /K 0>> <</S /P>> <</S /P>>]>>
+  <</S /TD /K [<</S /P /K 1>> <</S /P>> <</S /P>>]>>]>>]>> <</S /P /Pg 3 0 R /K 2>>]>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/lines.pdf" accessible
+[ "$(sed 1,2d "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = 'To street town From own street own town Date' ] ||
+    fail 'the lines of two cells are told one after the other'
+
 # Fields of one line stay in their order where its comma is tagged before the caption below them.
 cat >"$work/comma.pdf" <<'END'
 %PDF-1.7

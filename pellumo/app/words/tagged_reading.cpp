@@ -82,10 +82,11 @@ struct Node {
     Node* parent = nullptr;
     std::list<Node> children;
     std::list<Node>::iterator place; // among those of its parent
+    std::size_t paragraphs = 0, empty = 0; // of a cell; those that say nothing
 
     Node& insert(std::list<Node>::iterator before, AccessibleItem added)
     {
-        const auto node = children.insert(before, Node{std::move(added), this, {}, {}});
+        const auto node = children.insert(before, Node{std::move(added), this, {}, {}, 0, 0});
         node->place = node;
         return *node;
     }
@@ -175,6 +176,7 @@ struct Page {
                     labels[parts[i].labelled] = i;
             }
         takeOutStrayFields();
+        fillCells();
         fillEmptyCells();
         std::vector<Node*> next(parts.size()); // that a tag has named
         for (std::size_t i = parts.size(); i-- > 1;)
@@ -268,6 +270,194 @@ private:
             widget = model::entryOf(widget, "Parent"_atom);
         }
         return false;
+    }
+
+    bool isLeftOut(std::size_t part) const
+    {
+        return !nodes[part] && parts[part].source && parts[part].item.role != Desc::graphic;
+    }
+
+    // Cells may have several lines, with fields that no tag names. These are told with their cell,
+    // where the texts of the table tell in which one they stand.
+    void fillCells()
+    {
+        std::unordered_map<Node*, std::vector<CellText>> tables;
+        std::unordered_map<Node*, std::vector<std::size_t>> fields; // of each row
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (isLeftOut(i)) {
+                const std::optional<std::size_t> text = findLastText(parts[i].place);
+                Node* const cell = text && nodes[*text] ? findCellAround(nodes[*text]) : nullptr;
+                if (cell && !isLabelledBelow(i))
+                    fields[cell->parent].push_back(i);
+            } else if (Node* const cell = nodes[i] ? findCellAround(nodes[i]) : nullptr) {
+                tables[cell->parent->parent].push_back({i, cell, findStart(parts[i].place)});
+            }
+        for (auto& [row, own] : fields)
+            fillCellsOf(*row, tables[row->parent], own);
+    }
+
+    struct CellText {
+        std::size_t part = 0;
+        Node* cell = nullptr;
+        double left = 0; // with the box before it
+    };
+
+    struct Column {
+        double left = std::numeric_limits<double>::max();
+        double right = std::numeric_limits<double>::lowest();
+    };
+
+    // None where one of them has no text, or they aren't beside each other.
+    static std::vector<Column> findColumns(
+        const Node& row, const std::vector<CellText>& texts, const std::vector<PagePart>& parts)
+    {
+        std::vector<Column> columns(row.children.size());
+        for (const auto& [part, cell, left] : texts)
+            if (cell->parent->children.size() == columns.size()) {
+                Column& own = columns[static_cast<std::size_t>(
+                    std::distance(cell->parent->children.begin(), cell->place))];
+                own.left = std::min(own.left, left);
+                own.right = std::max(own.right, double(parts[part].place.right));
+            }
+        for (std::size_t i = 0; i < columns.size(); ++i)
+            if (columns[i].left > columns[i].right
+                || (i > 0 && columns[i].left < columns[i - 1].right))
+                return {};
+        return columns;
+    }
+
+    static std::optional<std::size_t> findColumn(
+        const FixedRect& place, const std::vector<Column>& columns)
+    {
+        const auto missOf = [&](const Column& column) {
+            return std::max(column.left - centerOf(place), centerOf(place) - column.right);
+        };
+        const auto own = std::ranges::min_element(columns, {}, missOf);
+        const double height = heightOf(place);
+        const bool isBetween
+            = (own == columns.begin() || std::prev(own)->right < double(place.left) + height / 2)
+            && (std::next(own) == columns.end()
+                || std::next(own)->left > double(place.right) - height / 2);
+        return isBetween ? std::optional{static_cast<std::size_t>(own - columns.begin())}
+                         : std::nullopt;
+    }
+
+    void fillCellsOf(Node& row, const std::vector<CellText>& texts, std::vector<std::size_t> fields)
+    {
+        // Its lines, from the top, as the cell with most of them has them
+        std::unordered_map<const Node*, std::vector<TabStop>> linesOfCells;
+        std::vector<TabStop> all;
+        for (const auto& [part, cell, left] : texts)
+            if (cell->parent == &row) {
+                std::vector<TabStop>& own = linesOfCells[cell];
+                own.push_back({own.size(), TabStop::Kind::field, parts[part].place});
+                all.push_back({all.size(), TabStop::Kind::field, parts[part].place});
+            }
+        if (all.empty())
+            return;
+        std::size_t count = 0;
+        for (const Node& cell : row.children)
+            count = std::max(count, findRows(linesOfCells[&cell]).size() + cell.empty);
+        const std::vector<Column> columns = findColumns(row, texts, parts);
+        if (columns.size() < 2)
+            return;
+
+        const std::size_t textCount = all.size();
+        const double top = std::ranges::max(all, {}, [](const TabStop& text) {
+            return text.place.top;
+        }).place.top;
+        std::erase_if(fields, [&](std::size_t i) { return middleOf(parts[i].place) >= top; });
+        for (const std::size_t i : fields)
+            all.push_back({all.size(), TabStop::Kind::field, parts[i].place});
+        const std::vector<StopRow> lines = findRows(all);
+        std::vector<std::pair<std::size_t, Node*>> found;
+        for (std::size_t line = 0; line < std::min(count, lines.size()); ++line)
+            for (const std::size_t i : lines[line])
+                if (i >= textCount) {
+                    const std::size_t field = fields[i - textCount];
+                    const std::optional<std::size_t> column
+                        = findColumn(parts[field].place, columns);
+                    if (!column)
+                        return;
+                    found.emplace_back(field,
+                        &*std::next(row.children.begin(), static_cast<std::ptrdiff_t>(*column)));
+                }
+        const auto isFilled = [&](const Node& cell) {
+            return !cell.children.empty()
+                || std::ranges::any_of(found, [&](const auto& one) { return one.second == &cell; });
+        };
+        const bool isSimple
+            = count == 1 && std::ranges::all_of(row.children, [&](const Node& cell) {
+                  return std::ranges::count(found, &cell, [](const auto& one) {
+                      return one.second;
+                  }) < 2;
+              });
+        // As "Street" and "Town" on the left, with a field in the next cell for each
+        const auto isBesideEach = [&](const Node& cell) {
+            return cell.paragraphs > 1 && cell.empty == 0 && row.children.size() == 2
+                && row.children.back().paragraphs == cell.paragraphs
+                && row.children.back().empty == cell.paragraphs;
+        };
+        if (found.empty() || isSimple || isBesideEach(row.children.front())
+            || !std::ranges::all_of(row.children, isFilled))
+            return;
+        for (const auto& [field, cell] : found)
+            nodes[field] = &addToCell(field, *cell);
+    }
+
+    static bool isBox(const FixedRect& field)
+    {
+        return double(field.right) - field.left < 1.5 * heightOf(field);
+    }
+
+    double findStart(const FixedRect& text) const
+    {
+        double start = text.left;
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (const FixedRect& box = parts[i].place; isLeftOut(i) && isBox(box)
+                && isBeside(text, box) && box.left < text.left
+                && double(text.left) - box.right < heightOf(text))
+                start = std::min(start, double(box.left));
+        return start;
+    }
+
+    // As the fields of the next row may be, right above its captions
+    bool isLabelledBelow(std::size_t field) const
+    {
+        const auto label = labels.find(parts[field].source);
+        const FixedRect& place = parts[field].place;
+        return label != labels.end() && !isBox(place)
+            && middleOf(parts[label->second].place) < place.bottom;
+    }
+
+    // Beside a field or above it
+    std::optional<std::size_t> findLastText(const FixedRect& field) const
+    {
+        std::optional<std::size_t> last;
+        double least = std::numeric_limits<double>::max();
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const FixedRect& text = parts[i].place;
+            const double miss = middleOf(text) - middleOf(field);
+            if (!parts[i].source && miss > -heightOf(text) / 3 && std::abs(miss) < least) {
+                last = i;
+                least = std::abs(miss);
+            }
+        }
+        return last;
+    }
+
+    // Among its texts as without tags.
+    Node& addToCell(std::size_t field, Node& cell)
+    {
+        std::list<Node>::iterator next = cell.children.end();
+        Node* around = &cell;
+        for (std::size_t i = field + 1; i < parts.size(); ++i)
+            if (nodes[i] && nodes[i] != &cell && isInside(*nodes[i], cell)) {
+                next = nodes[i]->place;
+                around = nodes[i]->parent;
+                break;
+            }
+        return around->insert(next, std::move(parts[field].item));
     }
 
     // For the tags, the cells of these fields are empty. Where a row of a table has as many of them
@@ -703,6 +893,7 @@ private:
             around_.emplace_back(element, kind.role);
         const TagKind outer = std::exchange(textKind_, isHeading ? kind : textKind_);
         const std::size_t countBefore = count_;
+        const auto outside = isCell(kind.role) ? std::exchange(paragraphs_, {}) : paragraphs_;
         const Atom name = model::nameOf(model::entryOf(element, "S"_atom));
         const bool wasInField = std::exchange(isInField_, isInField_ || name == "Form"_atom);
         const bool wasLoose = std::exchange(isLoose_, name == "Document"_atom);
@@ -713,9 +904,16 @@ private:
                 picture->item.name = description;
         readKids(model::entryOf(element, "K"_atom), page);
         // The cells behind an empty one stay in their columns.
-        if (isCell(kind.role) && count_ == countBefore && around_.size() > 1
+        if (isCell(kind.role) && around_.size() > 1
             && std::prev(around_.end(), 2)->second == Desc::row)
-            open(page);
+            if (Node* const cell = open(page))
+                std::tie(cell->paragraphs, cell->empty) = paragraphs_;
+        if (isCell(kind.role)) {
+            paragraphs_ = outside;
+        } else if (!kind.isInText && kind.role == Desc::noRole) {
+            ++paragraphs_.first;
+            paragraphs_.second += count_ == countBefore ? 1 : 0;
+        }
 
         isInField_ = wasInField;
         isLoose_ = wasLoose;
@@ -834,6 +1032,7 @@ private:
     std::vector<std::pair<CosObj, std::uint32_t>>
         around_; // elements that hold parts, with their roles
     std::size_t count_ = 0; // of the parts that were told
+    std::pair<std::size_t, std::size_t> paragraphs_; // as the cell's node will have them
     PageNumber lastPage_; // with the last of them
     TagKind textKind_;
     Node* text_ = nullptr; // that goes on
