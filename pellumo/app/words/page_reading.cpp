@@ -1,5 +1,6 @@
 #include "pellumo/app/words/page_reading.h"
 
+#include "pellumo/app/words/answer_cells.h"
 #include "pellumo/app/words/captions_below.h"
 #include "pellumo/app/words/column_breaks.h"
 #include "pellumo/app/words/field_stacks.h"
@@ -239,13 +240,10 @@ public:
             return heightOf(frame) * (double(frame.right) - frame.left);
         });
         for (const FixedRect& frame : frames) {
-            const auto meets = [&](const FixedRect& one) {
-                return reaches(one, frame) && one.bottom < frame.top - near
-                    && frame.bottom < one.top - near;
-            };
-            if (std::ranges::none_of(frames_, meets) && isPart(frame))
+            if (isApart(frame) && isPart(frame))
                 frames_.push_back(frame);
         }
+        addTornCells();
     }
 
     bool hasFrames() const { return !frames_.empty(); }
@@ -256,7 +254,7 @@ public:
         std::vector<Told> all = readPart(0);
         for (std::size_t frame = 1; frame <= frames_.size(); ++frame) {
             std::vector<Told> inside = readPart(frame);
-            const auto place = findPlace(all, frames_[frame - 1]);
+            const auto place = findPlace(all, frames_[frame - 1], frame > parts_);
             all.insert(place, std::make_move_iterator(inside.begin()),
                 std::make_move_iterator(inside.end()));
         }
@@ -285,6 +283,35 @@ private:
     static bool isBesideFrame(const FixedRect& place, const FixedRect& frame)
     {
         return middleOf(place) > frame.bottom && middleOf(place) < frame.top;
+    }
+
+    // From the others
+    bool isApart(const FixedRect& frame) const
+    {
+        return std::ranges::none_of(frames_, [&](const FixedRect& one) {
+            return reaches(one, frame) && one.bottom < frame.top - near
+                && frame.bottom < one.top - near;
+        });
+    }
+
+    // Answers that would be heard among what stands beside them.
+    void addTornCells()
+    {
+        const std::vector<FixedRect> cells = findAnswerCells(texts_, stops_);
+        if (cells.empty())
+            return;
+        parts_ = frames_.size();
+        const std::vector<Told> all = readPart(0);
+        firstRow_ = 0;
+        for (const FixedRect& cell : cells) {
+            const auto isHere = [&](const Told& one) {
+                return isIn(one.stop ? one.place : texts_.places[one.line.texts.front()], cell);
+            };
+            const auto first = std::ranges::find_if(all, isHere);
+            const auto end = std::find_if_not(first, all.end(), isHere);
+            if (std::any_of(end, all.end(), isHere) && isApart(cell))
+                frames_.push_back(cell);
+        }
     }
 
     static bool isIn(const FixedRect& place, const FixedRect& frame)
@@ -404,7 +431,8 @@ private:
     }
 
     // Never between a field and its label, or within a paragraph.
-    static std::vector<Told>::iterator findPlace(std::vector<Told>& all, const FixedRect& frame)
+    static std::vector<Told>::iterator findPlace(
+        std::vector<Told>& all, const FixedRect& frame, bool isCell)
     {
         const auto isOnLeft = [&](const Told& one) {
             return isBesideFrame(one.place, frame) && centerOf(one.place) < frame.left;
@@ -425,7 +453,7 @@ private:
                     && std::abs(double(one.place.bottom) - next.place.top) < height / 2
                     && std::abs(double(one.place.left) - next.place.left) < height);
         };
-        while (place != all.end() && goesOn(*std::prev(place), *place))
+        while (!isCell && place != all.end() && goesOn(*std::prev(place), *place))
             ++place;
         return place;
     }
@@ -433,6 +461,7 @@ private:
     const PageTexts& texts_;
     const std::vector<TabStop>& stops_;
     std::vector<FixedRect> frames_;
+    std::size_t parts_ = 0; // how many of them have a heading; the others are cells with answers
     std::size_t firstRow_ = 0; // of the next part
 };
 

@@ -129,6 +129,13 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[5       ]", "Seller         Buyer"},
                 "Price: [1   ] Date [2       ] Date [3       ] Seller [4       ] Buyer "
                 "[5       ] "},
+            // One of the answers asks for more.
+            {{"(1) breakfast              Remarks", "(2) lunch: [3 ] persons    [4     ]",
+                 "(5) dinner", "", "Name  [6   ]"},
+                "(1) breakfast (2) lunch: [3 ] persons (5) dinner Remarks [4     ] Name [6   ] "},
+            {{"Do you rent out rooms to   (1) no",
+                 "other persons?             (2) yes, for [3   ] euros"},
+                "Do you rent out rooms to other persons? (1) no (2) yes, for [3   ] euros "},
             // One caption below the last two fields
             {{"Name [1    ]    Phone [2     ]", "", "[3      ]   [4               ]",
                  "Date Signature"},
@@ -743,6 +750,29 @@ TEST(ReadingOrder, TellsTheLabelOfALargeFieldBehindTheRowAboveIt)
             {{0, Kind::field, at(305, 741, 471, 730)}, {1, Kind::field, at(242, 720, 465, 681)}},
             {"[1]", "[2]"}),
         "Name [1] Address [2] ");
+}
+
+TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(120, 742, 163, 728), at(303, 726, 329, 712), at(392, 726, 403, 712),
+        at(60, 705, 184, 690), at(244, 705, 280, 690), at(244, 690, 301, 675),
+        at(244, 674, 275, 660)};
+    texts.words
+        = {"Last job", "from", "to", "How did you hear of us?", "friends", "newspaper", "other:"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    texts.frames = {at(57, 746, 226, 709), at(227, 746, 538, 709), at(57, 709, 226, 657),
+        at(227, 709, 538, 657)};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(300, 741, 466, 730)}, {1, Kind::field, at(334, 726, 387, 714)},
+                {2, Kind::field, at(408, 726, 461, 714)}, {3, Kind::box, at(230, 702, 238, 694)},
+                {4, Kind::box, at(230, 687, 238, 679)}, {5, Kind::box, at(230, 672, 238, 664)},
+                {6, Kind::field, at(278, 674, 416, 662)}},
+            {"[1]", "[2]", "[3]", "(4)", "(5)", "(6)", "[7]"}),
+        "Last job [1] from [2] to [3] How did you hear of us? (4) friends (5) newspaper (6) other: "
+        "[7] ");
 }
 
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
