@@ -11,6 +11,9 @@ enum class DocIdPart {
     ofFormerRevision = 3, // and those behind it: the changing ones before others added to its file
 };
 std::string GetDocIdBytes(PDDoc document, DocIdPart part);
+// Some programs make the changing one from the second in which they save, and nothing else: all
+// that a script writes with them in a row may have the same.
+bool HasDocIdOfItsSecond(PDDoc document);
 
 // Searches the documents on screen: `PeluView.enumViewDocs(hostCallback<MatchDocByPermanentId>(),
 // &query)`.

@@ -48,6 +48,19 @@ done
 expect 0 '' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/twin.pdf" click addf answer Yes click OK
 grep -q "'twin.pdf' says the same as 'guest" "$work/err" || fail 'an answer without its XFA part is a later version of itself'
 
+# A script gives all that it saves in one second the same identifier. Who has written several texts is himself under any name.
+cp "$table" "$work/portal.pdf"
+add=()
+for texts in Roe:Mia Roe:Noah Kai:; do
+    expect 0 '' "$work/fair.pdf" type Name "${texts%:*}" type Kid1.Name "${texts#*:}" save "$work/out.pdf"
+    qpdf --static-id "$work/out.pdf" "$work/$texts.pdf" 2>"$work/err"
+    cp "$work/$texts.pdf" "$work/$texts again.pdf"
+    add+=(answer "$work/$texts.pdf" click addf answer "$work/$texts again.pdf" click addf)
+done
+"$program" "$work/portal.pdf" menu 'Compile Returned Forms...' "${add[@]}" answer Yes click OK rows >"$work/out" 2>"$work/err"
+grep -q '^7	.*	Kai	' "$work/out" && [ "$(grep -c 'already is in' "$work/err")" = 2 ] && grep -q "the same as 'Kai: again.pdf' in everything" "$work/err" && ! grep -q 'other values' "$work/err" ||
+    fail "answers with one identifier are taken for each other: $(<"$work/err")"
+
 # Others who keep the table have another time.
 received=$(TZ=Asia/Tokyo "$program" "$table" rows answer "$work/tokyo.csv" menu 'Export Responses...' 2>"$work/err" | sed -n 2p | cut -f 3)
 grep -q "\"${received:?}" "$work/tokyo.csv" || fail "the table says $received, and not its export: $(cat "$work/tokyo.csv")"

@@ -782,7 +782,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         std::ranges::move(ListMarksOfCopy(form, copy), std::back_inserter(answer.copies));
     if (isFromFolder && !IsAsSent(form))
         answer.replaced = takenFiles_.responsesOf(response.file->name);
-    if (isKnownByBytes) {
+    if (isKnownByBytes && !(answer.hasTexts && hasIdOfCopy(form))) {
         if (!isFromFolder)
             answer.file = ToAnswerFile(GetPathOfDocument(form.getPDDoc()));
         answer.bytes = BytesToHexText(ComputeMD5(id.utf8())).utf8();
@@ -997,11 +997,17 @@ CAS::Text ResponseCompiler::identify(DocFormState& form)
     return AddDigest(std::move(id), ComputeMD5(values));
 }
 
-bool ResponseCompiler::hasOwnId(DocFormState& form)
+bool ResponseCompiler::hasOwnId(const DocFormState& form)
+{
+    return !form.getWorkflowText("submissionId").isEmpty()
+        || (hasIdOfCopy(form) && !HasDocIdOfItsSecond(form.getPDDoc()));
+}
+
+// Which may still be that of all that were saved in one second.
+bool ResponseCompiler::hasIdOfCopy(const DocFormState& form)
 {
     const CAS::Text copy = GetIdOfCopy(form.getPDDoc());
-    return !form.getWorkflowText("submissionId").isEmpty()
-        || (!copy.isEmpty() && !isOfBlankForm(form, copy));
+    return !copy.isEmpty() && !isOfBlankForm(form, copy);
 }
 
 // Whether it is that of a form which was sent out, and so of everybody's copy.
@@ -1082,7 +1088,8 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
     // People also send the file by itself, to be sure.
     const CAS::Text copy
         = isSent ? form.getWorkflowText("documentId") : GetIdOfCopy(form.getPDDoc());
-    if (!copy.isEmpty() && !isOfBlankForm(form, copy))
+    const bool tellsPerson = isSent || answer.hasTexts || !HasDocIdOfItsSecond(form.getPDDoc());
+    if (!copy.isEmpty() && !isOfBlankForm(form, copy) && tellsPerson)
         (isSent ? answer.contents : answer.identities).push_back(digestWith(copy.utf8()));
     if (isSent || submission.isEmpty())
         answer.identities.push_back(digestWith((isSent ? submission : name).utf8()));

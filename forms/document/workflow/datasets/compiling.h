@@ -79,7 +79,8 @@ public:
 
 private:
     CAS::Text identify(DocFormState& form);
-    bool hasOwnId(DocFormState& form);
+    bool hasOwnId(const DocFormState& form);
+    bool hasIdOfCopy(const DocFormState& form);
     bool isOfBlankForm(const DocFormState& form, const CAS::Text& id);
     CAS::Text findSubmission(const DocFormState& form);
     Answer digestAnswer(DocFormState& form, const CAS::Text& name);
