@@ -3,6 +3,7 @@
 #include "pellumo/app/words/answer_cells.h"
 #include "pellumo/app/words/captions_below.h"
 #include "pellumo/app/words/column_breaks.h"
+#include "pellumo/app/words/column_heads.h"
 #include "pellumo/app/words/field_stacks.h"
 #include "pellumo/app/words/justified_lines.h"
 #include "pellumo/app/words/wrapped_captions.h"
@@ -81,6 +82,7 @@ private:
             noteWords(line, texts.words);
         lines = readLines(
             std::move(lines), texts.drawn, stops, bottom == std::numeric_limits<double>::lowest());
+        findColumnHeads(lines, stops);
         for (PageLine& line : lines)
             for (std::size_t& text : line.texts)
                 text = numbers[text];

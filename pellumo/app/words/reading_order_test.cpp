@@ -129,6 +129,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[5       ]", "Seller         Buyer"},
                 "Price: [1   ] Date [2       ] Date [3       ] Seller [4       ] Buyer "
                 "[5       ] "},
+            // Heads of columns whose rows have their own captions
+            {{"           Out             Back", "Day, time  [1   ] [2 ]     [3   ] [4 ]",
+                 "Mileage    [5   ]          [6   ]"},
+                "Out Back Day, time [1   ] [2 ] [3   ] [4 ] Mileage [5   ] [6   ] "},
             // One of the answers asks for more.
             {{"(1) breakfast              Remarks", "(2) lunch: [3 ] persons    [4     ]",
                  "(5) dinner", "", "Name  [6   ]"},
