@@ -56,10 +56,13 @@ public:
         const auto add = [&](std::size_t first, std::size_t end, bool isLast, bool isGrid) {
             std::optional<FieldTable> table
                 = read(std::span{rows}.subspan(first, end - first), isGrid);
-            // Sums may lack what the other rows tell, as a price.
             std::size_t sums = end;
             const std::size_t most
                 = std::max_element(&rows[first], &rows[first] + (end - first), isShorter)->size();
+            if (!table && end > first + 2 && rows[first].size() < most)
+                table = read(
+                    std::span{rows}.subspan(first + 1, end - first - 1), isGrid, &rows[first]);
+            // Sums may lack what the other rows tell, as a price.
             while (!table && sums > first + 2 && end - sums < 3 && rows[sums - 1].size() < most)
                 table = read(std::span{rows}.subspan(first, --sums - first), isGrid);
             if (isLast && end < rows.size() && !isApart(rows[end - 1], rows[end]))
@@ -220,14 +223,17 @@ private:
         });
     }
 
-    std::optional<FieldTable> read(std::span<const StopRow> rows, bool isGrid = false)
+    // What was carried over from the last page may stand above the other rows.
+    std::optional<FieldTable> read(
+        std::span<const StopRow> rows, bool isGrid = false, const StopRow* carried = nullptr)
     {
         rows_ = rows;
+        carried_ = carried;
         columns_.clear();
         hasSharedHeads_ = false;
         top_ = std::numeric_limits<double>::lowest();
         bottom_ = std::numeric_limits<double>::max();
-        for (const std::size_t i : rows.front())
+        for (const std::size_t i : carried ? *carried : rows.front())
             top_ = std::max(top_, double(stops_[i].place.top));
         for (const std::size_t i : rows.back()) {
             const FixedRect& stop = stops_[i].place;
@@ -269,6 +275,8 @@ private:
                 && std::any_of(texts[i].begin(), texts[i].end() - (i == names ? 1 : 0),
                     [](const auto& cell) { return cell.empty(); }))
                 return std::nullopt;
+        if (carried && !addCarried(table))
+            return std::nullopt;
         addRows(table, texts, isWithEachField);
         return isAlone(table) && !isInPageColumn() ? std::optional{std::move(table)} : std::nullopt;
     }
@@ -286,7 +294,7 @@ private:
                         cells.push_back({columns_[i].left, {std::move(texts[i][row])}});
                 } else if (next < rows_[row].size()
                     && isOver(stops_[rows_[row][next]].place, columns_[i])) {
-                    if (isWithEachField || hasHoles)
+                    if (isWithEachField || hasHoles || (carried_ && row == 0))
                         cells.push_back({columns_[i].told, {columns_[i].head}});
                     cells.push_back({columns_[i].told, {{}, rows_[row][next++]}});
                 }
@@ -349,11 +357,26 @@ private:
         return different.size();
     }
 
-    // The last row may have its name in the place of a field, and fields in some columns only.
-    void addSums(FieldTable& table, const StopRow& row) const
+    bool isCarried(const FixedRect& text) const
     {
-        double bottom = table.bottom;
+        return carried_ && isBeside(text, stops_[carried_->front()].place);
+    }
+
+    bool addCarried(FieldTable& table) const
+    {
         PlacedCells cells;
+        if (!addFields(cells, *carried_))
+            return false;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (isCarried(texts_.places[i]))
+                cells.push_back({double(texts_.places[i].left), {{i}}});
+        addRow(table, std::move(cells));
+        return true;
+    }
+
+    // With the heads of their columns
+    bool addFields(PlacedCells& cells, const StopRow& row) const
+    {
         for (const std::size_t i : row) {
             const FixedRect& place = stops_[i].place;
             const auto column = std::ranges::find_if(columns_, [&](const Column& one) {
@@ -361,11 +384,22 @@ private:
                     && std::abs(place.right - one.right) < 2 * aside;
             });
             if (column == columns_.end())
-                return;
+                return false;
             cells.push_back({column->told, {column->head}});
             cells.push_back({column->told, {{}, i}});
-            bottom = std::min(bottom, double(place.bottom));
         }
+        return true;
+    }
+
+    // The last row may have its name in the place of a field, and fields in some columns only.
+    void addSums(FieldTable& table, const StopRow& row) const
+    {
+        PlacedCells cells;
+        if (!addFields(cells, row))
+            return;
+        double bottom = table.bottom;
+        for (const std::size_t i : row)
+            bottom = std::min(bottom, double(stops_[i].place.bottom));
         const auto isHere = [&](const FixedRect& place) {
             return middleOf(place) < table.bottom && middleOf(place) >= bottom;
         };
@@ -402,7 +436,8 @@ private:
                 return false;
         std::vector<std::size_t> texts;
         for (std::size_t i = 0; i < texts_.places.size(); ++i)
-            if (const double middle = middleOf(texts_.places[i]); middle < top_ && middle > bottom_)
+            if (const double middle = middleOf(texts_.places[i]);
+                middle < top_ && middle > bottom_ && !isCarried(texts_.places[i]))
                 texts.push_back(i);
         std::ranges::stable_sort(texts, {}, [&](std::size_t i) { return texts_.places[i].left; });
         const std::size_t withStops = columns_.size();
@@ -864,6 +899,7 @@ private:
     const std::vector<TabStop>& stops_;
     // Of the table that is being read
     std::span<const StopRow> rows_;
+    const StopRow* carried_ = nullptr;
     std::vector<Column> columns_; // from the left
     // What the rows are for. A field may stand on each side of that, which has no head then.
     Column* names_ = nullptr;

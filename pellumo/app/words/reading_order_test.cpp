@@ -549,6 +549,11 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "Sums             [7  ]", "", "Thanks"},
                 "Article Pieces Value [1    ] [2   ] [3  ] [4    ] [5   ] [6  ] Sums Value [7  ] "
                 "Thanks "},
+            // What the last page ended with
+            {{"Date    Text        Sum", "        Before      [1  ]", "[2   ]  [3       ]  [4  ]",
+                 "[5   ]  [6       ]  [7  ]", "Name [8  ]"},
+                "Date Text Sum Before Sum [1  ] Date [2   ] Text [3       ] Sum [4  ] [5   ] "
+                "[6       ] [7  ] Name [8  ] "},
             // No row has all fields.
             {{"Shirts  S    M    L", "Women   [1]  [2]", "Men          [3]  [4]", "Boys    [5]",
                  "Name [6      ]"},
