@@ -1,6 +1,7 @@
 #include "pellumo/script/engine_library.h"
 
 #include "pellumo/core/errors.h"
+#include "system/engine_promises.h"
 
 #include <cstdlib>
 #include <dlfcn.h>
@@ -51,6 +52,7 @@ EngineLibrary load()
         pellumo::raiseError(errMissingLibrary, dlerror());
     ENGINE_FUNCTIONS(FUNCTION)
 #undef FUNCTION
+    os::EnginePromises::enqueue = dlsym(library, os::EnginePromises::nameOfEnqueue);
     // The engine reads its options when it is first used. A function that ended with a call would
     // leave no trace of having made it, and so pass for its own caller: see isCalledByConsole().
     setenv("JSC_useTailCalls", "false", 1);

@@ -325,7 +325,9 @@ TEST_F(LimitsTest, EndlessScriptsAreStoppedBeyondAnyCatch)
     for (const char* script : {"for (;;) try { for (;;); } catch (e) {} finally { continue }",
              "for (;;) try { nest('for (;;);') } catch (e) {}",
              "try { nest('for (;;);') } catch (e) {} for (;;);", "({toString() { for (;;); }})",
-             "for (;;) info", "throw {toString() { for (;;); }}"}) {
+             "for (;;) info", "throw {toString() { for (;;); }}",
+             "(async function() { for (;;) await 0; })()",
+             "(function f() { Promise.resolve().then(f); })()"}) {
         document = newDocument(1);
         ESHFT.defineMethod(global(), "nest", nest);
         EXPECT_THAT(run(script), HasSubstr("threw")) << script;

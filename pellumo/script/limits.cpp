@@ -5,6 +5,7 @@
 #include "pellumo/script/script.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/ui/ui.h"
+#include "system/engine_promises.h"
 #include "system/evaluation_time.h"
 
 #include <algorithm>
@@ -151,14 +152,19 @@ std::int64_t megabytesKept()
     }
 }
 
+bool isToEnd()
+{
+    const std::lock_guard lock{watch.mutex};
+    return watch.isLimited && (!watch.isRunning || !watch.verdict.empty());
+}
+
 // The engine asks only once unless the limit is set again, and a script that was ended may have
 // been called by another one.
 bool shouldStop(JSContextRef, void* group)
 {
     js().JSContextGroupSetExecutionTimeLimit(
         static_cast<JSContextGroupRef>(group), secondsBetweenQuestions, shouldStop, group);
-    const std::lock_guard lock{watch.mutex};
-    return watch.isLimited && (!watch.isRunning || !watch.verdict.empty());
+    return isToEnd();
 }
 
 }
@@ -239,6 +245,7 @@ std::function<void(const std::string&)>& lastGuard()
 
 void watchScripts(JSContextGroupRef group)
 {
+    os::EnginePromises::mayGoOn = [] { return !isToEnd(); };
     shouldStop(nullptr, const_cast<OpaqueJSContextGroup*>(group));
 }
 
