@@ -60,6 +60,12 @@ form shown "<field name='on' locale='de_DE'><ui><dateTimeEdit/></ui><value><date
 echo '<f><on>28.12.2026</on><kind>Hotel</kind></f>' >"$work/data.xml"
 expect 0 '^f\[0\].next\[0\]	text	46384$' "$work/shown.pdf" import "$work/data.xml" fields save "$work/stored.pdf"
 [ "$(data "$work/stored.pdf" 'concat(//on, //kind)')" = 2026-12-28h ] || fail "what is shown is stored: $(cat "$work/data.xml")"
+form french "<field name='on' locale='fr_FR'><ui><dateTimeEdit/></ui><value><date/></value></field>
+    <field name='next'><calculate><script>Date2Num(on, \"YYYY-MM-DD\") + 1</script></calculate></field>" ''
+for text in 28-12-2026 '28 12 2026' '28 déc 2026'; do
+    echo "<f><on>$text</on></f>" >"$work/data.xml"
+    expect 0 '^f\[0\].next\[0\]	text	46384$' "$work/french.pdf" import "$work/data.xml" fields
+done
 for text in soon 1999 310504; do
     echo "<f><on>$text</on><year>1999</year></f>" >"$work/data.xml"
     expect 0 "^f\[0\].on\[0\]	text	$text$" "$work/shown.pdf" import "$work/data.xml" fields

@@ -680,12 +680,45 @@ xqString readTypedDate(XFAFieldImpl& field, const xqString& typed)
     return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
 }
 
+// "3/5/1999" for "3-5-1999", if the field or its language writes that, and "3 déc. 1999" for
+// "3 déc 1999".
+xqString withMarksOfField(XFAFieldImpl& field, const xqString& typed)
+{
+    constexpr std::string_view digits = "0123456789", marks = "/.-";
+    constexpr int shortDate = 1;
+    std::string text(xqString(typed).trimBlank().view());
+    if (text.find_first_not_of("0123456789- ") == text.npos) {
+        std::string pattern;
+        for (XFAPictureImpl* picture : {peekPicture(field, XFATag::ui), peekFormatPicture(field)})
+            if (picture)
+                pattern += picture->getPattern().view();
+        pattern += GetXFAPageLocale(field).getDatePattern(shortDate).view();
+        if (const std::size_t mark = pattern.find_first_of(marks); mark != pattern.npos)
+            for (char& each : text)
+                if (digits.find(each) == digits.npos)
+                    each = pattern[mark];
+    } else if (const std::size_t month = text.find_first_not_of("0123456789. ");
+               month != text.npos) {
+        if (const std::size_t end = text.find(' ', month);
+            end != text.npos && marks.find(text[end - 1]) == marks.npos)
+            text.insert(end, 1, '.');
+    }
+    return xqString(text);
+}
+
 }
 
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text)
 {
-    const xqString date = readTypedDate(field, text), plain = inPlainForm(text);
-    return date.isEmpty() && plain != text ? readTypedDate(field, plain) : date;
+    xqString date = readTypedDate(field, text);
+    const xqString plain = inPlainForm(text);
+    if (date.isEmpty() && plain != text)
+        date = readTypedDate(field, plain);
+    if (!date.isEmpty() || !HoldsXFADateOrTime(field)
+        || GetXFAValueContent(field).getTag() == XFATag::time)
+        return date;
+    const xqString marked = withMarksOfField(field, plain);
+    return marked == plain ? date : readTypedDate(field, marked);
 }
 
 namespace {
