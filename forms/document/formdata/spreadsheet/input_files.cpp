@@ -41,6 +41,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/copy_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -71,6 +72,7 @@
 
 #include <strings.h>
 
+#include <algorithm>
 #include <charconv>
 #include <functional>
 
@@ -412,6 +414,47 @@ CAS::Text aboutFile(const char* message, const CAS::Path& path)
     return text;
 }
 
+// A field of a further copy of the form, if somebody has joined several in one file.
+CAS::Text findFieldOfJoinedCopy(PDDoc form)
+{
+    constexpr std::u16string_view unnamed = u"dummyFieldName"; // as PDFBox calls them
+    std::set<std::u16string> own, copied;
+    std::size_t countUnnamed = 0;
+    CAS::Text first;
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    if (!fields)
+        return first;
+    fields->forEachField(true, [&](CPDField* field) {
+        const CAS::Text name = field->getFullName().toText();
+        const std::u16string whole{name.units()}, ofOne = GetNameInOneForm(whole);
+        const bool isUnnamed = whole.starts_with(unnamed);
+        countUnnamed += isUnnamed;
+        if (ofOne != whole)
+            copied.insert(ofOne);
+        else if (!isUnnamed)
+            own.insert(whole);
+        if ((isUnnamed || ofOne != whole) && first.isEmpty())
+            first = name;
+        return true;
+    });
+    const bool isWhole
+        = !own.empty() && (countUnnamed >= own.size() || std::ranges::includes(copied, own));
+    return isWhole ? first : CAS::Text{};
+}
+
+// An XFA form has the data of one alone.
+void tellOfJoinedCopies(PDDoc form, const CAS::Path& path, InputReports& reports)
+{
+    const CAS::Text field = findFieldOfJoinedCopy(form);
+    if (field.isEmpty())
+        return;
+    if (XFA.isXFADocument(form))
+        return reports.add(aboutFile("OneOfJoined", path));
+    CAS::Text note = aboutFile("JoinedCopies", path);
+    note.replaceCString("%2", field);
+    reports.addNote(note, path.getNameAsText(CAS::PathName::display));
+}
+
 void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)
 {
     const auto collect = [&](const xqDocument& data, OrderedTextSet* attributes = nullptr) {
@@ -439,6 +482,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             return collected.otherFormats.add(std::move(input));
         }
         readFormRow(input.form(), rowKey, collected);
+        tellOfJoinedCopies(input.form(), path, collected.reports);
         if (XFA.isXFADocument(input.form()) ? IsPrintedXFAForm(input.form())
                                             : !HasFieldsAnywhere(input.form()))
             collected.reports.add(aboutFile("HasNoFields", path));
