@@ -4,8 +4,48 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <string>
 #include <string_view>
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+
+enum class Capitals { count, areShown }; // the field's own format may show all letters as such
+
+// Whether everybody reads the same. Programs end lines in their own way, write "ü" as one character
+// or as two, and have blanks at which no line ends. How many blanks there are, nobody sees.
+inline bool isSameText(
+    std::string_view one, std::string_view other, Capitals capitals = Capitals::count)
+{
+    const auto plain = [capitals](std::string_view text) {
+        UErrorCode status = U_ZERO_ERROR;
+        icu::UnicodeString letters = icu::UnicodeString::fromUTF8(
+            icu::StringPiece{text.data(), static_cast<std::int32_t>(text.size())});
+        if (capitals == Capitals::areShown)
+            letters.foldCase();
+        if (const icu::Normalizer2* const composing = icu::Normalizer2::getNFCInstance(status))
+            letters = composing->normalize(letters, status);
+        std::u16string words;
+        char16_t gap = 0;
+        for (std::int32_t i = 0; i < letters.length(); ++i) {
+            const char16_t letter = letters[i];
+            if (letter == u'\n' || letter == u'\r') {
+                gap = u'\n';
+            } else if (u_isspace(letter)) {
+                gap = gap ? gap : u' ';
+            } else {
+                if (gap && !words.empty())
+                    words += gap;
+                gap = 0;
+                words += letter;
+            }
+        }
+        return words;
+    };
+    return one == other || plain(one) == plain(other);
+}
 
 // Whether people have typed the same: "500" and "500,00" are one amount in all languages. Of
 // accounts, telephone numbers and postcodes, each digit counts, also a zero in front.

@@ -278,8 +278,8 @@ bool saysWords(CosObj widget, HostText text)
 bool DrawnWords::isSame(const DrawnWords& other) const
 {
     return hasPicture == other.hasPicture
-        && (isSameEntry(text, other.text) || isFormattedFrom(text, other.text)
-            || isFormattedFrom(other.text, text));
+        && (isSameEntry(text, other.text) || isSameText(text, other.text)
+            || isFormattedFrom(text, other.text) || isFormattedFrom(other.text, text));
 }
 
 }

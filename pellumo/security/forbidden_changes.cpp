@@ -191,7 +191,7 @@ bool isSameChoice(CosObj field, const DrawnWords& said, const DrawnWords& says)
 }
 
 // Whether both texts are one amount, date, time or telephone number, as the field's own format
-// reads them: its values, or what pages show.
+// reads them, or one name in capitals: its values, or what pages show.
 bool isSameByFormat(const RevisionForm& form, const std::string& name, const std::string& one,
     const std::string& other, bool areShown)
 {
@@ -203,6 +203,8 @@ bool isSameByFormat(const RevisionForm& form, const std::string& name, const std
             + literal + "(?:," + literal + R"re(){0,6})\))re";
     }()};
     const std::string formats = form.actionsOfField(name).others;
+    if (formats.find("erCase()") != formats.npos && isSameText(one, other, Capitals::areShown))
+        return true;
     std::smatch found;
     return std::regex_search(formats, found, format)
         && script::runInConsole(nullptr,
@@ -457,9 +459,8 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     const bool isPlainText
         = isText && !signedForm.isXFA() && signedForm.actionsOfField(name).others.empty();
     if (!hasMovedBlanks(was, is) && !(isPlainText && haveOtherDecimals(was, is))
-        && (hasSameItem(before, now) || isSameEntry(was, is)
-            || withoutLayout(was) == withoutLayout(is) || isSameShownAmount(before, now)
-            || isSameByFormat(signedForm, name, was, is, false)
+        && (hasSameItem(before, now) || isSameEntry(was, is) || isSameText(was, is)
+            || isSameShownAmount(before, now) || isSameByFormat(signedForm, name, was, is, false)
             || isSameOnPage(signedForm, name, before, now))) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry

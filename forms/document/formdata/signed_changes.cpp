@@ -1,6 +1,7 @@
 #include "forms/document/formdata/signed_changes.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_revision.h"
@@ -12,7 +13,6 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
-#include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/support/told_value.h"
@@ -41,6 +41,9 @@
 #include <map>
 #include <string>
 #include <utility>
+
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
 
 namespace {
 
@@ -166,20 +169,6 @@ void leaveOutUnsigned(std::map<std::string, CAS::Text>& entries, PDDoc document)
     });
 }
 
-// "(555) 123-4567" for 5551234567, in a field that shows the former.
-bool isSameSpecialNumber(CPDField& field, const CAS::Text& one, const CAS::Text& other)
-{
-    const auto digitsOf = [](std::string text) {
-        std::erase_if(text, [](char each) {
-            return std::string_view{"()-. "}.find(each) != std::string_view::npos;
-        });
-        return text;
-    };
-    const std::string digits = digitsOf(one.utf8());
-    return digits.find_first_not_of("0123456789") == digits.npos && digits == digitsOf(other.utf8())
-        && LoadFieldScripts(&field).format.utf8().starts_with("AFSpecial_Format");
-}
-
 // As the field reads them: other programs write "1.250" for the 1250 that is typed into it here.
 bool isSameEntryOf(const FieldAdaptor& field, const CAS::Text& one, const CAS::Text& other)
 {
@@ -188,7 +177,7 @@ bool isSameEntryOf(const FieldAdaptor& field, const CAS::Text& one, const CAS::T
     if (field.getKind() == FieldAdaptor::Kind::text && own && format == TypedFormat::text
         && haveOtherDecimals(one.utf8(), other.utf8()))
         return false;
-    if (IsSameFieldText(one.utf8(), other.utf8()) || (own && isSameSpecialNumber(*own, one, other)))
+    if (IsSameFieldText(one.utf8(), other.utf8()))
         return true;
     const auto read = [&](const CAS::Text& value) {
         return GetMeantValue(*own, format, FormString::fromText(value.handle())).toText().utf8();
@@ -265,21 +254,45 @@ std::vector<XFAOwnValue> listPutBack(
     return putBack;
 }
 
+// "(555) 123-4567" for 5551234567, and "ZOË LEE" for "Zoë Lee", where the format shows them alike.
+bool isShownAlike(CPDField& field, const FormString& one, const FormString& other)
+{
+    const auto lettersOf = [](const FormString& text) {
+        icu::UnicodeString letters;
+        for (const char16_t unit : text.units())
+            if (u_isalnum(unit))
+                letters.append(unit);
+        return letters.foldCase();
+    };
+    return field.getType() == "Tx"_atom && lettersOf(one) == lettersOf(other)
+        && field.getDisplayValue(one) == field.getDisplayValue(other);
+}
+
+// What others had written into the file before it was opened has been told, and is no doing of the
+// person's. Nor has he replaced what the pages show as before.
+void leaveOutUntouched(std::vector<XFAOwnValue>& replaced, PDDoc document)
+{
+    const FileCopy copy = replaced.empty() ? nullptr : OpenFileCopy(document);
+    if (!copy)
+        return;
+    std::erase_if(replaced, [&](const XFAOwnValue& entry) {
+        const FormString name = FormString::fromText(entry.field.handle());
+        CPDField *const before = FindFieldByName(GetAllFields(copy.get(), true), name),
+                        *const now = FindFieldByName(GetAllFields(document, true), name);
+        if (!before || !now)
+            return !before && !now;
+        const FormString value = GetWholeValue(*now);
+        return GetWholeValue(*before) == value
+            || isShownAlike(*before, FormString::fromText(entry.value.handle()), value);
+    });
+}
+
 }
 
 bool IsSameFieldText(std::string_view one, std::string_view other)
 {
-    // Each program ends lines in its own way.
-    const auto withLineFeeds = [](std::string_view text) {
-        std::string lines;
-        for (std::size_t i = 0; i < text.size(); ++i)
-            if (text[i] != '\r')
-                lines += text[i];
-            else if (!text.substr(i + 1).starts_with('\n'))
-                lines += '\n';
-        return lines.empty() ? "0" : lines;
-    };
-    return isSameEntry(withLineFeeds(one), withLineFeeds(other));
+    const auto withNothing = [](std::string_view text) { return text.empty() ? "0" : text; };
+    return isSameEntry(withNothing(one), withNothing(other)) || isSameText(one, other);
 }
 
 SignedFormChanges::SignedFormChanges(PDDoc document)
@@ -345,6 +358,8 @@ void TellOfReplacedSignedEntries(PDDoc document)
         std::ranges::move(
             listPutBack(state->signedEntries, document), std::back_inserter(replaced));
     });
+    if (IsSignedPlainForm(document))
+        StopErrors([&] { leaveOutUntouched(replaced, document); });
     TellOfReplacedSignedEntries(document, replaced);
     state->knowsKeptSignatures |= !replaced.empty();
 }

@@ -178,6 +178,8 @@ sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (19043002345),; s,2 5 Td (900) Tj E
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (3.10),; s,(900) Tj ET ,(3.10) Tj ET,' "$work/layered.pdf" >"$work/clause.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (5551234567) /AA << /F << /S /JavaScript /JS (AFSpecial_Format\(2\)) >> >>,
     s,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT /F 12 Tf((555) 123-4567)Tj ET    ,' "$work/layered.pdf" >"$work/phoned.pdf"
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (Zoe Lee) /AA << /F << /S /JavaScript /JS (event.value=event.value.toUpperCase\(\)) >> >>,
+    s,(900) Tj ET    ,(ZOE LEE) Tj ET,' "$work/layered.pdf" >"$work/cased.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (Ring 12 3),; s,(900) Tj ET      ,(Ring 12 3) Tj ET,' "$work/layered.pdf" >"$work/housed.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
@@ -234,6 +236,9 @@ coded::/V (19043002345):/V (019043002345):"paid" was "19043002345" and is "01904
 clause::/V (3.10):/V (3.1):"paid" was "3.10" and is "3.1"
 phoned::/V (5551234567):/V ((555) 123-4567):
 phoned::/V (5551234567):/V ((555) 123-4568):"paid" was "5551234567" and is "(555) 123-4568"
+cased::/V (Zoe Lee):/V (ZOE LEE):
+cased::/V (Zoe Lee):/V (ZOE LEA):"paid" was "Zoe Lee" and is "ZOE LEA"
+cased::(ZOE LEE) Tj:(Zoe Lee) Tj:
 housed::/V (Ring 12 3):/V (Ring  12 3):
 housed::/V (Ring 12 3):/V (Ring 1 23):"paid" was "Ring 12 3" and is "Ring 1 23"
 dated::/V (05 Jun 2031):/V (5.6.2031):
@@ -271,9 +276,11 @@ expect 0 '' "$work/agreed.pdf" type name Bob type member 12345678 save "$work/ag
 grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'nobody hears that he replaces a certified entry'
 expect 0 '' "$work/agreed.pdf" fields
 grep -A 1 'Signed entries .* since "seal"' "$work/err" | grep -q '"name" was "Ann" and is "Bob"' || fail 'nobody hears of a replaced entry'
-# Who types the same again has replaced nothing, however another program had ended its lines, or written a telephone number.
+expect 0 '' "$work/agreed.pdf" type member 87654321 save "$work/agreed-too.pdf"
+! grep -q 'when the form was signed' "$work/err" || fail 'who enters something else hears that he has replaced what others had'
+# Who types the same again has replaced nothing, however another program had ended its lines, or the form shows a telephone number or a name.
 sed 's,/Ff 1 /T (paid) /V (900),/Ff 4096 /T (paid) /V (A\\nB),; s,(900) Tj ET,(A B) Tj ET,' "$work/layered.pdf" >"$work/lined.pdf"
-for typed in lined:$'A\nB' 'phoned:(555) 123-4567'; do
+for typed in lined:$'A\nB' 'phoned:(555) 123-4567' 'cased:ZOE LEE' housed:$'Ring\u00a012 3 '; do
     sign "$work/${typed%%:*}.pdf" seal ''
     expect 0 '' "$work/${typed%%:*}.pdf" type paid "${typed#*:}" save "$work/same.pdf"
     ! grep -q 'when the form was signed' "$work/err" || fail "the same text is another one: ${typed%%:*}"

@@ -101,13 +101,15 @@ TEST_F(DataSetTest, AFormIsFilledInOnceAValueIsNotItsOwn)
     }
 }
 
-TEST(ReturnedTotals, AreTheSameButForWhatARowRounds)
+TEST_F(DataSetTest, TotalsAreTheSameForWhoReadsThem)
 {
     for (const auto& [first, second, isSame] :
         std::initializer_list<std::tuple<const char*, const char*, bool>>{
             {"0.30000000000000004", "0.3", true}, {"", "0,00", true}, {"0.31", "0.3", false},
-            {"", "7", false}, {"none", "0", false}})
-        EXPECT_EQ(IsSameTotal(CAS::Text::fromBytes(first), CAS::Text::fromBytes(second)), isSame)
+            {"", "7", false}, {"none", "0", false}, {"M\u00FCller", "Mu\u0308ller", true},
+            {"Jane\u00A0Roe\r\n12 Kent Rd", "Jane Roe\n12  Kent Rd ", true},
+            {"Ring 12 3", "Ring 1 23", false}, {"10\u00B2", "102", false}})
+        EXPECT_EQ(IsSameTotal(CAS::Text::fromUTF8(first), CAS::Text::fromUTF8(second)), isSame)
             << first << " " << second;
 }
 

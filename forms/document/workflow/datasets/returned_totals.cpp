@@ -39,6 +39,7 @@
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/same_entry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -77,6 +78,7 @@ bool isByHand(CPDField& field, const CAS::Text& calculated)
 bool saysWhatWasSent(CPDField& field, const FormString& sent, const FormString& now)
 {
     return sent.isEmpty() || ReadNumberByHand(field, sent) == now
+        || isSameText(sent.toText().utf8(), now.toText().utf8())
         || (GetTypedFormat(field) == TypedFormat::text && MayBeSameAmount(sent, now));
 }
 
@@ -199,7 +201,7 @@ bool IsSameTotal(const CAS::Text& first, const CAS::Text& second)
         return all.find_first_not_of("0.,") == all.npos ? 0.0 : readNumericText(all); // "0,00"
     };
     const std::optional<double> one = numberIn(first), other = numberIn(second);
-    return first.compare(second) == 0
+    return isSameText(first.utf8(), second.utf8())
         || (one && other && std::abs(*one - *other) <= 1e-9 * std::abs(*one));
 }
 

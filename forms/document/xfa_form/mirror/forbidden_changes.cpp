@@ -40,6 +40,7 @@
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/placeholder_item.h"
+#include "pellumo/api/same_entry.h"
 
 #include <algorithm>
 #include <array>
@@ -487,7 +488,9 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const bool wasShown = signedField && HasXFAFieldData(*now)
             && !IsNull(signedField->CPDField::getEntry("V"_atom)) // of a box that is off
             && !GetWholeValue(*signedField).isEmpty() && SaysXFAValue(*signedField, *now);
-        if (!isFilledSince && (wasShown || IsSameXFAValue(*before, was, is))) {
+        if (!isFilledSince
+            && (wasShown || IsSameXFAValue(*before, was, is)
+                || isSameText(was.view(), is.view()))) {
             // What nobody has signed gives way to the form's data, which is told.
             if (!showsChange || (!isTakenOut && SaysXFAValue(*field, *now))
                 || (!isForbidden && (isLast || !wasSigned(*field, fieldName, document, last))))
