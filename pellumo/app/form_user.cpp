@@ -64,7 +64,7 @@ void requireWithin(const os::WorkLimit& limit)
     const std::string reason = what + ": " + messageOf(code);
     if (code == errOutOfMemory || code == errTakesTooLong)
         throw LimitPassed{reason};
-    throw Refusal{reason};
+    throw HostRefusal{reason};
 }
 
 ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*password)())

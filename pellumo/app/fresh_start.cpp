@@ -1,6 +1,7 @@
 #include "pellumo/app/fresh_start.h"
 
 #include "pellumo/app/answers.h"
+#include "pellumo/app/command_run.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/model/changed_files.h"
 #include "pellumo/ui/terminal.h"
@@ -167,14 +168,18 @@ bool endWord()
 
 bool leavesOut(const std::exception_ptr& failure)
 {
-    if (!present || present->starts == 0 || loudOutput)
-        return false;
+    const bool isBehindOneLeftOut = present && present->starts > 0 && !loudOutput;
+    // A page that can't be drawn or read keeps nobody from saving what he has entered.
+    const bool onlyReads = awaitsSaving() && isNamed(*outermost, {"print", "picture", "find"});
     try {
         std::rethrow_exception(failure);
     } catch (const LimitPassed&) {
         return false;
     } catch (const Refusal& refusal) {
-        ui::tellPerson(describe(*outermost) + ": " + refusal.what());
+        if (!isBehindOneLeftOut && !(onlyReads && dynamic_cast<const HostRefusal*>(&refusal)))
+            return false;
+        const std::string word = describe(*outermost) + ": ", reason = refusal.what();
+        ui::tellPerson(reason.starts_with(word) ? reason : word + reason);
     } catch (...) {
         return false;
     }

@@ -33,7 +33,7 @@ void workOn(const Request* request);
 void beginWord(const Command& command); // those in a dialog are inside the one that has opened it
 bool endWord(); // true for that one
 // Whether the words go on although this one has failed. Behind one that was left out it may have
-// needed that, and is left out, too.
+// needed that, and is left out, too. So is one that only reads, where something waits to be saved.
 bool leavesOut(const std::exception_ptr& failure);
 
 // Without the word that runs, or has run last. Returns where that makes no sense: nothing was

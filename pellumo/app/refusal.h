@@ -11,6 +11,11 @@ struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// The host has failed at it.
+struct HostRefusal : Refusal {
+    using Refusal::Refusal;
+};
+
 // For a file whose own scripts keep people out of it, and from what they have entered there.
 inline constexpr char howToOpenWithoutScripts[] = " (with --no-scripts before it, the file opens)";
 

@@ -141,6 +141,26 @@ grep -q "What hasn't been saved is lost then" "$work/err" || fail 'nobody hears 
 ! "$program" "$work/closing.pdf" answer Close type name Jane 2>"$work/err" \
     && grep -q 'the form has closed its document' "$work/err" || fail 'the form stays open'
 
+# Who can't print keeps what he has entered.
+cat >"$work/loop.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R] /Contents 5 0 R /Resources <</Font <</F 6 0 R>> >> >> endobj
+4 0 obj <</Type /Annot /Subtype /Widget /P 3 0 R /Rect [10 10 200 60] /FT /Tx /T (a)>> endobj
+5 0 obj <</Length 43>> stream
+BT /F 12 Tf 72 250 Td <00410042> Tj ET     
+endstream endobj
+6 0 obj <</Type /Font /Subtype /Type0 /BaseFont /X /Encoding 7 0 R /DescendantFonts [<</Type /Font /Subtype /CIDFontType2
+    /BaseFont /X /CIDSystemInfo <</Registry (Adobe) /Ordering (Identity) /Supplement 0>> >>]>> endobj
+7 0 obj <</Type /CMap /CMapName /M /UseCMap 7 0 R /Length 87>> stream
+/M usecmap begincmap 1 begincodespacerange <0000> <ffff> endcodespacerange endcmap    
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+expect 1 'print: .*An internal error' "$work/loop.pdf" type a Ann print "$work/loop-paper.pdf" save "$work/loop-saved.pdf"
+expect 0 '^a	text	Ann$' "$work/loop-saved.pdf" fields
+
 # An item may print the form as it is chosen.
 expect 0 '' resources/letter.pdf draw ComboBox next 1 300,400 script "getField('next').setItems(['Stay', 'Print']);
     getField('next').setAction('Keystroke', 'if (!event.willCommit) this.print()')" save "$work/asks.pdf"
