@@ -704,6 +704,26 @@ expect 0 '' "$work/lines.pdf" accessible
 [ "$(sed 1,2d "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = 'To street town From own street own town Date' ] ||
     fail 'the lines of two cells are told one after the other'
 
+# Outside of a table, fields below two heads stay in their line, behind its text.
+cat >"$work/heads.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [60 147 110 159] /FT /Tx /T (old)>> endobj
+5 0 obj <</Subtype /Widget /Rect [130 147 180 159] /FT /Tx /T (new)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 127>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 60 163 Td (From) Tj EMC /P <</MCID 1>> BDC 70 0 Td (To) Tj EMC
+/P <</MCID 2>> BDC -120 -13 Td (Street) Tj EMC ET
+endstream endobj
+10 0 obj <</K [<</S /P /Pg 3 0 R /K 0>> <</S /P /Pg 3 0 R /K 1>> <</S /P /Pg 3 0 R /K 2>>]>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/heads.pdf" accessible
+[ "$(sed 1,2d "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = 'From To Street old new' ] ||
+    fail 'fields below two heads are told before their line'
+
 # Fields of one line stay in their order where its comma is tagged before the caption below them.
 cat >"$work/comma.pdf" <<'END'
 %PDF-1.7

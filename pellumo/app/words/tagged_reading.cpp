@@ -609,6 +609,8 @@ private:
             // What comes below a field and is told behind it may begin a table, or a section.
             const bool isOfNext
                 = isBefore && !isBeside(parts[found->second].place, parts[part].place);
+            if (Node* const before = isBefore ? nullptr : findInLineBelow(part, label))
+                return before->parent->insert(std::next(before->place), std::move(item));
             if (!isInCellBefore && !isHeadOfColumn && !isOfNext) {
                 Node& added = label.parent->insert(
                     isBefore ? label.place : std::next(label.place), std::move(item));
@@ -651,6 +653,31 @@ private:
         Node& added = inside->parent->insert(std::next(inside->place), std::move(item));
         moveRestOfRow(part, *inside, added);
         return added;
+    }
+
+    // What stands before a field in its line, where that begins with a text of its own, as "Street"
+    // below "Old address" and "New address".
+    Node* findInLineBelow(std::size_t field, const Node& head) const
+    {
+        const FixedRect& place = parts[field].place;
+        std::optional<std::size_t> first, last;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const FixedRect& other = parts[i].place;
+            if (!nodes[i] || !isBeside(other, place) || centerOf(other) > place.left)
+                continue;
+            if (!first || other.left < parts[*first].place.left)
+                first = i;
+            if (!last || other.left > parts[*last].place.left)
+                last = i;
+        }
+        if (!first || parts[*first].source || parts[*first].labelled
+            || nodes[*first]->parent != head.parent)
+            return nullptr;
+        const auto end = head.parent->children.end();
+        const bool isBelow = std::find_if(head.place, end, [&](const Node& node) {
+            return &node == nodes[*first];
+        }) != end;
+        return isBelow && nodes[*first] != &head ? nodes[*last] : nullptr;
     }
 
     // Where "place, date" stands below "[ ], [ ]", and is told before these fields or among them,
