@@ -61,7 +61,7 @@ private:
                 numbers.push_back(i);
                 texts.places.push_back(texts_.places[i]);
                 texts.drawn.push_back(texts_.drawn[i]);
-                texts.words.push_back(i < texts_.words.size() ? texts_.words[i] : "");
+                texts.words.push_back(texts_.words[i]);
             }
         std::vector<TabStop> stops;
         std::vector<std::size_t> numbersOfStops;
@@ -154,7 +154,7 @@ bool isSideways(const PageTexts& texts, std::size_t i)
 {
     const FixedRect& place = texts.places[i];
     const auto isLetter = [](char byte) { return !U8_IS_TRAIL(byte); };
-    return i < texts.words.size() && std::ranges::count_if(texts.words[i], isLetter) > 3
+    return std::ranges::count_if(texts.words[i], isLetter) > 3
         && heightOf(place) > 2 * (double(place.right) - place.left);
 }
 
@@ -189,7 +189,7 @@ ReadPage readWhole(const PageTexts& texts, std::vector<TabStop>& stops)
     PageTexts upright;
     std::vector<std::size_t> numbers, sideways;
     for (std::size_t i = 0; i < texts.places.size(); ++i) {
-        const std::string words = i < texts.words.size() ? texts.words[i] : "";
+        const std::string words = texts.words[i];
         FixedRect place = texts.places[i];
         if (isSideways(texts, i)) {
             if (!isSidewaysHead(texts, stops, i)) {
@@ -387,7 +387,7 @@ private:
                 numbers.push_back(i);
                 texts.places.push_back(texts_.places[i]);
                 texts.drawn.push_back(texts_.drawn[i]);
-                texts.words.push_back(i < texts_.words.size() ? texts_.words[i] : "");
+                texts.words.push_back(texts_.words[i]);
             }
         std::vector<TabStop> stops;
         for (const TabStop& stop : stops_)
@@ -472,8 +472,10 @@ private:
 ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
 {
     const std::vector<TabStop> all = stops;
-    FramedPage page{texts, all};
-    return page.hasFrames() ? page.run(stops) : readWhole(texts, stops);
+    PageTexts withLinks = texts;
+    withLinks.words.resize(texts.places.size());
+    FramedPage page{withLinks, all};
+    return page.hasFrames() ? page.run(stops) : readWhole(withLinks, stops);
 }
 
 }
