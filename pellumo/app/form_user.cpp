@@ -33,6 +33,7 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/saving.h"
+#include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 #include "system/evaluation_time.h"
 #include "system/save_lock.h"
@@ -275,6 +276,7 @@ void FormUser::waitForAnswers()
 {
     const FailureWatch watch;
     isWaitingForAnswers_ = true;
+    const ViewDoc sent = view::getActiveViewDoc();
     // What a command does later may send something, too.
     for (int round = 0; round < 2; ++round) {
         net::finishTransfers();
@@ -283,6 +285,12 @@ void FormUser::waitForAnswers()
     }
     waitForProgress();
     isWaitingForAnswers_ = false;
+    // Who writes "save" next means what he has entered.
+    if (sent == own_ && view::getActiveViewDoc() != sent && view::hasUnsavedSteps(sent))
+        ui::tellPerson(
+            "A document has come as the answer, and the words that follow work on it. What "
+            "was entered in "
+            + inQuotes(std::filesystem::path{file_}.filename().string()) + " isn't saved.");
     requireScriptsWentWell();
     // Who has sent something may want to save what its server didn't take, or to send it again.
     constexpr std::string_view senders[] = {"press", "key", "import", "menu", "click"};

@@ -218,7 +218,9 @@ class Submitting(unittest.TestCase):
 
     def test_a_form_that_comes_as_the_answer_can_send_its_changes(self):
         self.put("next.PDF", form(submit_to(self.server.url + "/file/thanks.txt", APPEND_SAVES)))
-        self.send("/file/next.PDF", 0, "answer", "Allow", "press", "send", "type", "name", "Ann", says="Thank you.")
+        self.send("/file/next.PDF", 0, "type", "name", "Eve", "answer", "Allow", "press", "send", "type", "name", "Ann",
+                  says="Thank you.")
+        self.assertIn("'form.pdf' isn't saved", self.errors)
 
     def test_answers_fill_the_form(self):
         long = "Lima" * 5000
