@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cstdio>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
 namespace pellumo::fonts {
 namespace {
@@ -134,6 +136,21 @@ char32_t glyphCharacter(std::string_view name)
             return value;
     }
     return cyrillicCharacter(name);
+}
+
+std::string glyphNameOf(char32_t character)
+{
+    std::string_view shortest;
+    for (const auto& [name, itsCharacter] : encodings().characters)
+        if (itsCharacter == character
+            && (shortest.empty()
+                || std::pair{name.size(), name} < std::pair{shortest.size(), shortest}))
+            shortest = name;
+    if (!shortest.empty() || !character)
+        return std::string{character ? shortest : ""};
+    char numbered[16];
+    std::snprintf(numbered, sizeof numbered, "uni%04X", static_cast<unsigned>(character));
+    return numbered;
 }
 
 char32_t decode(BaseEncoding encoding, std::uint8_t code)

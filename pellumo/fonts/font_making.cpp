@@ -359,9 +359,9 @@ std::u32string_view lettersOf(const char32_t& character)
 
 }
 
-std::string textMapOfType3(CosObj fontDictionary)
+std::array<char32_t, 256> charactersOfType3(CosObj fontDictionary)
 {
-    CodeMap map{textSystem, "<00> <FF>\n", "bfchar", {}};
+    std::array<char32_t, 256> characters{};
     const std::vector<std::string_view> names = glyphNamesOf(fontDictionary);
     const auto isNumbered
         = [&](std::size_t code) { return names[code] == "a" + std::to_string(code); };
@@ -370,11 +370,19 @@ std::string textMapOfType3(CosObj fontDictionary)
         areSigns = areSigns && (!isNumbered(code) || texSign(static_cast<std::uint8_t>(code)));
     for (std::size_t code = 0; code < names.size(); ++code) {
         const auto byte = static_cast<std::uint8_t>(code);
-        const char32_t character = !isNumbered(code) ? glyphCharacter(names[code])
-            : areSigns                               ? texSign(byte)
-                                                     : texCharacter(byte);
+        characters[code] = !isNumbered(code) ? glyphCharacter(names[code])
+            : areSigns                       ? texSign(byte)
+                                             : texCharacter(byte);
+    }
+    return characters;
+}
+
+std::string textMapOfType3(CosObj fontDictionary)
+{
+    CodeMap map{textSystem, "<00> <FF>\n", "bfchar", {}};
+    for (unsigned code = 0; const char32_t character : charactersOfType3(fontDictionary)) {
         char digits[8];
-        std::snprintf(digits, sizeof digits, "<%02zX>", code);
+        std::snprintf(digits, sizeof digits, "<%02X>", code++);
         if (character)
             map.lines.push_back(std::string{digits} + " <" + hexOfText(lettersOf(character)) + ">");
     }

@@ -47,6 +47,8 @@ std::set<std::uint32_t> describeCharacters(
 
 // The data of a ToUnicode entry for a Type 3 font, by the names of its glyphs.
 std::string textMapOfType3(CosObj fontDictionary);
+// The characters of its codes, as far as its glyphs' names tell; 0 for the others.
+std::array<char32_t, 256> charactersOfType3(CosObj fontDictionary);
 
 // Puts the program where the descriptor of the font has it. It is made when somebody reads it.
 void putProgram(CosObj fontDictionary, std::function<std::string()> makeProgram, bool isTrueType);

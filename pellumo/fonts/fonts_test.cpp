@@ -143,8 +143,21 @@ TEST_F(FontsTest, WithoutItsProgramASubsetNamesItsLetters)
     EXPECT_EQ(cos::text(descriptor), "<</Flags 4>>");
     const auto encodingOf
         = [](CosObj font) { return cos::text(Cos.getDictEntry(font, "Encoding"_atom)); };
-    EXPECT_THAT(encodingOf(lost), testing::StartsWith("<</Differences [1 /uni0416 3 /uniFB01 "));
+    EXPECT_THAT(encodingOf(lost), testing::StartsWith("<</Differences [1 /afii10023 3 /fi "));
     EXPECT_THAT(encodingOf(ofFields), testing::HasSubstr(" 237 /iacute "));
+}
+
+// TeX calls its glyphs by their codes, of which 176 is this letter.
+TEST_F(FontsTest, ABitmapFontThatHasLostGlyphsBecomesAnotherFont)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj font = Cos.newDictionary(objects, true, 4);
+    for (const auto& [key, value] : {std::pair{"Subtype", "/Type3"}, {"Widths", "[9]"},
+             {"Encoding", "<</Differences [176 /a176]>>"}, {"CharProcs", "<</a176 null>>"}})
+        Cos.putDictEntryString(font, key, cos::parseInto(objects, value));
+    fonts::replaceLostFonts(objects);
+    EXPECT_THAT(cos::text(font),
+        testing::AllOf(testing::HasSubstr("/Type1"), testing::HasSubstr("176 /rcaron")));
 }
 
 TEST_F(FontsTest, FontDictionariesAreRead)

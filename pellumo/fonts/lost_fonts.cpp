@@ -6,16 +6,17 @@
 #include "pellumo/fonts/encodings.h"
 #include "pellumo/fonts/engine/document_programs.h"
 #include "pellumo/fonts/font_dictionary.h"
+#include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/model/reading.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdint>
-#include <cstdio>
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace pellumo::fonts {
@@ -64,11 +65,8 @@ void nameGlyphs(CosObj font, const std::function<std::string(std::uint8_t code)>
 // The program alone knew the glyphs of its codes.
 void nameGlyphsByText(CosObj font)
 {
-    nameGlyphs(font, [texts = textsOfCodes(font)](std::uint8_t code) -> std::string {
-        const char16_t character = characterFor(texts[code]);
-        char name[8];
-        std::snprintf(name, sizeof name, "uni%04X", static_cast<unsigned>(character));
-        return character ? name : "";
+    nameGlyphs(font, [texts = textsOfCodes(font)](std::uint8_t code) {
+        return glyphNameOf(characterFor(texts[code]));
     });
 }
 
@@ -86,6 +84,38 @@ void replaceLostEncoding(CosObj font)
             [](std::uint8_t code) { return std::string{glyphName(BaseEncoding::pdfDoc, code)}; });
 }
 
+bool hasAllBitmaps(CosObj font)
+{
+    const CosObj glyphs = entryOf(font, internAtom("CharProcs"));
+    return isDictionary(glyphs) && !cos::dictionaryOf(glyphs)->keys.empty()
+        && std::ranges::all_of(cos::dictionaryOf(glyphs)->keys,
+            [&](Atom name) { return isKind(entryOf(glyphs, name), CosKind::stream); });
+}
+
+// The glyphs of a bitmap font are objects of their own, and so is what tells them apart. Without
+// some of them, others are drawn in their place, and without any no page can be drawn. Another font
+// shows what is written there.
+void replaceLostBitmaps(CosObj font)
+{
+    const bool hasEncoding = isDictionary(entryOf(font, "Encoding"_atom));
+    if (hasEncoding && hasAllBitmaps(font) && isKind(entryOf(font, "Widths"_atom), CosKind::array))
+        return;
+    if (!hasEncoding) // TeX has made nearly all of them
+        nameGlyphs(font, [](std::uint8_t code) { return "a" + std::to_string(code); });
+    if (isNull(entryOf(font, "ToUnicode"_atom)))
+        nameGlyphs(font, [characters = charactersOfType3(font)](std::uint8_t code) {
+            return glyphNameOf(characters[code]);
+        });
+    else
+        nameGlyphsByText(font);
+    const CosDoc document = cos::getObjectDoc(font);
+    for (const auto& [key, name] : {std::pair{"Subtype", "Type1"}, {"BaseFont", "Times-Roman"}})
+        cos::putDictEntry(font, internAtom(key), cos::newNameFromString(document, false, name));
+    for (const char* const key : {"CharProcs", "FirstChar", "FontBBox", "FontDescriptor",
+             "FontMatrix", "LastChar", "Resources", "Widths"}) // in the units of its matrix
+        cos::removeDictEntry(font, internAtom(key));
+}
+
 }
 
 void replaceLostFonts(CosDoc document)
@@ -97,6 +127,8 @@ void replaceLostFonts(CosDoc document)
                   .handle();
         const Atom kind
             = isFontDictionary(font) ? nameOf(entryOf(font, "Subtype"_atom)) : Atom::none;
+        if (kind == "Type3"_atom)
+            replaceLostBitmaps(font);
         if (kind == Atom::none || kind == "Type3"_atom)
             continue;
         if (kind != "Type0"_atom)
