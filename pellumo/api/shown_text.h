@@ -12,6 +12,10 @@ inline constexpr TableEntry<CoreToolTable, 68,
 // The whole text that a form XObject shows, such as the look of a field. It is the caller's.
 inline constexpr TableEntry<CoreToolTable, 69, HostText(CosObj form)> readDrawnText;
 
+// Whether a text surely looks right in that font of a document, whichever program has drawn it. The
+// font may be null.
+inline constexpr TableEntry<CoreToolTable, 86, bool(CosObj font, HostText text)> isSurelyLegible;
+
 // The widget below a field whose own value is newer than the field's, by what the page shows; null
 // where the field's counts.
 inline constexpr TableEntry<CoreToolTable, 82, CosObj(CosObj field)> findNewerValue;

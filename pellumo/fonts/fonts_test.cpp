@@ -2,6 +2,7 @@
 #include "pellumo/fonts/encodings.h"
 #include "pellumo/fonts/font_dictionary.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/fonts/legible_text.h"
 #include "pellumo/fonts/lost_fonts.h"
 #include "pellumo/fonts/shown_text.h"
 
@@ -158,6 +159,25 @@ TEST_F(FontsTest, ABitmapFontThatHasLostGlyphsBecomesAnotherFont)
     fonts::replaceLostFonts(objects);
     EXPECT_THAT(cos::text(font),
         testing::AllOf(testing::HasSubstr("/Type1"), testing::HasSubstr("176 /rcaron")));
+}
+
+TEST_F(FontsTest, OtherProgramsWriteTheLettersOfWesternEuropeWhereTheFontHasThem)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj whole = cos::parseInto(objects, "<</Subtype /Type1 /BaseFont /Helvetica>>"),
+                 subset = cos::parseInto(objects,
+                     "<</Subtype /TrueType /BaseFont /ABCDEF+X /Encoding /WinAnsiEncoding>>"),
+                 descriptor = cos::parseInto(objects, "<</Flags 32>>");
+    Cos.putDictEntry(descriptor, "FontFile2"_atom,
+        cos::streamOf(objects,
+            fonts::fontProgram(*static_cast<fonts::InstalledFont*>(installed("DejaVuSans")),
+                {.characters = {U'Z', U'o'}, .glyphs = {}})));
+    Cos.putDictEntry(subset, "FontDescriptor"_atom, descriptor);
+    for (const auto& [text, inWhole, inSubset] :
+        {std::tuple{u"Zo o", true, true}, {u"Zo\u00EB", true, false}, {u"\u0429", false, false}}) {
+        EXPECT_EQ(fonts::isSurelyLegible(whole, text), inWhole);
+        EXPECT_EQ(fonts::isSurelyLegible(subset, text), inSubset);
+    }
 }
 
 TEST_F(FontsTest, FontDictionariesAreRead)

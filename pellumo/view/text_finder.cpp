@@ -5,6 +5,7 @@
 #include "pellumo/api/shown_text.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/fonts/legible_text.h"
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/page_reader.h"
@@ -577,6 +578,8 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
             whole += each.text;
         return newTextOf(std::move(whole));
     });
+    table.set(isSurelyLegible,
+        [](CosObj font, HostText text) { return fonts::isSurelyLegible(font, unitsOf(text)); });
     table.set(findNewerValue, security::findNewerValue);
     table.set(CoreTool.getTextFinderTag, [](TextFinder) { return std::int32_t{0}; });
 }

@@ -204,16 +204,34 @@ bool mayLackItems(CLstBxField& list)
     return !HasXFAForm(list.getDocument()) && list.getSelectedIndices();
 }
 
-// Whether its text is written in a font that the look hasn't got. Few viewers show that.
-bool lacksItsFont(CWidget& widget)
+// What its letters are, in one go: all items of a list, and what is chosen of a dropdown's.
+FormString getLetters(CPDField& field)
+{
+    if (auto* const combo = dynamic_cast<CComboField*>(&field))
+        return combo->getDisplayText(FormString::pdfText);
+    auto* const list = dynamic_cast<CLstBxField*>(&field);
+    if (!list)
+        return FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "V"_atom));
+    FormString letters = FormString::plain("");
+    for (const ChoiceOption& item : list->buildOptionList(FormString::pdfText).options)
+        letters.append(item.display);
+    return letters;
+}
+
+// Whether a look that says the right text to whoever reads the file may be blank, backwards or a
+// heap of letters to whoever sees it, as its font lacks them, or is lacking itself.
+bool mayBeGarbled(CWidget& widget)
 {
     const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom),
                  look = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : Cos.getNullObject();
     if (Cos.getObjectType(look) != CosKind::stream)
         return false;
     const CosObj resources = Cos.getDictEntry(look, "Resources"_atom);
-    const Atom font = FindDAFont(GetDrawnContent(widget.getAnnotDict()));
-    return font != Atom::none && IsDict(resources) && IsNull(LookupDRFont(resources, font));
+    const Atom name = FindDAFont(GetDrawnContent(widget.getAnnotDict()));
+    const CosObj font = name != Atom::none && IsDict(resources) ? LookupDRFont(resources, name)
+                                                                : Cos.getNullObject();
+    return (name != Atom::none && IsDict(resources) && IsNull(font))
+        || !isSurelyLegible(font, getLetters(*widget.getField()).toText().handle());
 }
 
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
@@ -233,14 +251,14 @@ bool mayMislead(CWidget& widget)
         return false;
     widget.setNamedData(isExamined(), 1, nullptr);
     if (list)
-        return mayMarkOthers(*list) || mayLackItems(*list);
+        return mayMarkOthers(*list) || mayLackItems(*list) || mayBeGarbled(widget);
     // Thousands of fields may share a text that takes long to read and to draw.
     constexpr std::int32_t longestText = 10000;
     std::int32_t length = 0;
     Cos.getStringBytes(value, &length);
     if (length > longestText)
         return false;
-    if (lacksItsFont(widget))
+    if (mayBeGarbled(widget))
         return true;
     const FormString text = FormString::fromCosObj(value);
     if (type == "ComboBox"_atom && text.isEmpty())
@@ -265,7 +283,7 @@ bool isMisleading(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
     CPDField& field = *widget.getField();
-    if (field.getType() == "ListBox"_atom || lacksItsFont(widget))
+    if (field.getType() == "ListBox"_atom || mayBeGarbled(widget))
         return true;
     auto* const list = dynamic_cast<CComboField*>(&field);
     bool isOther = false;

@@ -195,6 +195,8 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         {"in a lost font", "/FT /Tx /V (Bob)", "Bob) Tj /G 9 Tf (", "/Helv 12 Tf"},
         {"in other codes", R"(/FT /Ch /Ff 131072 /Opt [(K\366ln) (Ulm)] /V (Ulm))", R"(K\232ln)",
             "(Ulm) Tj"},
+        {"squeezed", "/FT /Tx /V <FEFF03C0>", "\\271", "> Tj"},
+        {"squeezed list", "/FT /Ch /Opt [<FEFF03C0>]", "\\271", "> Tj"},
         {"lost list", "/FT /Ch /Opt [(1) (2)]", "", "(2) Tj"}};
     const auto looks = [&](const Case& each) {
         return GetOrCreateDictEntry(PDModel.getAnnotCosObj(widgets[each.name]), "AP"_atom);
