@@ -140,6 +140,8 @@ char32_t glyphCharacter(std::string_view name)
 
 std::string glyphNameOf(char32_t character)
 {
+    if (const std::uint8_t code = encode(BaseEncoding::winAnsi, character))
+        return std::string{glyphName(BaseEncoding::winAnsi, code)};
     std::string_view shortest;
     for (const auto& [name, itsCharacter] : encodings().characters)
         if (itsCharacter == character

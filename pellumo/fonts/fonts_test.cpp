@@ -144,7 +144,7 @@ TEST_F(FontsTest, WithoutItsProgramASubsetNamesItsLetters)
     EXPECT_EQ(cos::text(descriptor), "<</Flags 4>>");
     const auto encodingOf
         = [](CosObj font) { return cos::text(Cos.getDictEntry(font, "Encoding"_atom)); };
-    EXPECT_THAT(encodingOf(lost), testing::StartsWith("<</Differences [1 /afii10023 3 /fi "));
+    EXPECT_THAT(encodingOf(lost), testing::StartsWith("<</Differences [1 /afii10024 3 /fi "));
     EXPECT_THAT(encodingOf(ofFields), testing::HasSubstr(" 237 /iacute "));
 }
 
@@ -154,7 +154,8 @@ TEST_F(FontsTest, ABitmapFontThatHasLostGlyphsBecomesAnotherFont)
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj font = Cos.newDictionary(objects, true, 4);
     for (const auto& [key, value] : {std::pair{"Subtype", "/Type3"}, {"Widths", "[9]"},
-             {"Encoding", "<</Differences [176 /a176]>>"}, {"CharProcs", "<</a176 null>>"}})
+             {"Encoding", "<</Differences [101 /a101 176 /a176]>>"},
+             {"CharProcs", "<</a176 null>>"}})
         Cos.putDictEntryString(font, key, cos::parseInto(objects, value));
     fonts::replaceLostFonts(objects);
     EXPECT_THAT(cos::text(font),

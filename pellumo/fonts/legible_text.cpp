@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <set>
 #include <utility>
 
 namespace pellumo::fonts {
@@ -45,15 +46,16 @@ bool hasLetter(EngineFont& font, char16_t letter)
 bool isSurelyLegible(CosObj font, std::u16string_view text)
 {
     constexpr char16_t noBreakSpace = 0xA0;
-    const auto isBlank = [](char16_t letter) { return letter <= u' ' || letter == noBreakSpace; };
-    if (!std::ranges::all_of(text, [&](char16_t letter) {
-            return isBlank(letter) || encode(BaseEncoding::winAnsi, letter);
-        }))
+    std::set<char16_t> letters{text.begin(), text.end()};
+    std::erase_if(
+        letters, [](char16_t letter) { return letter <= u' ' || letter == noBreakSpace; });
+    if (!std::ranges::all_of(
+            letters, [](char16_t letter) { return encode(BaseEncoding::winAnsi, letter) != 0; }))
         return false;
     EngineFont* const program
         = isFontDictionary(font) && isFontProgramEmbedded(font) ? openLastFont(font) : nullptr;
-    return !program || std::ranges::all_of(text, [&](char16_t letter) {
-        return isBlank(letter) || hasLetter(*program, letter);
+    return !program || std::ranges::all_of(letters, [&](char16_t letter) {
+        return hasLetter(*program, letter);
     });
 }
 
