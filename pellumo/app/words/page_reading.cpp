@@ -2,6 +2,7 @@
 
 #include "pellumo/app/words/answer_cells.h"
 #include "pellumo/app/words/captions_below.h"
+#include "pellumo/app/words/cell_texts.h"
 #include "pellumo/app/words/column_breaks.h"
 #include "pellumo/app/words/column_heads.h"
 #include "pellumo/app/words/field_stacks.h"
@@ -472,10 +473,11 @@ private:
 ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
 {
     const std::vector<TabStop> all = stops;
-    PageTexts withLinks = texts;
-    withLinks.words.resize(texts.places.size());
-    FramedPage page{withLinks, all};
-    return page.hasFrames() ? page.run(stops) : readWhole(withLinks, stops);
+    PageTexts joined = texts;
+    joined.words.resize(texts.places.size()); // links have none
+    joinLinesOfCells(joined, all);
+    FramedPage page{joined, all};
+    return page.hasFrames() ? page.run(stops) : readWhole(joined, stops);
 }
 
 }

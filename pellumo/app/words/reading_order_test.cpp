@@ -782,6 +782,21 @@ TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
             {"[1]", "[2]", "[3]", "(4)", "(5)", "(6)", "[7]"}),
         "Last job [1] from [2] to [3] How did you hear of us? (4) friends (5) newspaper (6) other: "
         "[7] ");
+
+    texts.places = {at(60, 710, 100, 699), at(60, 700, 96, 688), at(206, 708, 212, 696),
+        at(239, 708, 247, 696), at(60, 684, 86, 672), at(60, 673, 96, 662), at(206, 681, 212, 669),
+        at(239, 681, 247, 669)};
+    texts.words = {"Shirt", "Art. 1", "S", "M", "Cap", "Art. 2", "S", "M"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7, 8};
+    texts.frames = {at(57, 713, 202, 687), at(203, 713, 320, 687), at(321, 713, 465, 687),
+        at(57, 686, 202, 660), at(203, 686, 320, 660), at(321, 686, 465, 660)};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(216, 708, 235, 697)}, {1, Kind::field, at(251, 708, 270, 697)},
+                {2, Kind::field, at(324, 708, 420, 697)}, {3, Kind::field, at(216, 682, 235, 670)},
+                {4, Kind::field, at(251, 682, 270, 670)}, {5, Kind::field, at(324, 682, 420, 670)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
+        "Shirt Art. 1 S [1] M [2] [3] Cap Art. 2 S [4] M [5] [6] ");
 }
 
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)

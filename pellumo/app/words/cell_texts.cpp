@@ -1,0 +1,68 @@
+#include "pellumo/app/words/cell_texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <functional>
+
+namespace pellumo {
+namespace {
+
+bool isBesideCell(const FixedRect& place, const FixedRect& cell)
+{
+    return middleOf(place) > cell.bottom && middleOf(place) < cell.top;
+}
+
+// The fields of its row; none if they are in several lines, or in the cell.
+std::vector<FixedRect> findFieldsBeside(const FixedRect& cell, const std::vector<TabStop>& stops)
+{
+    std::vector<FixedRect> fields;
+    for (const TabStop& stop : stops)
+        if (isBesideCell(stop.place, cell)) {
+            if (stop.place.left < cell.right
+                || (!fields.empty() && !isBeside(stop.place, fields.front())))
+                return {};
+            fields.push_back(stop.place);
+        }
+    return fields;
+}
+
+}
+
+void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    for (const FixedRect& cell : texts.frames) {
+        const std::vector<FixedRect> fields = findFieldsBeside(cell, stops);
+        if (fields.empty())
+            continue;
+        std::vector<std::size_t> lines; // from the top
+        double width = 0, right = 0;
+        for (std::size_t i = 0; i < texts.places.size(); ++i)
+            if (const FixedRect& text = texts.places[i];
+                isBesideCell(text, cell) && text.left >= cell.left && text.right <= cell.right) {
+                lines.push_back(i);
+                width += double(text.right) - text.left;
+                right = std::max(right, double(text.right));
+            }
+        std::ranges::stable_sort(
+            lines, std::greater{}, [&](std::size_t i) { return middleOf(texts.places[i]); });
+        const auto areBeside = [&](std::size_t i, std::size_t k) {
+            return isBeside(texts.places[i], texts.places[k]);
+        };
+        if (lines.size() < 2 || std::ranges::adjacent_find(lines, areBeside) != lines.end())
+            continue;
+        const FixedRect first = texts.places[lines.front()];
+        const double middle = middleOf(fields.front()), height = heightOf(first),
+                     scale = (right - first.left) / std::max(width, 1.0);
+        double left = first.left;
+        for (const std::size_t i : lines) {
+            FixedRect& place = texts.places[i];
+            const double end = left + scale * (double(place.right) - place.left);
+            place = {static_cast<Fixed>(left), static_cast<Fixed>(middle + height / 2),
+                static_cast<Fixed>(end), static_cast<Fixed>(middle - height / 2)};
+            left = end;
+        }
+    }
+}
+
+}

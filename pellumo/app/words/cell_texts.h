@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pellumo/app/words/field_tables.h"
+#include "pellumo/app/words/page_lines.h"
+
+#include <vector>
+
+namespace pellumo {
+
+// What a row of a table is for may have several lines, as an article and its number. Puts them into
+// one, beside the fields of their row.
+void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops);
+
+}
