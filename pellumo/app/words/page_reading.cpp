@@ -300,10 +300,10 @@ private:
     // Answers that would be heard among what stands beside them.
     void addTornCells()
     {
+        parts_ = frames_.size();
         const std::vector<FixedRect> cells = findAnswerCells(texts_, stops_);
         if (cells.empty())
             return;
-        parts_ = frames_.size();
         const std::vector<Told> all = readPart(0);
         firstRow_ = 0;
         for (const FixedRect& cell : cells) {
@@ -378,6 +378,9 @@ private:
         return frame == frames_.end() ? 0 : static_cast<std::size_t>(frame - frames_.begin()) + 1;
     }
 
+    // Cells are none of their own.
+    std::size_t groupOf(std::size_t frame) const { return frame > parts_ ? 0 : frame; }
+
     // The inside of a frame, or with 0 all that is in none.
     std::vector<Told> readPart(std::size_t frame)
     {
@@ -416,7 +419,7 @@ private:
                 if (line.labelled)
                     line.labelled = numbersOfStops[*line.labelled];
                 line.row += firstRow_;
-                line.frame = frame;
+                line.frame = groupOf(frame);
                 told.push_back(
                     {placeOf(line.place), {}, std::move(line), place.isAfter, place.isLabel});
             }
@@ -424,7 +427,7 @@ private:
         for (std::size_t i = 0; i < stops.size(); ++i) {
             addLines({i, true, true});
             TabStop stop = stops_[numbersOfStops[stops[i].number]];
-            stop.frame = frame;
+            stop.frame = groupOf(frame);
             told.push_back({placeOf(stop.place), stop, {}});
         }
         addLines({stops.size() + 1});

@@ -1145,6 +1145,8 @@ TEST(ReadingOrder, TellsEachTextAndFieldOnce)
             texts.words.emplace_back(
                 std::array{"yes", "which one?", "and all that is known"}[upTo(2)]);
         }
+        texts.places.push_back(place(10 * fixedOne)); // a link
+        texts.drawn.push_back(0);
         for (Fixed i = upTo(25); i > 0; --i)
             stops.push_back({stops.size(), static_cast<TabStop::Kind>(upTo(2)),
                 place((8 + upTo(30)) * fixedOne)});

@@ -90,7 +90,8 @@ private:
                 continue;
             }
             const auto isCaptionAbove = [&](const PageLine& line) {
-                return isRightAbove(line.place) && line.place.bottom != end_;
+                return isRightAbove(line.place) && line.place.bottom != end_
+                    && heightOf(line.place) < 1.3 * heightOf(caption); // no heading
             };
             return fields.size() == count && next == stops_.end()
                     && std::ranges::none_of(lines_, isCaptionAbove)
@@ -105,7 +106,7 @@ private:
         return std::all_of(captions.begin() + 1, captions.end(), [&](const FixedRect& caption) {
             return std::ranges::none_of(stops_, [&](const TabStop& stop) {
                 return isAboveOrBelow(stop.place, caption)
-                    && std::abs(middleOf(stop.place) - middleOf(caption)) < 3 * heightOf(caption);
+                    && std::abs(middleOf(stop.place) - middleOf(caption)) < 1.8 * heightOf(caption);
             });
         });
     }
