@@ -36,6 +36,19 @@ public:
                 stack.fields.insert(stack.fields.end(), line.begin(), line.end());
             stack.nearest = isLabelledBelow ? last : i;
         }
+        std::vector<bool> isTaken(stops_.size());
+        for (const FieldStack& stack : stacks)
+            for (const std::size_t field : stack.fields)
+                isTaken[field] = true;
+        for (std::size_t i = 0; i < stops_.size(); ++i) {
+            const StopRow line = findRepeatedLine(i);
+            if (line.empty()
+                || std::ranges::any_of(line, [&](std::size_t field) { return isTaken[field]; }))
+                continue;
+            for (const std::size_t field : line)
+                isTaken[field] = true;
+            stacks.push_back({line, i});
+        }
         return stacks;
     }
 
@@ -92,6 +105,13 @@ private:
                });
         if (!isFirst)
             return {};
+        const StopRow line = withNextFields(first);
+        return isWithinText(stops_[line.back()].place) ? StopRow{} : line;
+    }
+
+    // With those right behind it.
+    StopRow withNextFields(std::size_t first) const
+    {
         StopRow line{first};
         while (true) {
             const FixedRect& last = stops_[line.back()].place;
@@ -101,9 +121,50 @@ private:
                     && isNear(other.place.top, last.top, heightOf(last) / 4);
             });
             if (next == stops_.end())
-                return isWithinText(last) ? StopRow{} : line;
+                return line;
             line.push_back(static_cast<std::size_t>(next - stops_.begin()));
         }
+    }
+
+    // The words right before a field, with no other between.
+    std::string findQuestion(const FixedRect& field) const
+    {
+        std::optional<std::size_t> nearest;
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (const FixedRect& text = texts_.places[i]; isBeside(text, field)
+                && centerOf(text) < field.left
+                && (!nearest || text.left > texts_.places[*nearest].left))
+                nearest = i;
+        const auto isBetween = [&](const TabStop& other) {
+            return isBeside(other.place, field) && other.place.left < field.left
+                && other.place.left > texts_.places[*nearest].left;
+        };
+        return !nearest || std::ranges::any_of(stops_, isBetween) ? "" : texts_.words[*nearest];
+    }
+
+    // "Postcode, town" with two fields, beside another address that has the same.
+    StopRow findRepeatedLine(std::size_t first) const
+    {
+        const FixedRect& place = stops_[first].place;
+        if (stops_[first].kind != TabStop::Kind::field)
+            return {};
+        const StopRow line = withNextFields(first);
+        if (line.size() < 2)
+            return {};
+        const std::string question = findQuestion(place);
+        const auto isSame = [&](const TabStop& other) {
+            return &other != &stops_[first] && other.kind == TabStop::Kind::field
+                && isBeside(other.place, place) && findQuestion(other.place) == question;
+        };
+        const auto hasOwn = [&](std::size_t i) {
+            const FixedRect& field = stops_[i].place;
+            return !findQuestion(field).empty() || isAnyTextRightAbove(field)
+                || isAnyTextRightBelow(field);
+        };
+        return !question.empty() && std::ranges::any_of(stops_, isSame)
+                && std::none_of(line.begin() + 1, line.end(), hasOwn)
+            ? line
+            : StopRow{};
     }
 
     // The lines below each other that begin with a field.

@@ -120,6 +120,10 @@ private:
             for (const std::size_t part : stack.fields)
                 parts[part].clear();
             parts[stack.nearest] = stack.fields;
+            FixedRect& place = stops[stack.nearest].place;
+            for (const std::size_t part : stack.fields)
+                if (isBeside(stops[part].place, place))
+                    place.right = std::max(place.right, stops[part].place.right);
         }
         std::erase_if(stops, [&](const TabStop& stop) { return parts[stop.number].empty(); });
         std::erase_if(parts, [](const StopRow& part) { return part.empty(); });
