@@ -301,7 +301,7 @@ private:
         });
     }
 
-    // Answers that would be heard among what stands beside them.
+    // Answers that would be heard among what stands beside them, or behind what is on their right.
     void addTornCells()
     {
         parts_ = frames_.size();
@@ -316,7 +316,12 @@ private:
             };
             const auto first = std::ranges::find_if(all, isHere);
             const auto end = std::find_if_not(first, all.end(), isHere);
-            if (std::any_of(end, all.end(), isHere) && isApart(cell))
+            const auto isBehind = [&](const Told& one) {
+                return one.stop && isBesideFrame(one.place, cell)
+                    && one.place.left > cell.right - near;
+            };
+            if ((std::any_of(end, all.end(), isHere) || std::any_of(all.begin(), first, isBehind))
+                && isApart(cell))
                 frames_.push_back(cell);
         }
     }

@@ -801,6 +801,23 @@ TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
                 {4, Kind::field, at(251, 682, 270, 670)}, {5, Kind::field, at(324, 682, 420, 670)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
         "Shirt Art. 1 S [1] M [2] [3] Cap Art. 2 S [4] M [5] [6] ");
+
+    // The other columns have a line less.
+    texts.places = {at(92, 714, 123, 701), at(217, 714, 262, 701), at(486, 714, 504, 701),
+        at(60, 695, 80, 682), at(60, 679, 68, 666), at(513, 695, 519, 682), at(60, 658, 80, 645),
+        at(60, 642, 68, 629), at(513, 658, 519, 645)};
+    texts.words = {"Period", "Employer", "Pay", "from", "to", "€", "from", "to", "€"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7, 8, 9};
+    texts.frames = {at(57, 700, 159, 663), at(159, 700, 319, 663), at(451, 700, 538, 663),
+        at(57, 662, 159, 625), at(159, 662, 319, 625), at(451, 662, 538, 625)};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(84, 695, 143, 683)}, {1, Kind::field, at(164, 695, 302, 683)},
+                {2, Kind::field, at(456, 695, 508, 683)}, {3, Kind::field, at(73, 679, 131, 668)},
+                {4, Kind::field, at(84, 658, 143, 646)}, {5, Kind::field, at(164, 658, 302, 646)},
+                {6, Kind::field, at(456, 658, 508, 646)}, {7, Kind::field, at(73, 642, 131, 630)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]", "[7]", "[8]"}),
+        "Period Employer Pay from [1] to [4] [2] [3] € from [5] to [8] [6] [7] € ");
 }
 
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
