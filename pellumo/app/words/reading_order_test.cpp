@@ -859,6 +859,21 @@ TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]", "[7]", "[8]"}),
         "Street [1] Number [2] Code  Town [3] [4] Phone [5] Fax [6] Born [7] Sex [8] ");
 
+    // A sentence that goes on below its first field
+    texts.places = {at(57, 784, 150, 771), at(57, 748, 136, 738), at(314, 748, 414, 738),
+        at(507, 748, 539, 738), at(57, 734, 134, 724), at(73, 700, 115, 690),
+        at(73, 677, 112, 667)};
+    texts.words = {"Keys", "The school lends", "(teacher) the key no.", "for the",
+        "following rooms:", "Room:", "Floor:"};
+    texts.drawn = {1, 2, 2, 2, 3, 4, 5};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(139, 755, 311, 736)}, {1, Kind::field, at(417, 755, 504, 736)},
+                {2, Kind::field, at(119, 707, 291, 691)}, {3, Kind::field, at(116, 684, 288, 669)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Keys The school lends [1] (teacher) the key no. [2] for the following rooms: Room: [3] "
+        "Floor: [4] ");
+
     // A "no" that stands higher than its "yes"
     texts.places = {at(408, 621, 429, 605), at(491, 621, 507, 605), at(60, 601, 158, 585),
         at(60, 581, 160, 565)};

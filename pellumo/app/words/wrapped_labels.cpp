@@ -839,6 +839,7 @@ private:
                 || !isBefore(next, field, start) || isOfOther(next, field)
                 || (isBelow && std::abs(double(next.place.left) - line.place.left) > height / 4
                     && goesOnBehindBoxes(next, field))
+                || goesOnBehindFields(upper, lower)
                 || (hasTextForField(next, field) && (isBelow || !isOfOther(line, field))))
                 continue;
             // The next word had no room there, less what cells have around their texts.
@@ -873,6 +874,20 @@ private:
     {
         return line.beginsInSentence && !isBeside(line.place, field)
             && isBehindBox(line.place, stops_);
+    }
+
+    // As "We lend [ ] the key of [ ] for the" above "following rooms".
+    bool goesOnBehindFields(const PageLine& upper, const PageLine& lower) const
+    {
+        const std::size_t drawn = texts_.drawn[upper.texts[0]];
+        const PageLine* last = &upper;
+        for (const PageLine& line : lines_)
+            if (texts_.drawn[line.texts[0]] == drawn && isBeside(line.place, upper.place)
+                && line.place.left > last->place.left)
+                last = &line;
+        return drawn != 0 && last != &upper && lower.beginsInSentence
+            && std::string_view{".:?!"}.find(last->last) == std::string_view::npos
+            && !findStopBehind(last->place);
     }
 
     // Whether another text stands beside it, above or below a field and in line with that, as in a
