@@ -41,7 +41,7 @@ public:
             for (const std::size_t field : stack.fields)
                 isTaken[field] = true;
         for (std::size_t i = 0; i < stops_.size(); ++i) {
-            const StopRow line = findRepeatedLine(i);
+            const StopRow line = findLineBesideOther(i);
             if (line.empty()
                 || std::ranges::any_of(line, [&](std::size_t field) { return isTaken[field]; }))
                 continue;
@@ -142,8 +142,8 @@ private:
         return !nearest || std::ranges::any_of(stops_, isBetween) ? "" : texts_.words[*nearest];
     }
 
-    // "Postcode, town" with two fields, beside another address that has the same.
-    StopRow findRepeatedLine(std::size_t first) const
+    // "Postcode, town" with two fields, beside what another person is asked.
+    StopRow findLineBesideOther(std::size_t first) const
     {
         const FixedRect& place = stops_[first].place;
         if (stops_[first].kind != TabStop::Kind::field)
@@ -152,16 +152,16 @@ private:
         if (line.size() < 2)
             return {};
         const std::string question = findQuestion(place);
-        const auto isSame = [&](const TabStop& other) {
+        const auto isOther = [&](const TabStop& other) {
             return &other != &stops_[first] && other.kind == TabStop::Kind::field
-                && isBeside(other.place, place) && findQuestion(other.place) == question;
+                && isBeside(other.place, place) && !findQuestion(other.place).empty();
         };
         const auto hasOwn = [&](std::size_t i) {
             const FixedRect& field = stops_[i].place;
             return !findQuestion(field).empty() || isAnyTextRightAbove(field)
                 || isAnyTextRightBelow(field);
         };
-        return !question.empty() && std::ranges::any_of(stops_, isSame)
+        return !question.empty() && std::ranges::any_of(stops_, isOther)
                 && std::none_of(line.begin() + 1, line.end(), hasOwn)
             ? line
             : StopRow{};

@@ -475,9 +475,9 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "Town [3    ]      Town [4    ]"},
                 "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "},
             {{"Seller                   Buyer", "Name [1       ]         Name [2       ]",
-                 "Code, town [3 ] [4   ]  Code, town [5 ] [6   ]"},
-                "Seller Name [1       ] Code, town [3 ] [4   ] Buyer Name [2       ] Code, town "
-                "[5 ] [6   ] "},
+                 "Code, town [3 ] [4   ]  Phone [5       ]"},
+                "Seller Name [1       ] Code, town [3 ] [4   ] Buyer Name [2       ] Phone [5     "
+                "  ] "},
             {{"        Seller               Buyer", "Name [1   ]           Name [2 ]",
                  "Street [3 ]           Street [4 ]"},
                 "Seller Name [1   ] Street [3 ] Buyer Name [2 ] Street [4 ] "},
