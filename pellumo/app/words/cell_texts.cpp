@@ -52,6 +52,15 @@ void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops)
         if (lines.size() < 2 || std::ranges::adjacent_find(lines, areBeside) != lines.end())
             continue;
         const FixedRect first = texts.places[lines.front()];
+        // A frame may also be around a column of other texts.
+        const auto isInLine = [&](std::size_t i) {
+            const FixedRect& place = texts.places[i];
+            const double near = heightOf(first) / 4;
+            return std::abs(double(place.left) - first.left) < near
+                || std::abs(centerOf(place) - centerOf(first)) < near;
+        };
+        if (!std::ranges::all_of(lines, isInLine))
+            continue;
         const double middle = middleOf(fields.front()), height = heightOf(first),
                      scale = (right - first.left) / std::max(width, 1.0);
         double left = first.left;

@@ -166,7 +166,7 @@ expect 0 'Received: 7' "$work/day.pdf" "${track[@]}" day_responses dialog
 # One with the identity of another, which somebody has corrected, comes in beside it, and once.
 for name in Gil Hal; do
     "$program" "$work/received.pdf" type name ${name}bert save "$work/$name.pdf"
-    qpdf --static-id "$work/$name.pdf" "$work/same-$name.pdf"
+    qpdf --static-id "$work/$name.pdf" - | LC_ALL=C sed '2s/.*/%\xE2\xE3\xCF\xD3/' >"$work/same-$name.pdf" # without its mark
 done
 add=(menu 'Compile Returned Forms...' answer)
 expect 0 '^8	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Gil.pdf" click addf click OK rows

@@ -287,7 +287,7 @@ private:
             if (isLeftOut(i)) {
                 const std::optional<std::size_t> text = findLastText(parts[i].place);
                 Node* const cell = text && nodes[*text] ? findCellAround(nodes[*text]) : nullptr;
-                if (cell && !isLabelledBelow(i))
+                if (cell && !isLabelledElsewhere(i, *cell->parent))
                     fields[cell->parent].push_back(i);
             } else if (Node* const cell = nodes[i] ? findCellAround(nodes[i]) : nullptr) {
                 tables[cell->parent->parent].push_back({i, cell, findStart(parts[i].place)});
@@ -386,23 +386,24 @@ private:
             return !cell.children.empty()
                 || std::ranges::any_of(found, [&](const auto& one) { return one.second == &cell; });
         };
-        const bool isSimple
-            = count == 1 && std::ranges::all_of(row.children, [&](const Node& cell) {
-                  return std::ranges::count(found, &cell, [](const auto& one) {
-                      return one.second;
-                  }) < 2;
-              });
         // As "Street" and "Town" on the left, with a field in the next cell for each
         const auto isBesideEach = [&](const Node& cell) {
             return cell.paragraphs > 1 && cell.empty == 0 && row.children.size() == 2
                 && row.children.back().paragraphs == cell.paragraphs
                 && row.children.back().empty == cell.paragraphs;
         };
-        if (found.empty() || isSimple || isBesideEach(row.children.front())
+        if (found.empty() || isBesideEach(row.children.front())
             || !std::ranges::all_of(row.children, isFilled))
             return;
         for (const auto& [field, cell] : found)
-            nodes[field] = &addToCell(field, *cell);
+            if (cell->children.empty() && std::ranges::count(found, cell, [](const auto& one) {
+                    return one.second;
+                }) == 1) {
+                nodes[field] = &row.insert(cell->place, std::move(parts[field].item));
+                row.children.erase(cell->place); // the field is the cell
+            } else {
+                nodes[field] = &addToCell(field, *cell);
+            }
     }
 
     static bool isBox(const FixedRect& field)
@@ -421,13 +422,15 @@ private:
         return start;
     }
 
-    // As the fields of the next row may be, right above its captions
-    bool isLabelledBelow(std::size_t field) const
+    // In its line, above the row, or below it, as the fields of the next row may be.
+    bool isLabelledElsewhere(std::size_t field, const Node& row) const
     {
         const auto label = labels.find(parts[field].source);
-        const FixedRect& place = parts[field].place;
-        return label != labels.end() && !isBox(place)
-            && middleOf(parts[label->second].place) < place.bottom;
+        if (label == labels.end())
+            return false;
+        const FixedRect &place = parts[field].place, &text = parts[label->second].place;
+        return isBeside(text, place) ? !isInside(*nodes[label->second], row)
+                                     : !isBox(place) && middleOf(text) < place.bottom;
     }
 
     // Beside a field or above it
