@@ -3,7 +3,6 @@
 #include "pellumo/app/words/reading_order.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace pellumo {
 namespace {
@@ -37,11 +36,6 @@ public:
     }
 
 private:
-    static bool isNear(Fixed one, Fixed other, double distance)
-    {
-        return std::abs(double(one) - other) < distance;
-    }
-
     static bool isRightAbove(const FixedRect& upper, const FixedRect& lower, double height)
     {
         return isNear(upper.left, lower.left, height / 2)

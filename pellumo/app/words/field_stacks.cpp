@@ -3,7 +3,6 @@
 #include "pellumo/app/words/reading_order.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstddef>
 #include <limits>
 #include <optional>
@@ -53,11 +52,6 @@ public:
     }
 
 private:
-    static bool isNear(Fixed one, Fixed other, double distance)
-    {
-        return std::abs(double(one) - other) < distance;
-    }
-
     bool isRightBelow(const FixedRect& lower, const FixedRect& upper) const
     {
         const double height = heightOf(upper);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 
 namespace pellumo {
 namespace {
@@ -58,15 +59,14 @@ private:
     void closeGaps(const std::vector<const Item*>& line)
     {
         const double height = heightOf(line.front()->place);
-        double least = 0, most = 0;
-        std::size_t wide = 0, inText = 0;
+        double least = std::numeric_limits<double>::max(), most = 0;
+        std::size_t inText = 0;
         const auto widthOf
             = [&](std::size_t i) { return double(line[i]->place.left) - line[i - 1]->place.right; };
         for (std::size_t i = 1; i < line.size(); ++i)
             if (const double width = widthOf(i); width > height / 2) {
-                least = wide == 0 ? width : std::min(least, width);
+                least = std::min(least, width);
                 most = std::max(most, width);
-                ++wide;
                 inText += line[i]->drawn != 0 && line[i]->drawn == line[i - 1]->drawn ? 1 : 0;
             }
         if (inText < 2 || most - least > 5 * fixedOne)

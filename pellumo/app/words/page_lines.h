@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -23,6 +24,11 @@ inline double centerOf(const FixedRect& rect)
 inline double middleOf(const FixedRect& rect)
 {
     return rect.bottom + heightOf(rect) / 2;
+}
+
+inline bool isNear(Fixed one, Fixed other, double distance)
+{
+    return std::abs(double(one) - other) < distance;
 }
 
 inline bool isAboveOrBelow(const FixedRect& one, const FixedRect& other)
