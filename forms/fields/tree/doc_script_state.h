@@ -31,6 +31,7 @@ struct DocScriptState {
     bool delay = false;
     std::set<std::u16string> changedMeanwhile; // names of fields, while it calculated nothing
     bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
+    std::optional<bool> wasFilledInBefore; // when the file was opened, once a check box has asked
     bool knowsKeptSignatures = false; // who clears the form or changes it has heard that they stay
     std::map<std::string, CAS::Text> signedEntries; // of people, by the names of their fields
     // Widgets that look and say what the last signer has seen, once somebody has asked.

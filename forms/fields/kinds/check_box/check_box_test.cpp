@@ -97,6 +97,20 @@ TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
         }
 }
 
+// LibreOffice calls the state of a box that is ticked at first "Yes", whatever it draws.
+TEST_F(CheckBoxTest, ATickThatNoViewerHasShownIsNoAnswer)
+{
+    for (const auto& [name, expected] :
+        std::initializer_list<std::array<const char*, 2>>{{"Ann", "yes"}, {"Bob", "Off"}}) {
+        newForm({"<< /T (name) /FT /Tx /V (" + std::string{name} + ") /DV (Ann) >>",
+            "<< /T (a) /FT /Btn /V /Yes /DV /Yes /AS /Yes /Subtype /Widget "
+            "/AP << /N << /yes 1 /Off 1 >> >> >>"});
+        EXPECT_EQ(valueOf(find("a")), expected);
+        EXPECT_EQ(
+            textOf(Cos.getDictEntry(find("a")->getDict(), "AS"_atom)), '/' + std::string{expected});
+    }
+}
+
 TEST_F(CheckBoxTest, RadioButtonsWithADefaultThatNoneOfThemHasAreOff)
 {
     for (const auto& [own, expected] :

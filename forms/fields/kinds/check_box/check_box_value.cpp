@@ -90,6 +90,20 @@ std::vector<CosObj> findOutdatedTicks(const std::vector<CosObj>& widgets)
     return ticked;
 }
 
+// Whether a field of the form says something else than it begins with, as the file came.
+bool wasFilledIn(PDDoc document, CosObj form)
+{
+    std::optional<bool>& known = GetDocScriptState(document, true)->wasFilledInBefore;
+    if (!known)
+        known = std::ranges::any_of(
+            GetArrayItems(Cos.getDictEntry(form, "Fields"_atom)), [](CosObj field) {
+                return IsDict(field)
+                    && !CosObjectsEquivalent(
+                        Cos.getDictEntry(field, "V"_atom), Cos.getDictEntry(field, "DV"_atom));
+            });
+    return *known;
+}
+
 // Some programs write the name of a state as a text, with the mark that names have in files.
 Atom withoutSlash(Atom state)
 {
@@ -343,7 +357,8 @@ void CChkBxBasedField::showState(const std::vector<CosObj>& widgets, Atom state)
 }
 
 // Some programs call the state of a ticked box by another name than its appearance. There is but
-// one that they can mean.
+// one that they can mean. Most viewers show the box empty: where the form begins with that tick,
+// whoever has filled it in there hasn't seen it.
 void CChkBxBasedField::takeOnlyState()
 {
     const Atom value = stateOf(readEntry("V"_atom));
@@ -358,11 +373,14 @@ void CChkBxBasedField::takeOnlyState()
     if (!isMeant || only == Atom::none || only == value)
         return;
     const DocFlagsGuard openingIsNoChange{getDocument()};
-    if (stateOf(readEntry("DV"_atom)) == value)
+    const bool isDefault = stateOf(readEntry("DV"_atom)) == value;
+    const bool isSeen = !isDefault || !wasFilledIn(getDocument(), getTree().getFormDict());
+    if (isDefault)
         Cos.putDictEntry(getDict(), "DV"_atom, newState(only));
-    Cos.putDictEntry(getDict(), "V"_atom, newState(only));
+    const Atom state = isSeen ? only : "Off"_atom;
+    Cos.putDictEntry(getDict(), "V"_atom, newState(state));
     for (const CosObj widget : widgets)
-        Cos.putDictEntry(widget, "AS"_atom, newState(only));
+        Cos.putDictEntry(widget, "AS"_atom, newState(state));
 }
 
 // Some programs give boxes no look at all, and others tick them by their value alone.
