@@ -28,7 +28,8 @@ cp "$table" "$work/again.pdf"
 cp "$work/Zoe.pdf" "$work/Ida.pdf"
 expect 0 '' "$work/Zoe.pdf" type Number 11 save "$work/Zoe.pdf"
 expect 0 '^4	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Zoe.pdf" click addf answer Yes click OK rows
-grep -q "identity of 'Zoe.pdf', but with other values" "$work/err" || fail 'a corrected answer comes in twice without a word'
+grep -q "identity of 'Zoe.pdf', but with other values" "$work/err" && grep -q "'Zoe.pdf' is a later version of 'Zoe.pdf' (Zoe)" "$work/err" ||
+    fail 'a corrected answer comes in twice without a word'
 expect 0 '' "$work/Ida.pdf" type Name Ida save "$work/Ida.pdf" # somebody else's
 expect 0 '^5	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Ida.pdf" click addf click OK rows
 
@@ -60,6 +61,14 @@ done
 "$program" "$work/portal.pdf" menu 'Compile Returned Forms...' "${add[@]}" answer Yes click OK rows >"$work/out" 2>"$work/err"
 grep -q '^7	.*	Kai	' "$work/out" && [ "$(grep -c 'already is in' "$work/err")" = 2 ] && grep -q "the same as 'Kai: again.pdf' in everything" "$work/err" && ! grep -q 'other values' "$work/err" ||
     fail "answers with one identifier are taken for each other: $(<"$work/err")"
+# So does a website that leaves each copy the identifier of the file that it fills.
+add=()
+for texts in 'Ann Lee:Max' 'Bob Roe:Ida'; do
+    expect 0 '' "$work/fair.pdf" type Name "${texts%:*}" type Kid1.Name "${texts#*:}" save "$work/out.pdf"
+    qpdf --static-id "$work/out.pdf" - 2>"$work/err" | LC_ALL=C sed '2s/.*/%\xE2\xE3\xCF\xD3/' >"$work/web ${texts%:*}.pdf" # without its mark
+    add+=(answer "$work/web ${texts%:*}.pdf" click addf)
+done
+expect 0 '	Bob Roe	Ida	' "$work/portal.pdf" menu 'Compile Returned Forms...' "${add[@]}" click OK rows
 
 # Others who keep the table have another time.
 received=$(TZ=Asia/Tokyo "$program" "$table" rows answer "$work/tokyo.csv" menu 'Export Responses...' 2>"$work/err" | sed -n 2p | cut -f 3)

@@ -32,6 +32,7 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"
+#include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -164,6 +165,7 @@ bool areSame(
 }
 
 constexpr const char* acceptedForms = "acceptedForms"; // digests
+constexpr const char* idsOfSeveral = "idsOfSeveral"; // which tell nobody's answer from others
 
 std::string digestNames(const std::set<std::u16string>& names)
 {
@@ -760,6 +762,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         return AddResult::known;
     if (IsOutOfProportion(form.getPDDoc(), response.size))
         raiseHostError(errDecodesTooLarge);
+    noteIdOfSeveral(form);
     const bool isKnownByBytes = !response.isExport && !hasOwnId(form);
     const CAS::Text id = isKnownByBytes || response.name.isEmpty() ? identify(form) : CAS::Text{};
     if (response.name.isEmpty())
@@ -791,8 +794,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         knownAnswers_.emplace(document_);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
     bool isEqualFile = same && same->row
-        && (former.kind == CorrectedAnswers::Former::likely
-            || knownAnswers_->isOfOtherFile(answer));
+        && (former.kind == CorrectedAnswers::Former::likely || knownAnswers_->isOfOtherFile(answer)
+            || (isKnown && !isFromFolder && !answer.hasTexts && !IsAsSent(form)
+                && !hasFileOf(form.getPDDoc(), response.name)));
     // A file there comes in without a question: it may be the only one of another person.
     if (!same && !isFromFolder) {
         same = knownAnswers_->findEqualFile(answer);
@@ -838,9 +842,11 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             if (!isKnown)
                 return acceptsForAll(addsRemoved_, "WasRemoved", file);
             const bool isSent = !form.getWorkflowText("submissionId").isEmpty();
+            if (!isSent && mayBeCorrected)
+                return acceptsForAll(addsCorrected_, "SameIdOfFile", file);
             if (!isSent) // programs that save many files in a second may give all one identifier
-                return (!mayBeCorrected && hasOtherFields(form, namesIn(form)))
-                    || acceptsForAll(addsOtherValues_, "SameIdOfFile", file);
+                return hasOtherFields(form, namesIn(form))
+                    || acceptsForAll(addsOtherValues_, "SameIdOfOther", file);
             return AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes;
         };
         if (!isWanted()) {
@@ -896,17 +902,22 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
     const PDFileSpec twin = knownAnswers_->findTwin(answer);
-    if (twin || (!former.name.isEmpty() && (isFromFolder || !mayBeCorrected))) {
-        const CAS::Text other
-            = GetResponseFileName(twin ? twin : FindResponse(document_, former.name));
+    if (twin || !former.name.isEmpty()) {
+        const PDFileSpec other = twin ? twin : FindResponse(document_, former.name);
+        const CAS::Text otherFile = GetResponseFileName(other),
+                        person = CorrectedAnswers::findPerson(form.getPDDoc(), other);
         constexpr int mostInSentences = 3;
         if (++twins_ <= mostInSentences) {
             CAS::Text note = aboutForm(twin ? "Twin" : "LaterVersion", file);
-            note.replaceCString("%2", NameInMessage(other));
+            std::string named = NameInMessage(otherFile).utf8() + "'";
+            if (!person.isEmpty())
+                named.append(" (").append(NameInMessage(person).utf8()).append(")");
+            note.replaceCString("%2'", CAS::Text::fromUTF8(named));
             reports.addNote(note);
         } else {
             constexpr std::size_t mostPairs = 1'000;
-            const CAS::Text pair = CAS::Text::fromUTF8(file.utf8() + " (" + other.utf8() + ")");
+            const CAS::Text pair = CAS::Text::fromUTF8(file.utf8() + " (" + otherFile.utf8()
+                + (person.isEmpty() ? "" : ", " + person.utf8()) + ")");
             reports.addNote(
                 aboutForm(twin ? "OtherTwin" : "OtherLaterVersion", pair), pair, mostPairs);
         }
@@ -1000,7 +1011,7 @@ CAS::Text ResponseCompiler::identify(DocFormState& form)
 bool ResponseCompiler::hasOwnId(const DocFormState& form)
 {
     return !form.getWorkflowText("submissionId").isEmpty()
-        || (hasIdOfCopy(form) && !HasDocIdOfItsSecond(form.getPDDoc()));
+        || (hasIdOfCopy(form) && !hasIdOfSeveral(form));
 }
 
 // Which may still be that of all that were saved in one second.
@@ -1008,6 +1019,30 @@ bool ResponseCompiler::hasIdOfCopy(const DocFormState& form)
 {
     const CAS::Text copy = GetIdOfCopy(form.getPDDoc());
     return !copy.isEmpty() && !isOfBlankForm(form, copy);
+}
+
+// So it is where a website fills many copies of a file that isn't the one which was sent out, and
+// leaves each its identifier.
+bool ResponseCompiler::hasIdOfSeveral(const DocFormState& form) const
+{
+    const std::string id = GetIdOfCopy(form.getPDDoc()).utf8();
+    return HasDocIdOfItsSecond(form.getPDDoc())
+        || (!id.empty() && dataSet_.getWorkflowText(idsOfSeveral).utf8().find(id) != id.npos);
+}
+
+void ResponseCompiler::noteIdOfSeveral(const DocFormState& form)
+{
+    if (!form.getWorkflowText("submissionId").isEmpty() || !hasOwnId(form))
+        return;
+    const CAS::Text id = GetIdOfCopy(form.getPDDoc());
+    const PDFileSpec known = FindResponse(document_, id);
+    if (!PDModel.isEmbeddedFileValid(known)
+        || !CorrectedAnswers::isOfSomebodyElse(form.getPDDoc(), known))
+        return;
+    CAS::Cab record;
+    record.putText(idsOfSeveral,
+        CAS::Text::fromUTF8(dataSet_.getWorkflowText(idsOfSeveral).utf8() + id.utf8() + ' '));
+    dataSet_.storeWorkflowRecord(record, true);
 }
 
 // Whether it is that of a form which was sent out, and so of everybody's copy.
@@ -1088,7 +1123,7 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
     // People also send the file by itself, to be sure.
     const CAS::Text copy
         = isSent ? form.getWorkflowText("documentId") : GetIdOfCopy(form.getPDDoc());
-    const bool tellsPerson = isSent || answer.hasTexts || !HasDocIdOfItsSecond(form.getPDDoc());
+    const bool tellsPerson = isSent || answer.hasTexts || !hasIdOfSeveral(form);
     if (!copy.isEmpty() && !isOfBlankForm(form, copy) && tellsPerson)
         (isSent ? answer.contents : answer.identities).push_back(digestWith(copy.utf8()));
     if (isSent || submission.isEmpty())
@@ -1126,6 +1161,27 @@ bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) 
         LoadReturnedForm(stored.get());
         return textsOfValues(stored.get()) == values;
     });
+}
+
+// Under that name, or beside it. A response begins with the bytes of the file that has come.
+bool ResponseCompiler::hasFileOf(PDDoc form, const CAS::Text& name) const
+{
+    constexpr std::uint32_t largestForm = 1u << 25; // others are known by their identifiers alone
+    const auto read = [](const CAS::Path& path) {
+        const auto file = CAS::File::readAll(path, largestForm);
+        return std::string{reinterpret_cast<const char*>(file.data()), file.size()};
+    };
+    bool isFound = HasXFAForm(form); // which is written anew
+    if (!isFound)
+        tryHost([&] {
+            const std::string own = read(GetPathOfDocument(form)), start = name.utf8() + "[";
+            int left = 10;
+            isFound = std::ranges::any_of(ListResponses(document_), [&](const CAS::Text& each) {
+                return (each.compare(name) == 0 || each.utf8().starts_with(start)) && left-- > 0
+                    && read(GetResponsePath(document_, each)).starts_with(own);
+            });
+        });
+    return isFound;
 }
 
 bool ResponseCompiler::hasOtherFields(

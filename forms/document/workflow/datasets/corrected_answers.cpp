@@ -105,6 +105,11 @@ std::string folded(const CAS::Text& text)
     return FoldName(text).utf8();
 }
 
+bool isUnchanged(const std::pair<Atom, CAS::Text>& text, PDFileSpec response)
+{
+    return folded(textIn(response, text.first)) == folded(text.second);
+}
+
 // The names of the responses from which the form may have been made, its own first.
 std::vector<std::string> listFormerNames(const DocFormState& form, const CAS::Text& id)
 {
@@ -153,6 +158,14 @@ void NoteFormerCopy(DocFormState& form)
     if ((!isSentOut && !(isOwn && HasFilledFields(form)))
         || !form.getWorkflowText("submissionId").isEmpty() || HasSignedField(form.getPDDoc()))
         return;
+    // All answers that are filled into a blank form would have been made from each other.
+    if (std::ranges::none_of(CollectDataObjects(form.getPDDoc()), [&](const FieldAdaptor& field) {
+            return IsForPeople(form.getPDDoc(), field) && field.isFilled();
+        })) {
+        if (!form.getWorkflowText("formerIds").isEmpty())
+            form.setWorkflowText("formerIds", {});
+        return;
+    }
     // Programs that write the file anew leave this one, which no other copy has.
     std::string copies = NewUniqueIdText().utf8();
     // Which of the two the response file knows depends on the program that has saved it.
@@ -211,9 +224,6 @@ CorrectedAnswers::Former CorrectedAnswers::find(
     const auto [words, numbers] = listEntries(form.getPDDoc());
     if (words.empty() || words.front().first == Atom::none)
         return {};
-    const auto isUnchanged = [](const auto& text, PDFileSpec row) {
-        return folded(textIn(row, text.first)) == folded(text.second);
-    };
     const auto countUnchanged = [&](const Texts& texts, PDFileSpec row) {
         return std::ranges::count_if(
             texts, [&](const auto& text) { return isUnchanged(text, row); });
@@ -248,6 +258,20 @@ CorrectedAnswers::Former CorrectedAnswers::find(
             = {name, naming != Naming::other && tellsNothing ? Former::likely : Former::possible};
     }
     return nearest;
+}
+
+bool CorrectedAnswers::isOfSomebodyElse(PDDoc form, PDFileSpec response)
+{
+    const Texts words = listEntries(form).words;
+    const auto isSame = [&](const auto& text) { return isUnchanged(text, response); };
+    return words.size() > 1 && !isSame(words.front())
+        && 2 * std::ranges::count_if(words, isSame) < std::ssize(words);
+}
+
+CAS::Text CorrectedAnswers::findPerson(PDDoc form, PDFileSpec response)
+{
+    const Texts words = listEntries(form).words;
+    return words.empty() ? CAS::Text{} : textIn(response, words.front().first);
 }
 
 const std::vector<CAS::Text>& CorrectedAnswers::findWithText(Atom column, const CAS::Text& text)

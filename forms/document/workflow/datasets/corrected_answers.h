@@ -40,6 +40,10 @@ public:
         enum { certain, likely, possible } kind = certain;
     };
     Former find(const DocFormState& form, const CAS::Text& id, const CAS::Text& file);
+    // Whether the form and that response say different things, and so are of different people.
+    static bool isOfSomebodyElse(PDDoc form, PDFileSpec response);
+    // What the response has where people write first in the form, mostly their name.
+    static CAS::Text findPerson(PDDoc form, PDFileSpec response);
     void add(const CAS::Text& response);
 
 private:

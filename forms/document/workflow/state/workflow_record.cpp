@@ -31,6 +31,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"isEnvelope", CabType::boolean},
     {"allowMismatchedForms", CabType::boolean},
     {"acceptedForms", CabType::text},
+    {"idsOfSeveral", CabType::text},
     {"workflowType", CabType::integer},
     {"destUrl", CabType::text},
     {"workflowId", CabType::text},
