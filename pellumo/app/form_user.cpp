@@ -123,15 +123,6 @@ void waitForProgress()
     sync::finishSynchronisation();
 }
 
-// The field that the keys have led to; null when there is none.
-CPDField* findFocusedField(ViewDoc document)
-{
-    const PDAnnot widget = view::getFocusAnnot(view::getPageView(document));
-    return widget && model::isAnnotValid(widget)
-        ? Forms.getFieldFromCosObj(model::getAnnotCosObj(widget))
-        : nullptr;
-}
-
 }
 
 bool namesFormData(const std::string& file)

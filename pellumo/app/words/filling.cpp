@@ -229,7 +229,7 @@ void press(FormUser& user, Arguments arguments)
 void pickDay(FormUser& user, CPDField* field, const std::string& name, const std::string& day)
 {
     const ScriptWatch scripts{fullNameOf(field)};
-    user.clickOn(firstWidget(user.document(), field, name));
+    enterField(user, firstWidget(user.document(), field, name), name);
     useCalendar(user, name, day);
     requireScriptsWentWell();
     if (scripts.hasRefused)
@@ -280,7 +280,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
     PageView pageView = view::getPageView(user.document());
     PDAnnot widget = firstWidget(user.document(), field, name);
     if (type == FieldType::dropDown)
-        user.clickOn(widget);
+        enterField(user, widget, name);
     requireField(user.document(), name); // whatever runs scripts may take it away
     const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
     const DropDown items{pageView, widget};

@@ -55,6 +55,11 @@ python3 "$forms/xfa/to_pdf.py" "$work/over.xdp" "$work/over.pdf" --dynamic
 expect 0 '^f\[0\].under\[0\]	text	no$' "$work/over.pdf" type 'f[0].over[0]' Bob type 'f[0].under[0]' Ann press 'f[0].no[0]' fields
 grep -q '^f\[0\].over\[0\]	text	Bob$' "$work/out" || fail 'a word hits what lies on top of a live form'
 
+# Nor does it reach another field where the form's own scripts move the focus.
+to_name='getField("name").setFocus()'
+refuse "goes to 'name' instead" type name Ann script "getField('notes').setAction('OnFocus', '$to_name')" type notes x
+expect 0 '^name	text	Ann$' "$sample" type name Ann script "getField('notes').setAction('Keystroke', '$to_name')" type notes x fields
+
 # Forms that other programs made.
 expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member \
     press size:S choose month May add days Tuesday save "$work/libreoffice.pdf" fields

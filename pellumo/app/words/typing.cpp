@@ -1,9 +1,12 @@
 #include "pellumo/app/words/typing.h"
 
+#include "pellumo/api/forms.h"
+#include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/accessible.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/model/model.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/ui/views/calendar.h"
@@ -31,6 +34,17 @@ ui::Calendar* findOpenCalendar()
 }
 
 namespace {
+
+CPDField* fieldOf(PDAnnot widget)
+{
+    return Forms.getFieldFromCosObj(model::getAnnotCosObj(widget));
+}
+
+std::string nameOfFocusedField(ViewDoc document)
+{
+    CPDField* const field = findFocusedField(document);
+    return field ? fullNameOf(field) : "";
+}
 
 // Of what any country writes numbers with. All else that isn't ASCII is a "?".
 std::string withPlainMarks(const std::string& text)
@@ -85,6 +99,12 @@ void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t 
 bool isEditingText(ViewDoc document)
 {
     return view::getSelectionType(document) == internAtom("PeluTextEditSelection");
+}
+
+CPDField* findFocusedField(ViewDoc document)
+{
+    const PDAnnot widget = view::getFocusAnnot(view::getPageView(document));
+    return widget && model::isAnnotValid(widget) ? fieldOf(widget) : nullptr;
 }
 
 std::string readEditedText(ViewDoc document)
@@ -185,9 +205,18 @@ void useCalendar(FormUser& user, const std::string& name, const std::string& day
     user.leaveField();
 }
 
+void enterField(FormUser& user, PDAnnot widget, const std::string& name)
+{
+    const std::string fullName = fullNameOf(fieldOf(widget));
+    user.clickOn(widget);
+    if (const std::string focus = nameOfFocusedField(user.document());
+        !focus.empty() && focus != fullName)
+        throw Refusal{inQuotes(name) + ": the form goes to " + inQuotes(focus) + " instead"};
+}
+
 void startTyping(FormUser& user, PDAnnot widget, const std::string& name)
 {
-    user.clickOn(widget);
+    enterField(user, widget, name);
     if (!isEditingText(user.document()))
         throw Refusal{inQuotes(name) + " takes no text"};
     view::perform(user.document(), view::EditCommand::selectAll);
@@ -198,8 +227,11 @@ void typeOver(FormUser& user, PDAnnot widget, const std::string& name, const std
     const PageView pageView = view::getPageView(user.document());
     startTyping(user, widget, name);
     refuseLines(user, name, text);
+    const std::string focus = nameOfFocusedField(user.document());
     view::typeText(pageView, toKeys(text));
-    view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
+    // A field that is full may have led to the next one, and selected the text there.
+    if (nameOfFocusedField(user.document()) == focus)
+        view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
 }
 
 }

@@ -4,6 +4,8 @@
 
 #include <string>
 
+class CPDField;
+
 // What the words that type have in common. They throw Refusal.
 
 namespace pellumo::ui {
@@ -23,6 +25,8 @@ std::string withoutControls(std::string text);
 void refuseLines(const FormUser& user, const std::string& name, const std::string& text);
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0);
 bool isEditingText(ViewDoc document);
+// The field that the keys reach; null when there is none.
+CPDField* findFocusedField(ViewDoc document);
 // All of what stands in the field that is being edited; nothing of a password.
 std::string readEditedText(ViewDoc document);
 std::string digitsOf(const std::string& text);
@@ -54,7 +58,10 @@ ui::Calendar* findOpenCalendar();
 // Picks a day in the calendar of the field that is being edited, and leaves it.
 void useCalendar(FormUser& user, const std::string& name, const std::string& day);
 
-// Clicks into the widget of the field of that name, and selects its text.
+// Clicks into the widget of the field of that name. It is refused where the form sends him to
+// another field: what he does next would take the place of that one's answer.
+void enterField(FormUser& user, PDAnnot widget, const std::string& name);
+// And selects its text.
 void startTyping(FormUser& user, PDAnnot widget, const std::string& name);
 // And types in its place. The edit goes on.
 void typeOver(FormUser& user, PDAnnot widget, const std::string& name, const std::string& text);
