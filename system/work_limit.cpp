@@ -141,6 +141,11 @@ void WorkLimit::failOuter()
     outer_->isTimeUp_ |= isTimeUp_;
 }
 
+bool WorkLimit::isPresentOnePassed()
+{
+    return innermost && innermost->isPassed_;
+}
+
 bool WorkLimit::hasTime()
 {
     if (end_ && processorTime() > *end_) {

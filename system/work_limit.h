@@ -29,6 +29,7 @@ public:
     bool isTimeUp() const { return isTimeUp_; } // then it was passed for that
     // Counts as passed for the outer one, too: what was made there can't be used without this part.
     void failOuter();
+    static bool isPresentOnePassed(); // that of the innermost; false without one
 
 private:
     friend class TimeLimit;

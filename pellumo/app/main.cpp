@@ -26,6 +26,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <exception>
 #include <fcntl.h>
 #include <filesystem>
 #include <iostream>
@@ -169,6 +170,24 @@ void startPlugin()
         throw Refusal{"the forms plug-in does not start: " + failure};
 }
 
+void endAtLimit(const std::string& reason)
+{
+    startAnew(reason);
+    tellWhyItFails(reason);
+    os::removeLeftovers();
+}
+
+// No exception leaves a destructor, where memory may end as well.
+[[noreturn]] void endProgram() noexcept
+{
+    if (os::WorkLimit::isPresentOnePassed()) {
+        endAtLimit(messageOf(errOutOfMemory));
+        std::_Exit(1);
+    }
+    __gnu_cxx::__verbose_terminate_handler();
+    std::abort();
+}
+
 void serve(const Request& request)
 {
     os::closeOwnFolders();
@@ -192,11 +211,8 @@ void serve(const Request& request)
          words = words.subspan(1))
         lineUpAnswer(words.front().arguments.front());
     CommandRun commands{words};
-    script::lastGuard() = [](const std::string& reason) {
-        startAnew(reason);
-        tellWhyItFails(reason);
-        os::removeLeftovers();
-    };
+    script::lastGuard() = endAtLimit;
+    std::set_terminate(endProgram);
     script::stopObserver() = noteStoppedScript;
     FormUser user{request.file, askPassword, std::cout};
     workOn(&request);

@@ -86,11 +86,13 @@ XFAFieldCommit::~XFAFieldCommit()
     if (!form_)
         return;
     tryHost([&] {
-        ReportingEngineErrors([&] {
-            if (node_ && form_->getDocument())
-                form_->events().fireExitEvent(node_);
-            if (form_->getDocument() && form_->needsDynamicRender(true))
-                form_->rendering().regenerate(false);
+        guardCallback([&] { // its scripts may take all memory
+            ReportingEngineErrors([&] {
+                if (node_ && form_->getDocument())
+                    form_->events().fireExitEvent(node_);
+                if (form_->getDocument() && form_->needsDynamicRender(true))
+                    form_->rendering().regenerate(false);
+            });
         });
     });
     form_->isCommittingEdit = false;
