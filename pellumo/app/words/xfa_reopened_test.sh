@@ -165,6 +165,9 @@ $data.remove($data.item(0))
 $data.item(0).name = "other"
 $data.insert(xfa.datasets.createNode("dataValue", "who"), $data.item(0))
 $data.append(xfa.datasets.createNode("dataGroup", "g")); xfa.datasets.data.f.g.nodes.append($data.item(0))
+xfa.datasets.data.name = "other"
+xfa.nodes.remove(xfa.datasets)
+xfa.datasets.loadXML(xfa.datasets.saveXML(), false, true)
 END
 
 # Plain and rich texts keep the same distance from the border of a field that may grow with them.

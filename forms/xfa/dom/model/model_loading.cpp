@@ -285,7 +285,11 @@ void XFAModelImpl::loadXMLInto(
     const XFACreatorInfo creator;
     const auto load
         = [&](xqNodeImpl& xml) { loadNode(node, *element->appendChild(&xml), creator); };
-    if (ignoresRoot) {
+    // Data in a packet inside of their packet would not be found when the form is opened.
+    const bool isOwnPacket = getTag() == XFATag::dataModel && &node == this
+        && root->getLocalName() == element->getLocalName()
+        && isCompatibleNS(root->getNamespaceURI());
+    if (ignoresRoot || isOwnPacket) {
         forEachChildToLoad(node, *root, creator, load);
         if (wantsRootAttributes())
             loadRootAttributes(node, *asElement(root.get()), creator);

@@ -182,7 +182,12 @@ void XFAFormMerge::makeRecord(XFADataModelImpl& data)
             rootDesign_->getName().isEmpty() ? "form"_xa : rootDesign_->getName(), ""_xa, false);
     if (!isSaved)
         record_->makeDefault();
+    placeRecord(data);
+}
 
+void XFAFormMerge::placeRecord(XFADataModelImpl& data)
+{
+    XFANode root = data.getDataRoot();
     if (!root) {
         root = data.createNode(
             XFATag::dataGroup, &data, "xfa:data"_xa, GetXFADataNamespace(), false);
@@ -401,9 +406,13 @@ void XFAFormMerge::rebindLostGlobals()
 void XFAFormMerge::rebindLostValues()
 {
     XFANodeImpl* const root = form_.getFormRoot();
-    if (!root || !record_ || !data_ || !createsData_ || !data_->isAncestorOf(*record_))
+    if (!root || !record_ || !data_ || !createsData_)
         return;
     const Building building(*this);
+    // The record itself may be gone, with the group or the packet around it.
+    data_ = GetXFADataModel(*form_.getAppModel(), XFADataModelCreation::inApplicationDocument);
+    if (XFANodeImpl* const all = data_->getDataRoot(); !all || !all->isAncestorOf(*record_))
+        placeRecord(*data_);
     for (const XFANode& child : root->children().snapshot())
         rebindLostValues(*child, record_.get());
 }

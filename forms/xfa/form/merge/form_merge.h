@@ -161,6 +161,7 @@ private:
     bool isMergeableChild(XFANodeImpl& design, XFANodeImpl& parent) const;
     XFANode findRecord(XFADataModelImpl& data);
     void makeRecord(XFADataModelImpl& data);
+    void placeRecord(XFADataModelImpl& data); // before all others
     void forgetMatches();
 
     // The walk of the template.
