@@ -605,6 +605,9 @@ expect 0 '' "$work/headed.pdf" accessible
         cell
         text field	rent' ] || fail 'fields are told with the headings of their table'
 [ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
+sed 's, /StructTreeRoot 10 0 R,,' "$work/headed.pdf" >"$work/untagged.pdf"
+expect 0 '' "$work/untagged.pdf" accessible
+[ "$(grep -c She "$work/out")" -eq 2 ] || fail 'without tags, nothing tells whose rent it is'
 # On the next page, no tag has them.
 sed 's,/P <</MCID [01]>> BDC,/Artifact BMC     ,g; s,<</S /TR /K \[<</S /TH>> <</S /TH /K 0>> <</S /TH /K 1>>\]>>,,' "$work/headed.pdf" >"$work/next.pdf"
 expect 0 '' "$work/next.pdf" accessible

@@ -410,7 +410,7 @@ private:
         bool goesOn = false;
         if (own.beginsInSentence) {
             const bool areLabels
-                = isLabelBeside(first) && isLabelBeside(own) && first.labelled != own.labelled;
+                = isLabelBeside(first) && own.labelled && first.labelled != own.labelled;
             goesOn = std::string_view{"?!:"}.find(first.last) == std::string_view::npos
                 && !areLabels
                 && (hasStop         ? isFullCell || (first.isLong && isFull)

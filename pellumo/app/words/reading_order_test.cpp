@@ -119,6 +119,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Paper             [4 ]"},
                 "Surname [1         ] First name [2         ] Article Number Pens [3 ] Paper [4 "
                 "] "},
+            // Nor does a caption go on with one.
+            {{"Staff no.  [1         ]", "von        bis        Tage",
+                 "[2      ]  [3      ]  [4 ]"},
+                "Staff no. [1         ] von [2      ] bis [3      ] Tage [4 ] "},
             // Answers below a field are no column that it begins, for a caption further down.
             {{"Town:           [1      ]", "Paid: (2) a (3) card", "A car?          (4) yes (5) no",
                  "[6    ]   [7      ]", "Date      Member"},

@@ -182,11 +182,12 @@ struct Page {
         for (std::size_t i = parts.size(); i-- > 1;)
             next[i - 1] = nodes[i] ? nodes[i] : next[i];
         // Without tags, the heads of a table are told again where a row needs that.
+        const bool hasTags = std::ranges::any_of(nodes, [](const Node* node) { return node; });
         std::set<std::tuple<Fixed, Fixed, Fixed>> places;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             const FixedRect& place = parts[i].place;
-            const bool isRepeated
-                = !parts[i].source && !places.emplace(place.left, place.right, place.bottom).second;
+            const bool isRepeated = hasTags && !parts[i].source
+                && !places.emplace(place.left, place.right, place.bottom).second;
             if (!nodes[i])
                 nodes[i] = isRepeated ? nodes[i - 1] : &addBetween(i, next[i]);
         }
