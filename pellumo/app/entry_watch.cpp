@@ -4,6 +4,8 @@
 #include "pellumo/api/zrvk_automation.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/view/undo.h"
+#include "pellumo/view/view.h"
 
 #include <string_view>
 #include <utility>
@@ -45,7 +47,7 @@ void EntryWatch::noteValue(FormsNotificationRecord* record, void* self)
     watch.hasTaken |= field && fullNameOf(field) == watch.field_;
 }
 
-void EntryWatch::noteAction(std::int32_t, std::int32_t action, PDDoc, const char* field)
+void EntryWatch::noteAction(std::int32_t, std::int32_t action, PDDoc document, const char* field)
 {
     constexpr std::int32_t change = 2;
     constexpr std::string_view form = "xfa[0].form[0].";
@@ -53,7 +55,10 @@ void EntryWatch::noteAction(std::int32_t, std::int32_t action, PDDoc, const char
     if (name.starts_with(form))
         name.remove_prefix(form.size());
     // Of radio buttons, the one that was pressed tells it.
-    if (innermost_ && action == change)
+    if (action != change)
+        return;
+    view::noteLastingEntry(view::findViewDoc(document));
+    if (innermost_)
         innermost_->hasTaken
             |= name == innermost_->field_ || name.starts_with(innermost_->field_ + '.');
 }
@@ -61,7 +66,7 @@ void EntryWatch::noteAction(std::int32_t, std::int32_t action, PDDoc, const char
 void EntryWatch::recordLiveFields()
 {
     TableBuilder<ZRVK_AutomationTable> table{0x90000};
-    table.set(ZRVK_Automation.isRecording, [] { return innermost_ != nullptr; });
+    table.set(ZRVK_Automation.isRecording, [] { return true; });
     table.set(ZRVK_Automation.recordFormAction, noteAction);
 }
 

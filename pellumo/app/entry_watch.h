@@ -24,7 +24,7 @@ public:
 
 private:
     static void noteValue(FormsNotificationRecord* record, void* self);
-    static void noteAction(std::int32_t, std::int32_t action, PDDoc, const char* field);
+    static void noteAction(std::int32_t, std::int32_t action, PDDoc document, const char* field);
 
     static inline EntryWatch* innermost_ = nullptr;
     std::string field_;

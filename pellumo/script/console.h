@@ -45,4 +45,8 @@ struct FieldEventEnd {
 };
 std::function<void(const FieldEventEnd&)>& fieldEventObserver(); // may be empty
 
+// Whether a script runs that checks, formats or calculates with an entry, which may not be stored
+// yet.
+bool isAskedOfEntry();
+
 }

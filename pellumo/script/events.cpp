@@ -267,6 +267,20 @@ void clearPendingException()
         events.pop_back();
 }
 
+bool isAskedOfEntry()
+{
+    return std::ranges::any_of(events, [](const CurrentEvent& each) {
+        HostCab cabinet = cabinetOf(each.event);
+        const Atom name = cabinet ? text::getCabAtom(cabinet, "asName", Atom::none) : Atom::none;
+        // A list stores what was clicked once it is left.
+        const ScriptObject field = name == "Mouse Up"_atom || name == "Mouse Exit"_atom
+            ? getThisObject(each.event, 0)
+            : nullptr;
+        return name == "Keystroke"_atom || name == "Validate"_atom || name == "Calculate"_atom
+            || name == "Format"_atom || (field && textOf(field, "type") == "listbox");
+    });
+}
+
 std::size_t eventDepth()
 {
     return events.size();

@@ -10,6 +10,7 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/console.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
 #include "pellumo/security/field_values.h"
@@ -24,6 +25,7 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/edit_pause.h"
+#include "pellumo/view/input.h"
 #include "pellumo/view/opening.h"
 #include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
@@ -166,8 +168,9 @@ void closeForForm(ViewDoc document, bool forgetsChanges)
     const ui::Alert question{"",
         "This form wants to close. What hasn't been saved is lost then. Do you want to close it?",
         2, {"Close", "Cancel"}, {}, false, ui::Alert::other};
+    const bool isEntering = isHandlingInput() && script::isAskedOfEntry();
     if (shown
-        && ((!hasUnsavedSteps(document)
+        && ((!isEntering && !hasUnsavedSteps(document)
                 && (forgetsChanges || !(model::getDocFlags(shown) & docModified)))
             || ui::person().answerAlert(question).button == 1))
         closeDoc(document);

@@ -253,6 +253,12 @@ void noteStepsSaved(ViewDoc document)
     }
 }
 
+void noteLastingEntry(ViewDoc document)
+{
+    if (UndoList* const list = listOf(document))
+        list->hasLostUnsaved = true;
+}
+
 bool hasUnsavedSteps(ViewDoc document)
 {
     const UndoList* const list = listOf(document);

@@ -27,6 +27,7 @@ std::string titleOfStep(ViewDoc document, UndoWay way); // "Undo" or "Redo" when
 // says of the document.
 bool hasUnsavedSteps(ViewDoc document);
 void noteStepsSaved(ViewDoc document);
+void noteLastingEntry(ViewDoc document); // of which there is no step
 
 // Frees all records. They hold page numbers and objects of the document.
 void clearUndoList(ViewDoc document);

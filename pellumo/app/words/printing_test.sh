@@ -140,6 +140,9 @@ expect 0 '^name	text	Jane$' "$work/closing.pdf" type name Jane accessible fields
 grep -q "What hasn't been saved is lost then" "$work/err" || fail 'nobody hears that the form wants to close'
 ! "$program" "$work/closing.pdf" answer Close type name Jane 2>"$work/err" \
     && grep -q 'the form has closed its document' "$work/err" || fail 'the form stays open'
+expect 0 '' "$sample" script 'getField("country").setAction("Keystroke", "closeDoc(true)"); 1' save "$work/closing.pdf"
+expect 0 '^country	dropdown	Japan$' "$work/closing.pdf" choose country Japan fields
+expect 0 'count.0.	text	10$' "$work/bill.pdf" type 'bill[0].row[0].count[0]' 10 script 'closeDoc(true)' fields
 
 # Who can't print keeps what he has entered. The sanitizers tell of the endless font and what it leaves, too.
 cat >"$work/loop.pdf" <<'END'

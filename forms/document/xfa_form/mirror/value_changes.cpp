@@ -1,3 +1,4 @@
+#include "forms/document/xfa_form/accessibility/event_reports.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/validation_messages.h"
@@ -5,6 +6,7 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/passed_keys.h"
 #include "forms/fields/base/field.h"
@@ -14,6 +16,7 @@
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -54,6 +57,9 @@ void OnZazoFormValueDidChange(FormsNotificationRecord* record, void*)
         ? textOf(FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "RV"_atom)))
         : textOf(record->value);
     ReportingEngineErrors([&] { form->fields().applyValue(field, node, value); });
+    if (form->getDocument() && form->needsDynamicRender(true) && form->rendering().getLayout())
+        RecordXFAFieldAction(record->document,
+            form->rendering().getLayout()->getFirstLayoutNode(*node), XFAActivityCode::change);
 }
 
 // What is written into the field of a row that the form has lost would be in no data.
