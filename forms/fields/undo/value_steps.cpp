@@ -90,18 +90,22 @@ CWidget* FormerValues::Value::findWidget() const
 void FormerValues::keep(CPDField& field)
 {
     // A file that a person has chosen is his choice alone.
-    if (field.hasWidgets() && !(field.getType() == "Tx"_atom && field.getFlags() & flagFileSelect)
+    if (!isGivenUp_ && field.hasWidgets()
+        && !(field.getType() == "Tx"_atom && field.getFlags() & flagFileSelect)
         && known_.insert(field.getDict()).second)
         values_.push_back(read(field));
 }
 
 void FormerValues::keep(XFANodeImpl& part, XFATag attribute)
 {
-    xfaParts_.push_back({XFANode(&part), attribute, part.peekAttribute(attribute)});
+    if (!isGivenUp_)
+        xfaParts_.push_back({XFANode(&part), attribute, part.peekAttribute(attribute)});
 }
 
 void FormerValues::keepOlder(const FormerValues& older)
 {
+    if (isGivenUp_)
+        return;
     xfaParts_.insert(xfaParts_.begin(), older.xfaParts_.begin(), older.xfaParts_.end());
     for (const Value& value : older.values_) {
         if (known_.insert(value.field).second)
@@ -116,6 +120,13 @@ void FormerValues::leaveOut(CPDField& field)
 {
     known_.insert(field.getDict());
     std::erase_if(values_, [&](const Value& value) { return value.field == field.getDict(); });
+}
+
+void FormerValues::giveUp()
+{
+    isGivenUp_ = true;
+    values_.clear();
+    xfaParts_.clear();
 }
 
 void FormerValues::dropUnchanged()
@@ -283,6 +294,12 @@ void DropFormerValues()
 {
     if (auto& values = ValueStep::current())
         values = std::make_shared<FormerValues>();
+}
+
+void DropValuesOfRows()
+{
+    if (const auto& values = ValueStep::current())
+        values->giveUp();
 }
 
 void NoteCalculation()

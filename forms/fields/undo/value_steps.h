@@ -26,6 +26,8 @@ public:
     void keepOlder(const FormerValues& older);
     // Its value is kept elsewhere, and doesn't come here any more.
     void leaveOut(CPDField& field);
+    // Nothing that was kept or still changes can be put back.
+    void giveUp();
     // Fields that are as before are forgotten; all of them when none has another value.
     void dropUnchanged();
 
@@ -61,6 +63,7 @@ private:
     std::vector<Value> values_;
     std::vector<XFAPart> xfaParts_; // in the order in which they have changed, some more than once
     std::unordered_set<CosObj> known_;
+    bool isGivenUp_ = false;
 };
 
 // While one lives, changes of values belong to the edit that is recorded meanwhile.
@@ -123,6 +126,9 @@ void KeepFormerState(CPDField& field);
 void KeepFormerXFAState(XFAObjectImpl& object, std::string_view property);
 // What is a step itself has all former values.
 void DropFormerValues();
+// To be called before rows of an XFA form come, go or change places: those that follow belong to
+// other fields then, and a step can't put rows back.
+void DropValuesOfRows();
 // To be called before fields are calculated.
 void NoteCalculation();
 

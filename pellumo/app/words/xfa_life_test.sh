@@ -72,7 +72,7 @@ for text in soon 1999 310504; do
     grep -q "no dates or times.*: on ($text)\. " "$work/err" || fail "nobody hears of $text in a date field: $(cat "$work/err")"
 done
 
-# What the form says of a value or a sum stops neither a click nor an import.
+# What the form says of a value or a sum stops neither a click nor an import, nor that its data open it.
 form strict "<field name='v'><validate scriptTest='error'><script>\$ &lt; 25</script><message><text
     name='scriptTest'>Too many</text></message></validate></field>
     <field name='ok'><ui><checkButton/></ui><items><text>1</text><text>0</text></items><validate scriptTest='error'>
@@ -81,6 +81,11 @@ echo '<f><v>30</v></f>' >"$work/data.xml"
 "$program" "$work/strict.pdf" import "$work/data.xml" press 'f[0].ok[0]' save "$work/kept.pdf" >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q 'Too many' "$work/err" && grep -q 'Not now' "$work/err" || fail 'nobody hears of the tests'
 holds "$work/kept.pdf" 'f[0].v[0]	text	30' 'f[0].ok[0]	checkbox	1'
+"$program" "$work/kept.pdf" export "$work/kept.xdp" >"$work/out" 2>&1
+for form in "$work/kept.xdp" "$work/strict.pdf import $work/kept.xdp"; do
+    "$program" $form fields >"$work/out" 2>"$work/err"
+    grep -q '^f\[0\].v\[0\]	text	30$' "$work/out" || fail "$form: $(cat "$work/err")"
+done
 
 # A form that is drawn live has no fields for FDF and the like, and says so.
 form live "<field name='who' w='80pt' h='20pt'/>" '<who>Ann</who>' --dynamic

@@ -120,7 +120,7 @@ bool piValidate::asks(XFANodeImpl& node, XFATestLevel level, const xqString& tex
     bool hasOwnMessage, bool& disablesAll)
 {
     using enum XFAValidationMessaging;
-    if (level != XFATestLevel::warning || isLegacy()
+    if (level != XFATestLevel::warning || isLegacy() || !form_->loading().isWatched
         || !(mode_ == allMessagesIndividually || (mode_ == firstMessageOnly && reported_ == 0)))
         return false;
     if (disablesAll)
@@ -205,7 +205,8 @@ bool piValidate::testBarcode(XFANodeImpl& node, const xqString& type, const xqSt
 void piValidate::report(const xqString& message, XFATestLevel level)
 {
     using enum XFAValidationMessaging;
-    if (!told_.emplace(message.view()).second)
+    // Nobody has opened an answer that is only read.
+    if (!form_->loading().isWatched || !told_.emplace(message.view()).second)
         return;
     const bool isFirst = reported_++ == 0;
     if (mode_ == allMessagesTogether)
@@ -214,10 +215,11 @@ void piValidate::report(const xqString& message, XFATestLevel level)
         show(message, EngineAlert{static_cast<std::uint32_t>(level)});
 }
 
-// What the form says of other data doesn't undo their import.
+// What the form says of other data, or of its own as it opens, doesn't undo that.
 void piValidate::show(const xqString& message, EngineAlert kind) const
 {
-    const bool isWarning = kind == EngineAlert::error && form_->loading().isImporting;
+    const bool isWarning
+        = kind == EngineAlert::error && (form_->loading().isImporting || form_->isLoading);
     ShowEngineAlert(message, isWarning ? EngineAlert::warning : kind, alertOfForm);
 }
 

@@ -31,6 +31,7 @@
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -452,6 +453,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
         = [this](XFAFormInstanceManagerImpl& manager, std::size_t from, std::size_t end) {
               RequireXFARowsUnsigned(form_, manager, from, end);
               form_.fields().movedRows().note(manager, from);
+              DropValuesOfRows();
               ForgetGoneAutoFillValues(PeluView.findViewDoc(form_.getDocument()));
           };
     // Once for each open document, and not before the person has changed anything.

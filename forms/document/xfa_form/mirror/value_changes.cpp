@@ -10,6 +10,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/passed_keys.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -127,6 +128,7 @@ void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)
     const XFANode node = form ? record->field->getXFANode(true) : nullptr;
     if (!IsXFAKindOf(node, classFormField))
         return;
+    const KeystrokeStep step{*record->field};
     ReportingEngineErrors([&] {
         XFAEventInfo change = eventOf(*record, node);
         change.change = textOf(record->change);
