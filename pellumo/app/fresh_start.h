@@ -23,7 +23,7 @@ struct Request {
     int starts = 0; // before this one
 };
 
-// A word has passed a limit of memory or time.
+// A word has passed a limit of memory or time, or the form says nothing any more.
 struct LimitPassed : Refusal {
     using Refusal::Refusal;
 };

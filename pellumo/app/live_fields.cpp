@@ -1,6 +1,7 @@
 #include "pellumo/app/live_fields.h"
 
 #include "pellumo/api/xfa.h"
+#include "pellumo/app/fresh_start.h"
 #include "pellumo/app/refusal.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/console.h"
@@ -131,10 +132,10 @@ std::vector<std::string> split(const std::string& text, char end)
 
 std::string ask(ViewDoc document, const std::string& question)
 {
-    const script::Outcome outcome = script::runInConsole(view::getPDFDocument(document),
+    const script::Outcome outcome = script::askForm(view::getPDFDocument(document),
         std::string{"(() => {"} + functions + "return " + question + "})()");
     if (outcome.hasThrown)
-        throw Refusal{"the fields of this form can't be read: " + onOneLine(outcome.text)};
+        throw LimitPassed{"the fields of this form can't be read: " + onOneLine(outcome.text)};
     return outcome.text;
 }
 

@@ -22,6 +22,8 @@ Outcome runInEvent(PDDoc document, const std::string& script, const char* type, 
 // and none of the document's with it. Only what the script calls itself has the console's rights,
 // and not what functions of the document do for it.
 Outcome runInConsole(PDDoc document, const std::string& script);
+// For what the program itself has to know: also of a form whose scripts were stopped.
+Outcome askForm(PDDoc document, const std::string& question);
 std::string literalOf(const std::string& text); // in such a script; whatever it holds, it ends none
 std::string consoleScript(); // the one that runs; else empty
 

@@ -155,7 +155,7 @@ ScriptContext contextOf(PDDoc document)
 bool beginForeignScript(PDDoc document)
 {
     ScriptContext context = findContext(document);
-    if (isStopped(document) || (context && context->isStopped))
+    if (isStopped(document) || (context && context->isStopped) || StoppedFormAsked::isOn)
         return false;
     beginWatch(document);
     return true;

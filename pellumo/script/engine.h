@@ -256,6 +256,32 @@ private:
     const bool wasOn_ = isOn;
 };
 
+// While one lives, a document whose scripts were stopped answers the program, and none of them
+// runs.
+class StoppedFormAsked {
+public:
+    explicit StoppedFormAsked(ScriptContext context)
+        : context_{context}
+        , wasStopped_{std::exchange(context->isStopped, false)}
+    {
+        isOn |= wasStopped_;
+    }
+    ~StoppedFormAsked()
+    {
+        context_->isStopped |= wasStopped_;
+        isOn = wasOn_;
+    }
+    StoppedFormAsked(const StoppedFormAsked&) = delete;
+    StoppedFormAsked& operator=(const StoppedFormAsked&) = delete;
+
+    static inline bool isOn = false;
+
+private:
+    const HeldContext context_;
+    const bool wasStopped_;
+    const bool wasOn_ = isOn;
+};
+
 // Calls
 
 // Stands around every call of the engine that may run a script, and puts it under the limits.

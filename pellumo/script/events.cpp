@@ -420,6 +420,12 @@ Outcome runInConsole(PDDoc document, const std::string& script)
     return runInEvent(document, script, "Console", "Exec");
 }
 
+Outcome askForm(PDDoc document, const std::string& question)
+{
+    const StoppedFormAsked scope{contextOf(document)};
+    return runInConsole(document, question);
+}
+
 std::string literalOf(const std::string& text)
 {
     std::string literal = "decodeURIComponent('";

@@ -38,7 +38,8 @@ void switchOff()
 
 bool isEngineEnabled()
 {
-    return !isOffForGood && isAwake && ui::getBoolPref("JSPrefs", "EnableJS", true);
+    return !isOffForGood && isAwake && !StoppedFormAsked::isOn
+        && ui::getBoolPref("JSPrefs", "EnableJS", true);
 }
 
 void setEngineIdleState(bool enabled)

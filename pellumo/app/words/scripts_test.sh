@@ -105,6 +105,10 @@ for text in 'big.rawValue = Array(500000).join("w\n")' 'for (i = 0; i &lt; 900; 
     grep -q 'scripts write are too long' "$work/err" || fail 'nobody hears of the long text'
     holds "$work/filled.pdf" 'f[0].name[0]	text	Jane'
 done
+sed 's,\(<script[^>]*>\)[^<]*,\1for (;;);,' "$work/long.xdp" >"$work/endless.xdp"
+"$forms/xfa/to_pdf.py" "$work/endless.xdp" "$work/endless.pdf" --dynamic
+expect 1 'calculates nothing any more' "$work/endless.pdf" type 'f[0].name[0]' Jane type 'f[0].big[0]' Lee save "$work/filled.pdf"
+holds "$work/filled.pdf" 'f[0].name[0]	text	Jane' 'f[0].big[0]	text	Lee'
 # What nothing can end is refused at once.
 for sorting in 'text.normalize("NFC")' '"a".localeCompare(text)' 'new Intl.Collator().compare(text, text)'; do
     expect 1 'too many accents' "$sample" script "var text = 'a' + '\\u0316\\u0301'.repeat(3e6); $sorting"
