@@ -11,6 +11,7 @@
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/base/typed_text.h"
 #include "forms/fields/formats/foreign_amounts.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -125,7 +126,9 @@ std::vector<XFAOwnValue> FindRoundedEntries(PDDoc document)
     std::vector<XFAOwnValue> entries;
     visitEntries(
         document, flagRichText | flagReadOnly, [&](CPDField& field, const FormString& value) {
-            if (!HasCalculation(field.getDict()) && RoundsTypedNumber(field, value.toText()))
+            if (!HasCalculation(field.getDict())
+                && RoundsTypedNumber(
+                    field, GetMeantValue(field, TypedFormat::number, value).toText()))
                 entries.push_back({field.getFullName().toText(), value.toText()});
         });
     return entries;

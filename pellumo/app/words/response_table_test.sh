@@ -135,6 +135,15 @@ expect 0 '	15 + 5	' "$table" menu 'Compile Returned Forms...' "${added[@]}" clic
 expect 0 '' "$work/typed.pdf" answer "$work/typed.csv" menu 'Export Responses...'
 [ "$(tr '\r' '\n' <"$work/typed.csv" | grep -c '"1[23]00"\|"15 + 5"')" = 4 ] || fail 'a spreadsheet has other amounts'
 
+# Where such a field has no decimals, 1.250 is a whole number, too.
+expect 0 '' "$work/fair_distributed.pdf" script 'for (const event of ["Keystroke", "Format"])
+    getField("Fee").setAction(event, "AFNumber_" + event + "(0, 2, 0, 0, \"\", true)")' save "$work/rounded.pdf"
+sed -i 's/<value>[^<]*/<value>1.250/' "$work/typed.xfdf"
+TMPDIR=$work pdftk "$work/rounded.pdf" fill_form "$work/typed.xfdf" output "$work/whole euros.pdf"
+cp "$table" "$work/rounded.pdf"
+expect 0 '	€ 1.250,00	' "$work/rounded.pdf" menu 'Compile Returned Forms...' answer "$work/whole euros.pdf" click addf click OK rows
+! grep -q decimals "$work/err" || fail "1.250 is said to have decimals: $(<"$work/err")"
+
 # A field that only another version of the form has gets a column.
 returned other draw Tx Phone 1 300,150 type Phone 0711
 grep -q '"Submit Form" is gone' "$work/err" || fail 'nobody hears that an edited form no longer returns'

@@ -62,7 +62,7 @@ expect 0 '^f\[0\].next\[0\]	text	46384$' "$work/shown.pdf" import "$work/data.xm
 [ "$(data "$work/stored.pdf" 'concat(//on, //kind)')" = 2026-12-28h ] || fail "what is shown is stored: $(cat "$work/data.xml")"
 form french "<field name='on' locale='fr_FR'><ui><dateTimeEdit/></ui><value><date/></value></field>
     <field name='next'><calculate><script>Date2Num(on, \"YYYY-MM-DD\") + 1</script></calculate></field>" ''
-for text in 28-12-2026 '28 12 2026' '28 déc 2026'; do
+for text in 28-12-2026 '28 12 2026' '28 déc 2026' 'December 28th, 2026' 'Montag, 28. Dez. 2026'; do
     echo "<f><on>$text</on></f>" >"$work/data.xml"
     expect 0 '^f\[0\].next\[0\]	text	46384$' "$work/french.pdf" import "$work/data.xml" fields
 done

@@ -5,6 +5,7 @@
 #include "forms/engine/locale/picture.h"
 #include "forms/engine/locale/picture_items.h"
 #include "forms/engine/locale/plain_digits.h"
+#include "forms/engine/locale/written_dates.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -718,7 +719,13 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text)
         || GetXFAValueContent(field).getTag() == XFATag::time)
         return date;
     const xqString marked = withMarksOfField(field, plain);
-    return marked == plain ? date : readTypedDate(field, marked);
+    if (marked != plain)
+        date = readTypedDate(field, marked);
+    if (date.isEmpty())
+        date = ReadDateWithMonthName(plain, GetXFAPageLocale(field));
+    const bool lacksTime
+        = date.length() == 10 && GetXFAValueContent(field).getTag() == XFATag::dateTime;
+    return lacksTime ? date.append("T00:00:00") : date;
 }
 
 namespace {
