@@ -655,7 +655,8 @@ std::vector<XFAOwnValue> FindSharedChoices(PDDoc form)
                 if (!isKnownByCode(*field))
                     return;
                 const FormString code = field->getValueKey(FormString::utf16);
-                if (const auto* item = FindSharedItem(ReadListItems(*field), code.units()))
+                const ListItems items = ReadListItems(*field);
+                if (const auto* item = FindSharedItem(items, code.units()))
                     choices.emplace_back(field->getFullName().toText()).value.setFromUnicode(*item);
             });
             return true;

@@ -76,10 +76,12 @@ FormLists ReadFormLists(XFAFormModelImpl& form);
 bool HaveOtherCodes(const ListItems& items, const ListItems& others);
 // What people see for a code; null where there is no such item.
 const std::u16string* FindItemText(const ListItems& items, std::u16string_view code);
+const std::u16string* FindItemText(ListItems&& items, std::u16string_view code) = delete;
 // Other programs also write the text of what was chosen.
 bool HasItem(const ListItems& items, std::u16string_view codeOrText);
 // The same where several items have this code, of which data mean the first; null for any other.
 const std::u16string* FindSharedItem(const ListItems& items, std::u16string_view code);
+const std::u16string* FindSharedItem(ListItems&& items, std::u16string_view code) = delete;
 // The fields of a file that has such a code alone, and doesn't show either which item was chosen.
 std::vector<XFAOwnValue> FindSharedChoices(PDDoc form);
 // What this list stores for the item that somebody has chosen in another version of it: the one
