@@ -101,15 +101,22 @@ bool mayBeThousands(CPDField& field, std::string_view text)
 
 // A day up to the 12th, with other marks than the field writes. Before a point, it is the day for
 // everybody.
-bool mayBeInAnotherMonth(CPDField& field, const std::string& text)
+// Its mark; 0 where day and month can't be confused.
+char markOfOpenDate(const std::string& text)
 {
     constexpr int months = 12;
     int first = 0, second = 0, year = 0;
     char mark = 0, sameMark = 0;
-    if (std::sscanf(text.c_str(), "%2d%c%2d%c%4d", &first, &mark, &second, &sameMark, &year) != 5
-        || mark != sameMark || mark == '.' || first == second || first > months || second > months)
-        return false;
-    const auto picture = GetFieldDatePicture(field);
+    const bool isDate
+        = std::sscanf(text.c_str(), "%2d%c%2d%c%4d", &first, &mark, &second, &sameMark, &year) == 5
+        && mark == sameMark && mark != '.';
+    return isDate && first != second && first <= months && second <= months ? mark : 0;
+}
+
+bool hasOtherMark(CPDField& field, const std::string& date)
+{
+    const char mark = markOfOpenDate(date);
+    const auto picture = mark ? GetFieldDatePicture(field) : std::nullopt;
     return picture && picture->utf8().find(mark) == std::string::npos;
 }
 
@@ -151,11 +158,17 @@ bool MayMeanAnotherValue(CPDField& field, const FormString& value)
     case TypedFormat::number:
         return mayBeThousands(field, text);
     case TypedFormat::dateOrTime:
-        return mayBeInAnotherMonth(field, text);
+        return hasOtherMark(field, text);
     case TypedFormat::text:
         break;
     }
     return false;
+}
+
+bool MayBeInAnotherMonth(CPDField& field, const FormString& value)
+{
+    return GetTypedFormat(field) == TypedFormat::dateOrTime
+        && markOfOpenDate(value.toText().utf8()) != 0;
 }
 
 void AmountsOfData::learn(CPDField& field, const FormString& text)

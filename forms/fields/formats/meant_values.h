@@ -21,6 +21,9 @@ FormString RewriteValue(CPDField& field, CPDField& source, const FormString& val
 // Whether the value is written otherwise than the field writes them, and would be another one in a
 // form of another language.
 bool MayMeanAnotherValue(CPDField& field, const FormString& value);
+// The same of a date such as 07/09/1951, which another version of the form may begin with the month
+// where this one begins with the day.
+bool MayBeInAnotherMonth(CPDField& field, const FormString& value);
 
 // One data file is written in one way: beside "1.250,00", "3.500" is 3500 also for a field that
 // shows a decimal point.

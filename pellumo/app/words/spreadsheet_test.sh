@@ -789,6 +789,9 @@ format() # FILE CAPTION DATE MARKS
 format us Day mm/dd/yyyy 0
 format german Tag dd.mm.yyyy 2
 format plain Day '' 0
+echo '<fields><on>07/09/1951</on></fields>' >"$work/former.xml" # which another version has written
+merge 0 "$work/days.csv" "$work"/{us.pdf,former.xml}
+tells 'has the month where.*: on\. .*former.xml'
 expect 0 '' "$work/plain.pdf" type on 7/5/2025 type fee 1,250 save "$work/plain.pdf"
 for type in csv xml; do
     merge 0 "$work/typed.$type" "$work"/{plain,german,us}.pdf

@@ -476,7 +476,8 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
     if (amount == ForeignAmount::whole)
         return WithoutMarks(text);
     if (amount == ForeignAmount::uncertain
-        || (!theirs && source && !source->isKnown() && MayMeanAnotherValue(field, text)))
+        || (!theirs && source && !source->isKnown() && MayMeanAnotherValue(field, text))
+        || (!theirs && source && source->isOtherVersion() && MayBeInAnotherMonth(field, text)))
         misfits_.addUncertain(field, text);
     if (theirs)
         return ReadGivenNumber(field, RewriteValue(field, *theirs, showItem(field, *theirs, text)));

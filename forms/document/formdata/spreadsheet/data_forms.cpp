@@ -491,6 +491,9 @@ void ReadDataRow(
             if (const auto [other, isFirst] = meant.emplace(column, cell);
                 !isFirst && !isSameCell(other->second, cell))
                 undecided.insert(column);
+        if (form == readers.front() && !isVersionThere)
+            for (const CAS::Text& column : read.openDates)
+                collected.openDates[WithoutIndices(column.units())].insert(row.key);
         if (form == readers.front() && !Likeness{row.form, form->files, true}.identity)
             row.uncertain = read.foreign;
     }

@@ -128,6 +128,7 @@ struct CollectedFiles {
     ListsOfRows items;
     // Lists in data whose version of the form isn't there, and the rows that have such codes.
     std::map<std::u16string, std::set<std::string>> unknownCodes;
+    std::map<std::u16string, std::set<std::string>> openDates; // the same of day and month
     OtherFormats otherFormats;
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;

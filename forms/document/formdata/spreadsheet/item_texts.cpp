@@ -288,24 +288,25 @@ void tellOfLists(const char* message, const std::set<std::u16string>& lists, Inp
 }
 
 // Who sees only the code must know of which answers it is unknown.
-void tellOfUnknownCodes(CollectedFiles& collected)
+void tellOfUnknown(const char* message,
+    const std::map<std::u16string, std::set<std::string>>& unknown, InputReports& reports)
 {
-    if (collected.unknownCodes.empty())
+    if (unknown.empty())
         return;
-    std::set<std::u16string> lists;
+    std::set<std::u16string> columns;
     std::set<std::string> keys;
-    for (const auto& [list, rows] : collected.unknownCodes) {
-        lists.insert(list);
+    for (const auto& [column, rows] : unknown) {
+        columns.insert(column);
         keys.insert(rows.begin(), rows.end());
     }
     constexpr std::size_t mostNamed = 1'000;
     const std::vector<std::string> rows{keys.begin(), keys.end()};
-    CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/UnknownCodes");
-    note.replaceCString("%1", ListNames(lists));
+    CAS::Text note = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ExportData/"} + message);
+    note.replaceCString("%1", ListNames(columns));
     note.replaceCString("%2",
         CAS::Text::fromUTF8(ListInSentence(rows.size(), mostNamed,
             [&](std::size_t i) { return NameInMessage(GetRowName(rows[i])).utf8(); })));
-    collected.reports.addNote(note);
+    reports.addNote(note);
 }
 
 }
@@ -758,7 +759,8 @@ void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, Collect
 
 void TellMixedCodes(CollectedFiles& collected)
 {
-    tellOfUnknownCodes(collected);
+    tellOfUnknown("UnknownCodes", collected.unknownCodes, collected.reports);
+    tellOfUnknown("UnknownDates", collected.openDates, collected.reports);
     const MixedLists found = findMixedLists(collected);
     tellOfLists("MixedXMLCodes", found.mixed, collected.reports);
     collected.reports.addOtherNumbers(found.otherNumbers);
@@ -768,7 +770,8 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
 {
     tellOfSharedCodes(collected);
     const auto [mixed, inOtherWords, otherNumbers] = findMixedLists(collected);
-    tellOfUnknownCodes(collected);
+    tellOfUnknown("UnknownCodes", collected.unknownCodes, collected.reports);
+    tellOfUnknown("UnknownDates", collected.openDates, collected.reports);
     tellOfLists("MixedCodes", mixed, collected.reports);
     tellOfLists("OtherWords", inOtherWords, collected.reports);
     collected.reports.addOtherNumbers(otherNumbers);

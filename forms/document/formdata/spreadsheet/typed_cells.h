@@ -76,6 +76,7 @@ struct ReadCells {
     ExportRow cells; // numbers and dates, and all that is chosen
     NumberColumns numbers;
     std::vector<XFAOwnValue> foreign; // which a form in another language would read otherwise
+    std::vector<CAS::Text> openDates; // columns where another version may have month and day
     std::size_t unread = 0; // words in the place of numbers and dates, and dates with other marks
 };
 ReadCells ReadDataCells(PDDoc form, const ExportRow& row);
