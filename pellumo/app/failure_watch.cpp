@@ -79,8 +79,10 @@ ui::AlertAnswer FailureWatch::answer(const ui::Alert& alert)
     ui::Alert question = alert;
     question.purpose = ui::Alert::other; // for those further out, who would tell it, too
     const ui::AlertAnswer given = usual_(question);
-    if (given.button != 1)
+    if (given.button != 1) {
         failure_ = leaveNotGiven(alert);
+        isAlert_ = true;
+    }
     return given;
 }
 
