@@ -180,8 +180,7 @@ void FormUser::tellOfTextsSinceSigned()
 {
     const std::string changes = security::describeTextsSinceSigned(view::getPDFDocument(document_));
     if (!changes.empty() && changes != toldTexts_)
-        ui::showNote(
-            "The form's scripts have changed what it says since it was signed:\n" + changes);
+        ui::showNote("This form says something else than when it was signed:\n" + changes);
     toldTexts_ = changes;
 }
 

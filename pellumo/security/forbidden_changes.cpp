@@ -653,6 +653,8 @@ std::string describeOtherActions(const FormActions& before, const FormActions& n
 // as they fill in the pages that it has in the file, which then lack its scripts alone.
 std::string describeDesignChanges(RevisionForm& signedForm, RevisionForm& presentForm)
 {
+    if (signedForm.isDrawnByXFA() && !presentForm.isXFA())
+        return "the form that was signed is gone, and these pages have come in its place\n";
     const XFADesign &before = signedForm.xfaDesign(), &now = presentForm.xfaDesign();
     std::map<std::string, XFADesign::Part> present{now.parts.begin(), now.parts.end()};
     std::string changes;
@@ -674,6 +676,10 @@ std::string describeDesignChanges(RevisionForm& signedForm, RevisionForm& presen
         compare(path, {}, part);
     if (!presentForm.isXFA())
         return changes;
+    const auto images = presentForm.xfaImages();
+    for (const auto& [name, image] : signedForm.xfaImages())
+        if (const auto found = images.find(name); found == images.end() || found->second != image)
+            changes += "the picture " + quoted(name) + " is another one now\n";
     std::string last;
     for (const XFADesign::Kept& kept : now.kept) {
         const Effect effect = kept.isList ? Effect::givesChoices : Effect::formats;

@@ -31,14 +31,14 @@ bool isButtonOfSeveral(CosObj field)
         && integerOr(inheritedEntry(field, "Ff"_atom), 0) & (flagRadio | flagPushbutton);
 }
 
-void addNamed(CosObj node, std::vector<CosObj>& named, int depth = 0)
+void addNamed(CosObj node, std::vector<CosObj>& named, bool withNames = false, int depth = 0)
 {
     constexpr int deepest = 20;
     const CosObj names = entryOf(node, "Names"_atom), kids = entryOf(node, "Kids"_atom);
-    for (std::int32_t i = 1; i < lengthOf(names); i += 2)
+    for (std::int32_t i = withNames ? 0 : 1; i < lengthOf(names); i += withNames ? 1 : 2)
         named.push_back(itemOf(names, i));
     for (std::int32_t i = 0; depth < deepest && i < lengthOf(kids); ++i)
-        addNamed(itemOf(kids, i), named, depth + 1);
+        addNamed(itemOf(kids, i), named, withNames, depth + 1);
 }
 
 }
@@ -163,6 +163,27 @@ bool RevisionForm::isCalculated(const std::string& name) const
 bool RevisionForm::isXFA() const
 {
     return !isNull(entryOf(entryOf(catalog_, internAtom("AcroForm")), internAtom("XFA")));
+}
+
+bool RevisionForm::isDrawnByXFA()
+{
+    const CosObj entry = entryOf(catalog_, internAtom("NeedsRendering"));
+    const auto says
+        = [this](const char* text) { return xfaDesign().settings.find(text) != std::string::npos; };
+    return isXFA()
+        && ((isKind(entry, CosKind::boolean) && cos::getBoolean(entry))
+            || (says("dynamicRender\nrequired") && !says("LegacyRendering")));
+}
+
+std::map<std::string, std::size_t> RevisionForm::xfaImages() const
+{
+    std::map<std::string, std::size_t> images;
+    std::vector<CosObj> named;
+    addNamed(entryOf(entryOf(catalog_, "Names"_atom), internAtom("XFAImages")), named, true);
+    for (std::size_t i = 0; i + 1 < named.size(); i += 2)
+        if (isKind(named[i + 1], CosKind::stream))
+            images[toText(named[i])] = std::hash<std::string>{}(cos::storedBytes(named[i + 1]));
+    return images;
 }
 
 FormActions RevisionForm::actionsOfField(const std::string& name) const

@@ -28,6 +28,8 @@ public:
     void nameAsIn(const RevisionForm& earlier);
     std::string namesakeOf(const std::string& name) const; // the first of them, for a later one
     bool isXFA() const;
+    bool isDrawnByXFA(); // its pages say something else, or nothing
+    std::map<std::string, std::size_t> xfaImages() const; // that its texts name, with a hash
     bool needsAppearances() const; // viewers are to draw all fields, whatever looks they have
     bool may(Effect effect, const std::string& name); // some script or action to that field
     // As `ScriptEffects` has them.

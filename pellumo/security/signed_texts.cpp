@@ -5,9 +5,11 @@
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/xfa.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
 #include "pellumo/security/openssl.h"
@@ -17,14 +19,18 @@
 #include "pellumo/security/signed_file.h"
 #include "pellumo/security/todays_date.h"
 #include "pellumo/support/byte_stream.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/support/whole_file.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -62,20 +68,38 @@ std::string describeEntry(const FormText& entry)
 
 constexpr std::string_view captionEnd = ".caption";
 
-std::map<std::string, Text> readTexts(
-    PDDoc document, std::map<std::string, std::string>* entries = nullptr)
-{
+struct FormWords {
     std::map<std::string, Text> texts;
+    std::map<std::string, std::string> entries; // those that are filled in
+    std::set<std::string> rowsToFillIn; // what stands around fields
+    bool areAll = false; // and not only texts that were kept
+
+    // Whether the text comes and goes with what people enter there.
+    bool isBesideField(std::string_view text) const
+    {
+        return rowsToFillIn.contains(std::string{text.substr(0, text.rfind('.'))});
+    }
+};
+
+FormWords readWords(PDDoc document)
+{
+    FormWords words;
     view::callOut([&] {
-        for (FormText& each : readFormTexts(document))
-            if (each.isFixed)
-                texts.insert({std::move(each.name),
-                    {each.secret ? digestOf(each.text) : std::move(each.text), each.isShown,
-                        each.secret != nullptr}});
-            else if (entries && !each.text.empty())
-                entries->insert({std::move(each.name), describeEntry(each)});
+        for (FormText& each : readFormTexts(document)) {
+            // Only data that no field holds have such a name, and they stand in a text.
+            const bool isInText = !each.isFixed && !each.name.ends_with(']');
+            if (each.isFixed || isInText) {
+                words.texts.insert({std::move(each.name),
+                    {each.secret ? digestOf(each.text) : std::move(each.text),
+                        each.isShown || isInText, each.secret != nullptr}});
+                continue;
+            }
+            words.rowsToFillIn.insert(each.name.substr(0, each.name.rfind('.')));
+            if (!each.text.empty())
+                words.entries.insert({std::move(each.name), describeEntry(each)});
+        }
     });
-    return texts;
+    return words;
 }
 
 Atom keyOfTexts()
@@ -113,26 +137,78 @@ std::string readTextsIn(CosObj signature)
     return data;
 }
 
+FormWords parseKeptTexts(const std::string& data)
+{
+    FormWords words;
+    std::size_t begin = 0;
+    const auto next = [&] { // nothing where a bad download has cut it off
+        const std::size_t end = data.find('\0', begin);
+        if (end == data.npos)
+            return std::exchange(begin, data.size()), std::string{};
+        return data.substr(std::exchange(begin, end + 1), end - begin);
+    };
+    while (begin < data.size()) {
+        const std::string name = next(), text = next();
+        if (!text.empty())
+            words.texts.insert({name, {text.substr(1), text.front() == '+', false}});
+    }
+    return words;
+}
+
+// A live form as it was signed by a program that has kept no texts: its scripts write them anew.
+// Somebody else may have changed what they write.
+FormWords readWordsOfRevision(std::string_view file)
+{
+    const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
+    if (!path || !(std::ofstream{path->file, std::ios::binary} << file))
+        return {};
+    const auto output = std::exchange(script::consoleOutput(), [](const std::string&) {});
+    FormWords words;
+    catchError([&] {
+        const auto asksNobody = [](PDDoc) { return false; };
+        const PDDoc signedForm = model::openDoc(path.get(), nullptr, asksNobody, true);
+        if (!signedForm)
+            return;
+        constexpr std::int32_t asForAWindow = 1;
+        view::callOut([&] { XFA.convertDocumentForm(signedForm, asForAWindow); });
+        words = readWords(signedForm);
+        words.areAll = true;
+        model::closeDoc(signedForm);
+    });
+    script::consoleOutput() = output;
+    std::error_code ignored;
+    std::filesystem::remove(path->file, ignored);
+    return words;
+}
+
 // Who changes a text behind the signature may change what is kept of it, too, but not in the bytes
 // that were signed. Nor does it count that he signs with a program that keeps none.
-std::string readKeptTexts(PDDoc document)
+FormWords readSignedWords(PDDoc document, bool isLive)
 {
     const HostFile source = model::getDocFile(document);
-    if (!source || !XFA || !XFA.isXFADocument(document))
+    if (!source)
         return {};
     const std::vector<CosObj> fields = signedFields(document);
     const std::string file = fields.empty() ? "" : readWholeFile(source);
-    std::string texts;
-    for (std::size_t i = 0; texts.empty() && i < fields.size(); ++i) {
-        const CosObj signature = signatureOf(fields[i]);
+    for (const CosObj field : fields) {
+        const CosObj signature = signatureOf(field);
+        std::string texts;
         if (const Revision revision = openSigned(document, signature, file)) {
             const RevisionForm signedForm{revision.get(), ShownLooks::Fonts::byName};
-            texts = readTextsIn(signatureOf(signedForm.findField(fullNameOf(fields[i]))));
+            texts = readTextsIn(signatureOf(signedForm.findField(fullNameOf(field))));
         } else {
             texts = readTextsIn(signature);
         }
+        if (!texts.empty())
+            return parseKeptTexts(texts);
     }
-    return texts;
+    if (!isLive || fields.empty() || !openSigned(document, signatureOf(fields.front()), file))
+        return {};
+    const auto end = static_cast<std::size_t>(endOfSigned(signatureOf(fields.front())));
+    static std::pair<std::string, FormWords> last; // it is asked for again for paper
+    if (std::string digest = digestOf(std::string_view{file}.substr(0, end)); digest != last.first)
+        last = {std::move(digest), readWordsOfRevision(std::string_view{file}.substr(0, end))};
+    return last.second;
 }
 
 }
@@ -142,7 +218,7 @@ std::string readKeptTexts(PDDoc document)
 void keepTextsOfForm(PDDoc document, CosObj signature)
 {
     std::string data;
-    for (const auto& [name, text] : readTexts(document))
+    for (const auto& [name, text] : readWords(document).texts)
         data += name + '\0' + (text.isShown ? '+' : '-') + text.text + '\0';
     if (data.empty())
         return;
@@ -156,45 +232,44 @@ void keepTextsOfForm(PDDoc document, CosObj signature)
 
 std::string describeTextsSinceSigned(PDDoc document)
 {
-    const std::string data = readKeptTexts(document);
-    if (data.empty())
+    if (!XFA || !XFA.isXFADocument(document))
         return {};
-    std::map<std::string, std::string> entries;
-    const std::map<std::string, Text> texts = readTexts(document, &entries);
     // Written pages keep the day on which they were signed, and the form tells what it has beside.
     bool isLive = false;
     view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
+    const FormWords before = readSignedWords(document, isLive);
+    if (before.texts.empty())
+        return {};
+    const FormWords words = readWords(document);
     std::string changes;
-    std::size_t begin = 0;
-    const auto next = [&] { // nothing where a bad download has cut it off
-        const std::size_t end = data.find('\0', begin);
-        if (end == data.npos)
-            return std::exchange(begin, data.size()), std::string{};
-        return data.substr(std::exchange(begin, end + 1), end - begin);
-    };
-    while (begin < data.size()) {
-        const std::string name = next(), before = next();
-        const auto now = texts.find(name);
-        if (now == texts.end() || before.empty()) // a row that is gone
+    for (const auto& [name, was] : before.texts) {
+        const auto now = words.texts.find(name);
+        if (now == words.texts.end()) { // with a row, which people may remove
+            if (before.areAll && was.isShown && !was.text.empty() && !before.isBesideField(name))
+                changes += '"' + name + "\" said \"" + was.text + "\" and is gone\n";
             continue;
-        const bool wasShown = before.front() == '+';
-        const std::string_view text = std::string_view{before}.substr(1);
-        if (!wasShown && !now->second.isShown)
+        }
+        if (!was.isShown && !now->second.isShown)
             continue;
-        if (wasShown != now->second.isShown) {
+        if (was.isShown != now->second.isShown) {
             // With a caption goes what stands behind it.
             const auto entry = name.ends_with(captionEnd)
-                ? entries.find(name.substr(0, name.size() - captionEnd.size()))
-                : entries.end();
-            changes += '"' + (entry == entries.end() ? name : entry->first)
-                + (wasShown ? "\" is hidden now" : "\" is shown now")
-                + (entry == entries.end() ? "" : ", with " + entry->second) + '\n';
-        } else if (text != now->second.text && (isLive || !isNewDateAlone(text, now->second.text)))
+                ? words.entries.find(name.substr(0, name.size() - captionEnd.size()))
+                : words.entries.end();
+            changes += '"' + (entry == words.entries.end() ? name : entry->first)
+                + (was.isShown ? "\" is hidden now" : "\" is shown now")
+                + (entry == words.entries.end() ? "" : ", with " + entry->second) + '\n';
+        } else if (was.text != now->second.text
+            && (isLive || !isNewDateAlone(was.text, now->second.text)))
             changes += '"' + name
-                + (now->second.isPicture ? "\" has another picture\n"
-                                         : "\" said \"" + std::string{text} + "\" and says \""
-                            + now->second.text + "\"\n");
+                + (now->second.isPicture
+                        ? "\" has another picture\n"
+                        : "\" said \"" + was.text + "\" and says \"" + now->second.text + "\"\n");
     }
+    for (const auto& [name, now] : words.texts)
+        if (before.areAll && now.isShown && !now.text.empty() && !before.texts.contains(name)
+            && !words.isBesideField(name))
+            changes += '"' + name + "\" is new, and says \"" + now.text + "\"\n";
     if (!changes.empty())
         changes.pop_back();
     return changes;

@@ -144,6 +144,13 @@ grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobo
 overwrite "$work/later.pdf" /PelluTexts /OtherTexts # with what is kept of it, behind the signature
 expect 0 '' "$work/later.pdf" fields
 grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'whoever changes a signed text can change what it said'
+# Other programs keep nothing, and then the signed form is read again.
+LC_ALL=C sed 's,/PelluTexts,/OtherTexts,' "$work/later.pdf" >"$work/elsewhere.pdf"
+expect 0 '' "$work/elsewhere.pdf" fields
+grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobody hears what was signed in another program'
+overwrite "$work/later.pdf" /XFA /Was
+expect 0 '' "$work/later.pdf" fields
+grep -q 'the form that was signed is gone' "$work/err" || fail 'other pages come in the place of a signed form'
 # Written pages keep the day on which they were signed.
 sed 's/Rent: 10</1.2.2024</; s/"Rent: 1000"/util.printd("d.m.yyyy", new Date())/' "$work/rent.xdp" >"$work/day.xdp"
 "$forms/xfa/to_pdf.py" "$work/day.xdp" "$work/day.pdf" --written
