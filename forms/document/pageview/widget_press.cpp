@@ -250,6 +250,8 @@ bool WidgetPress::isPointerOnWidget() const
 void WidgetPress::fireRelease()
 {
     if (form_) {
+        if (!node_ && isWidgetThere()) // its row has come with the click
+            node_ = FindXFANodeForAnnot(form_, annotation_);
         FireXFAEvent(*form_, XFAActivityCode::mouseUp, node_);
         FireXFAEvent(*form_, XFAActivityCode::click, node_);
     } else {

@@ -1,14 +1,40 @@
 #include "forms/document/pageview/xfa_events.h"
 
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/former_state.h"
+#include "forms/document/xfa_form/mirror/moved_rows.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/events/event_info.h"
+#include "forms/xfa/template/content/value.h"
 #include "pellumo/api/pelu_view.h"
+
+#include <cstdint>
+#include <optional>
 
 piDocumentContext* FindInteractiveXFAForm(ViewDoc view)
 {
     piDocumentContext* form = FindDocumentContextForView(view);
     return form && form->isInteractiveForm() ? form : nullptr;
+}
+
+namespace {
+
+// Fields that stand where they stood show other rows once the button has removed or moved one: no
+// value of theirs can be put back, but the whole form can.
+void fireClick(piDocumentContext& form, const XFANode& target, const XFAEventInfo& event)
+{
+    const PDDoc document = form.getDocument();
+    std::optional<XFAFormStep> step;
+    if (GetXFATag(PeekXFAWidget(*target)) == XFATag::button && !form.needsDynamicRender(true)
+        && !HasOwnXFAPages(document))
+        step.emplace(document);
+    const std::uint64_t moves = XFAMovedRows::countAll();
+    form.events().fireEvent(XFAActivity::click, target, event);
+    if (step)
+        XFAMovedRows::countAll() != moves ? step->record() : step->recordParts();
+}
+
 }
 
 void FireXFAEvent(piDocumentContext& form, XFAActivityCode name, const XFANode& target)
@@ -36,7 +62,7 @@ void FireXFAEvent(piDocumentContext& form, XFAActivityCode name, const XFANode& 
             form.events().fireEvent(XFAActivity::mouseUp, target, event);
             break;
         case XFAActivityCode::click:
-            form.events().fireEvent(XFAActivity::click, target, event);
+            fireClick(form, target, event);
             break;
         default:
             break;

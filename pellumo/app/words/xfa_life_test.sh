@@ -489,4 +489,31 @@ expect 1 "'Undo' is disabled" "$work/bill.pdf" type 'bill[0].row[1].item[0]' Fig
 expect 0 'row.1..item.0.	text	Pears$' "$work/bill.pdf" type 'bill[0].row[1].item[0]' Figs \
     import "$work/zoe.xml" menu Undo menu Undo fields
 
+# A row that data lack is filled in as any other, with the price that an item brings. Undo takes that back with the item,
+# and brings back a row that a button has removed, beside the others.
+field() { echo "<field name='$1' w='80pt' h='20pt' $2>$3</field>"; }
+form lines "<subform name='row'><occur max='3'/>$(field art '' "<ui><choiceList/></ui><items><text>A</text><text>BB</text></items>
+    <event activity='change'><script contentType='application/x-javascript'>price.rawValue = xfa.event.newText.length</script></event>")
+    $(field price "access='readOnly'" '')</subform>$(button less '_row.removeInstance(0)')" \
+    '<row><art>A</art><price>1</price></row><row><art>BB</art><price>2</price></row>'
+echo '<f><row><art>A</art><price>1</price></row></f>' >"$work/data.xml"
+while read -r words; do
+    eval "expect 0 '' \"\$work/lines.pdf\" $words fields"
+    [ "$(grep row "$work/out" | cut -f3 | paste -sd ' ')" = 'A 1 BB 2' ] || fail "$words: $(cat "$work/out")"
+done <<'END'
+import "$work/data.xml" choose 'f[0].row[1].art[0]' BB
+choose 'f[0].row[1].art[0]' A menu Undo
+press 'f[0].less[0]' menu Undo
+END
+
+# What the form says of its own values keeps no XDP out of it.
+form vat "$(field who '' '')$(field vat '' "<validate scriptTest='error'><script>Left(vat, 2) eq \"AT\"</script>
+    <message><text name='scriptTest'>It begins with AT</text></message></validate>")" ''
+expect 1 '' "$work/vat.pdf" type 'f[0].who[0]' Ann type 'f[0].vat[0]' 12 save "$work/ann.pdf"
+expect 0 '' "$work/ann.pdf" export "$work/ann.xdp"
+for words in "$work/vat.pdf import $work/ann.xdp" "$work/ann.xdp"; do
+    "$program" $words fields >"$work/out" 2>"$work/err"
+    grep -q 'who.*Ann$' "$work/out" || fail "$words: $(cat "$work/err")"
+done
+
 finish

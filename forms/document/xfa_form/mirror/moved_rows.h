@@ -16,6 +16,7 @@ public:
     void noteAll() { lastOfAll_ = ++count_; }
     // Another number once the field may show another row; it is called by its full name.
     std::uint64_t findLast(std::string_view field) const;
+    static std::uint64_t countAll() { return count_; } // of any form, since the program started
 
 private:
     static inline std::uint64_t count_ = 0;

@@ -64,17 +64,19 @@ void OnZazoFormValueDidChange(FormsNotificationRecord* record, void*)
 }
 
 // What is written into the field of a row that the form has lost would be in no data.
-bool mayLackRow(const piDocumentContext& form, const FormsNotificationRecord& record)
+// False where the form allows no such row.
+bool hasRowFor(
+    piDocumentContext& form, const FormsNotificationRecord& record, const FormString& text)
 {
-    return !form.needsDynamicRender(true) && form.isInteractiveForm()
-        && !textOf(record.value).isEmpty() && !record.field->getXFANode(true);
+    const bool mayLackRow = !form.needsDynamicRender(true) && form.isInteractiveForm()
+        && !textOf(text).isEmpty() && !record.field->getXFANode(true);
+    return !mayLackRow || ReportingEngineErrors([&] { MakeMissingRows(form, *record.field); });
 }
 
 void OnZazoFormValueWillChange(FormsNotificationRecord* record, void*)
 {
     const xqRef<piDocumentContext> form = listeningForm(*record);
-    if (form && mayLackRow(*form, *record)
-        && !ReportingEngineErrors([&] { MakeMissingRows(*form, *record->field); })) {
+    if (form && !hasRowFor(*form, *record, record->value)) {
         record->result = 1;
         return;
     }
@@ -125,6 +127,10 @@ void takeBack(
 void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)
 {
     const xqRef<piDocumentContext> form = listeningForm(*record);
+    if (form && !hasRowFor(*form, *record, record->change)) {
+        record->result = 1;
+        return;
+    }
     const XFANode node = form ? record->field->getXFANode(true) : nullptr;
     if (!IsXFAKindOf(node, classFormField))
         return;
