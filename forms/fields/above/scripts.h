@@ -21,6 +21,9 @@ void RunCalculations(PDDoc document, CPDField* changed);
 // After several fields have changed, of which an answer that was sent has nothing calculated but
 // what asks for them.
 void RunCalculationsAfterPause(PDDoc document);
+// Nothing is calculated as a plain form is opened. With the first entry, or when the person asks
+// for it, prices are set that follow from what another program has entered before.
+void FollowFormerEntries(PDDoc document);
 // Calculates this field, and then those whose scripts name what has changed. All others keep their
 // values, which somebody may have corrected.
 void RunOwnCalculation(CPDField& field);

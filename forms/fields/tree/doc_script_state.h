@@ -5,6 +5,7 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -41,6 +42,8 @@ struct DocScriptState {
     std::vector<std::pair<CosObj, CosObj>> filledInPlaces;
     // By the dictionaries of their fields, once somebody has asked.
     std::optional<std::unordered_map<CosObj, ForeignValue>> foreignAmounts;
+    // Sets what follows from entries that another program has made, before the next one counts.
+    std::function<void()> followFormerEntries;
     std::vector<CAS::Text> onByPage; // names of buttons that the page shows on, and the value off
 };
 

@@ -845,6 +845,17 @@ merge 0 "$work/fruit.csv" "$work"/{open,locked}-berry.pdf
 tells "'locked-berry.pdf' again, .*: price (10), sum (20)\.$" "other amounts than 'open-berry.pdf' has .*: price (10)\.$"
 ! grep -q 'The form says' "$work/err" || fail 'a script that is only tried speaks'
 
+# So it does with what a click sets. Who opens that hears of it, and with his first entry it is set.
+expect 0 '' "$work/locked.pdf" draw CheckBox bag 1 30,200 draw Tx deposit 1 300,200 script '
+    getField("bag").setAction("MouseUp", "getField(\"deposit\").value = event.target.isBoxChecked(0) ? 5 : 1")
+    getField("deposit").readonly = true' press bag press bag save "$work/bag.pdf"
+expect 0 '' --no-scripts "$work/bag.pdf" press bag save "$work/with-bag.pdf"
+merge 0 "$work/bag.csv" "$work/with-bag.pdf"
+tells "'with-bag.pdf' again, .*: deposit (1)\.$"
+expect 0 '' "$work/with-bag.pdf" type fruit Berry fields
+grep -q 'as another program has left them: deposit (1)\.' "$work/err" || fail 'nobody hears of an old deposit'
+grep -q '^deposit.*5$' "$work/out" || fail "the deposit stays that of another choice: $(cat "$work/out")"
+
 # Nor does the form of a stranger ask to reach anything while it is read.
 expect 0 '' resources/letter.pdf draw Tx sum 1 300,300 script '
     getField("sum").setAction("Calculate", "app.launchURL(\"http://a.example\")")' save "$work/asks.pdf"

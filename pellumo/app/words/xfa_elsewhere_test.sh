@@ -422,8 +422,8 @@ for file in edited: remarked: again:Ann; do
     grep -q 'calculated them again: f\[0\].g\[0\] (9)\.$' "$work/err" || fail "$file nobody hears of one that has no place"
 done
 
-# Nor do they run the script of a list that sets the price of an article, where nobody can write. Whatever else it does,
-# what people have entered stays, and so does a form that its maker has filled in.
+# Nor do they run the scripts that set the price of an article, where nobody can write. Whatever else these do, what
+# people have entered stays, and so does a form that its maker has filled in.
 field() { echo "<field name='$1' w='80pt' h='20pt' $2>$3</field>"; }
 order=$(field who '' ''
     field art '' "<ui><choiceList/></ui><items><text>Shirt</text><text>Hood</text></items><items save='1'><text>A0</text><text>A1</text></items>
@@ -445,6 +445,21 @@ for name in Ann Bob; do
 done
 form order "$order" '<who>Eve</who><art>A1</art><price>35</price>' --dynamic
 shows "$work/order.pdf" A1 new 35 350 Eve
+
+# So it is with what is typed, ticked and clicked, also in a form that nobody has saved here, and in a spreadsheet.
+sets() { echo "<event activity='$1'><script contentType='application/x-javascript'>$2</script></event>"; }
+form rates "<exclGroup name='room'>
+        $(field one '' "<ui><checkButton/></ui><items><text>S</text></items>$(sets click 'a.rawValue = 80')")
+        $(field two '' "<ui><checkButton/></ui><items><text>D</text></items>$(sets click 'a.rawValue = 120')")</exclGroup>
+    $(field lunch '' "<ui><checkButton/></ui><items><text>1</text><text>0</text></items>$(sets change 'b.rawValue = this.rawValue * 15')")
+    $(field art '' "$(sets exit 'if (this.rawValue != "X2") xfa.host.messageBox("Which?"); c.rawValue = this.rawValue.length')")
+    $(for name in a b c; do field $name "access='readOnly'" '<value><decimal/></value>'; done)" '<room/><lunch/><art/>'
+browse "$work/rates.pdf" "$work/stay.pdf" 's,<room/>,<room>D</room>,; s,<lunch/>,<lunch>1</lunch>,; s,<art/>,<art>X23</art>,'
+expect 0 '' "$work/stay.pdf" fields
+[ "$(grep -e '\.[abc]\[' "$work/out" | cut -f3 | paste -sd '|')" = '120|15|3' ] || fail "no prices: $(cat "$work/out")"
+! grep -q 'Which' "$work/err" || fail 'a script speaks of what somebody else has typed'
+expect 0 '' "$work/stay.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/stay.pdf" click btn1 answer "$work/stay.csv" click OK click btn2
+grep -q '"120","15","3"' "$work/stay.csv" || fail "a spreadsheet lacks the prices: $(cat "$work/stay.csv")"
 # So it is with XML that lacks the price.
 echo '<f><who>Eve</who><art>Shirt</art></f>' >"$work/order.xml"
 expect 0 'sum\[0\]	text	125$' "$work/order.pdf" import "$work/order.xml" fields

@@ -19,6 +19,7 @@
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_analysis.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -266,6 +267,12 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     // After this, its fields show what the form's data say.
     collected.totals.complete(document, collected.reports);
     ReadXFATotals(document, collected.rows[rowKey], collected.columns);
+    forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
+        if (!FindDocumentContext(document, true)->loading().isSetByEntries(*field))
+            return;
+        collected.columns.add(column);
+        collected.rows[rowKey].insert_or_assign(column, cellOf(*field));
+    });
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), ownValues);
 }
 

@@ -571,8 +571,18 @@ bool DoesCalculationCount()
     return !AnswerPass::current || AnswerPass::current->isDue();
 }
 
+void FollowFormerEntries(PDDoc document)
+{
+    DocScriptState* const state = GetDocScriptState(document, false);
+    if (const auto follow
+        = state ? std::exchange(state->followFormerEntries, nullptr) : std::function<void()>{})
+        tryHost(follow);
+}
+
 void RunCalculations(PDDoc document, CPDField* changed)
 {
+    if (changed && ESHFT && !ESHFT.getCurrentContext()) // a script may still be about the entry
+        FollowFormerEntries(document);
     if (AnswerPass::current && changed)
         AnswerPass::current->noteChanged(*changed);
     if (changed && !GetDocCalculateFlag(document))

@@ -1,14 +1,87 @@
 #include "forms/document/scripts/events/entry_trial.h"
 
 #include "forms/document/scripts/events/field_events.h"
+#include "forms/document/scripts/events/script_event.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/clock_reads.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
+#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <vector>
+
+namespace {
+
+// The one on which somebody has entered the value; null where none is known.
+CWidget* findPressed(CPDField& entry)
+{
+    auto* const buttons = dynamic_cast<CChkBxBasedField*>(&entry);
+    if (!buttons)
+        return entry.getWidget(0);
+    for (std::uint32_t i = 0; i < buttons->getWidgetCount(); ++i)
+        if (CChkBxBasedWidget* const button = buttons->getButton(i);
+            button && button->hasStateOf("V"_atom))
+            return button;
+    return entry.getType() == "CheckBox"_atom && entry.getWidgetCount() == 1 ? entry.getWidget(0)
+                                                                             : nullptr;
+}
+
+struct Trigger {
+    Atom key, event;
+};
+
+std::vector<Trigger> triggersOf(CPDField& entry)
+{
+    if (!dynamic_cast<CChkBxBasedField*>(&entry))
+        return {{"Bl"_atom, "Blur"_atom}};
+    return {{"D"_atom, "Mouse Down"_atom}, {"U"_atom, "Mouse Up"_atom}, {"Bl"_atom, "Blur"_atom}};
+}
+
+template <class Visit> void forEachWidgetScript(CPDField& entry, const Visit& visit)
+{
+    CWidget* const widget = findPressed(entry);
+    for (const auto& [key, event] : widget ? triggersOf(entry) : std::vector<Trigger>{}) {
+        const PDAction action = GetAnnotTriggerAction(widget->getAnnot(), key);
+        if (!PDModel.isActionValid(action))
+            continue;
+        tryHost([&] {
+            WalkActionChain(action, [&](PDAction next) {
+                if (const CAS::Text script = GetJavaScriptText(next); !script.isEmpty())
+                    visit(next, event, FormString::fromText(script.handle()));
+                return true;
+            });
+        });
+    }
+}
+
+void runWidgetScripts(CPDField& entry)
+{
+    forEachWidgetScript(entry, [&](PDAction action, Atom name, const FormString& script) {
+        FormString value = ValueForScripts(entry, entry.getValueKey(FormString::utf16));
+        ScriptEvent event{entry.getDocument(), "Field"_atom, name};
+        if (name == "Blur"_atom)
+            event.lend("esValue", value);
+        event.setTarget(entry, action);
+        event.run(script);
+    });
+}
+
+}
+
+bool HasWidgetScripts(CPDField& entry)
+{
+    bool isFound = false;
+    forEachWidgetScript(entry, [&](PDAction, Atom, const FormString&) { isFound = true; });
+    return isFound;
+}
 
 EntryTrial::EntryTrial(CPDField& entry)
 {
@@ -35,6 +108,8 @@ EntryTrial::EntryTrial(CPDField& entry)
         OnFieldValueWillChange(&record, nullptr);
     if (record.result) // nobody could have entered it
         values.clear();
+    else
+        runWidgetScripts(entry);
     isOfItsDay = CountClockReads(context.get()) != clockReads;
 }
 

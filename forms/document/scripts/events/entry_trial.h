@@ -8,6 +8,9 @@
 
 class CPDField;
 
+// Whether a field runs scripts when it is clicked or left, besides those of its value.
+bool HasWidgetScripts(CPDField& entry);
+
 // Runs the scripts of a field as if somebody entered its value now, or chose it. They change
 // nothing: what they would write into fields, such as the price of an item, is noted.
 class EntryTrial {

@@ -27,15 +27,21 @@
 
 namespace {
 
+bool isEntry(CPDField& field)
+{
+    return field.getType() != "Button"_atom && field.getType() != "Sig"_atom;
+}
+
 // The usual scripts of formats and ranges set nothing.
 bool maySetOthers(CPDField& field)
 {
-    return std::ranges::any_of(std::array{"K"_atom, "V"_atom}, [&](Atom trigger) {
-        const FormString script = FieldScript{field, trigger}.text;
-        return !script.isEmpty()
-            && (!script.units().starts_with(u"AF")
-                || script.units().find(u"getField") != std::u16string_view::npos);
-    });
+    return HasWidgetScripts(field)
+        || std::ranges::any_of(std::array{"K"_atom, "V"_atom}, [&](Atom trigger) {
+               const FormString script = FieldScript{field, trigger}.text;
+               return !script.isEmpty()
+                   && (!script.units().starts_with(u"AF")
+                       || script.units().find(u"getField") != std::u16string_view::npos);
+           });
 }
 
 // Then nobody has entered it, and no script has run.
@@ -123,6 +129,13 @@ bool followsEntriesAlone(PDDoc answer, const Setting& setting)
 
 }
 
+bool MayFollowEntries(PDDoc form)
+{
+    return !GetAllFields(form, true)->forEachField(true, [](CPDField* field) {
+        return !isEntry(*field) || !maySetOthers(*field);
+    });
+}
+
 SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
 {
     SetByEntries result;
@@ -132,7 +145,7 @@ SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
     std::vector<CPDField*> entries;
     fields->forEachField(true, [&](CPDField* field) {
         if ((!given || given->contains(std::u16string{field->getFullName().units()}))
-            && !IsArray(field->getEntry("V"_atom)) && maySetOthers(*field))
+            && isEntry(*field) && !IsArray(field->getEntry("V"_atom)) && maySetOthers(*field))
             entries.push_back(field);
         return true;
     });

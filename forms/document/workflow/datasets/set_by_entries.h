@@ -11,5 +11,6 @@ struct SetByEntries {
                                    // written them
     FieldNames withoutFunctions; // that entries may set by functions that are gone
 };
+bool MayFollowEntries(PDDoc form); // whether it has such scripts
 // Of data, only those fields are entries that are `given`.
 SetByEntries FollowEntries(PDDoc answer, const FieldNames* given);

@@ -1,11 +1,13 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/workflow/datasets/set_by_entries.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/above/cut_texts.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -342,13 +344,24 @@ void tellOfOldTotals(void* opened)
         if (!HoldsEntries(document) // what a blank form calculates is for those who fill it in
             || wereTotalsAskedAbout(document))
             return;
-        const std::vector<CPDField*> totals = findTotals(document, true);
-        const FileCopy copy = totals.empty() ? nullptr : OpenFileCopy(document);
+        std::vector<CPDField*> totals = findTotals(document, true);
+        const FileCopy copy
+            = totals.empty() && !MayFollowEntries(document) ? nullptr : OpenFileCopy(document);
         if (!copy)
             return;
         const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
         ReturnedTotals calculated = CalculateReturnedTotals(copy.get(), nullptr,
             state && IsCalculatedAsSent(*state) ? SentTotals::areCalculated : SentTotals::mayBeOld);
+        for (const std::u16string& name : calculated.setByEntries) {
+            CAS::Text text;
+            text.setFromUnicode(name);
+            if (CPDField* const price = FindFieldByName(
+                    GetAllFields(document, true), FormString::fromText(text.handle())))
+                totals.push_back(price);
+        }
+        if (!calculated.setByEntries.empty())
+            GetDocScriptState(document, true)->followFormerEntries
+                = [document] { FollowEntries(document, nullptr); };
         old = std::move(calculated.replaced);
         std::erase_if(old, [&](const XFAOwnValue& total) {
             return std::ranges::none_of(totals, [&](CPDField* field) {
@@ -407,6 +420,10 @@ void WatchSignedTotals(PDDoc document)
 
 void WatchOldTotals(PDDoc document)
 {
-    if (GetCalcOrderList(document).count() > 0)
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    if (!fields)
+        return;
+    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
+    if (GetCalcOrderList(document).count() > 0 || MayFollowEntries(document))
         PeluView.registerIdleProc(hostCallback<tellOfOldTotals>(), document, 0);
 }

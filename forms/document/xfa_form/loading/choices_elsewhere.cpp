@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/sent_answers.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -53,11 +54,11 @@ bool namesAny(std::string_view script, const Names& names)
         wordsOf(script), [&](const std::string& word) { return names.contains(word); });
 }
 
-// Nobody has chosen anything just now who could answer, or wants something to be sent.
+// Nobody has entered anything just now who could answer, or wants something to be sent.
 bool reachesOut(std::string_view script)
 {
-    constexpr std::array<std::string_view, 10> calls{"messageBox", "response", "alert", "submit",
-        "URL", "importData", "exportData", "print", "remerge", "execute"};
+    constexpr std::array<std::string_view, 9> calls{"response", "alert", "submit", "URL",
+        "importData", "exportData", "print", "remerge", "execute"};
     return std::ranges::any_of(
         calls, [&](std::string_view call) { return script.find(call) != script.npos; });
 }
@@ -77,21 +78,48 @@ void addScriptObjects(XFANodeImpl& parent, Names& names)
     }
 }
 
-bool setsAny(XFANodeImpl& list, const Names& names)
+constexpr std::array<std::pair<XFAActivity, XFAActivityCode>, 2> clicks{
+    {{XFAActivity::mouseUp, XFAActivityCode::mouseUp},
+        {XFAActivity::click, XFAActivityCode::click}}};
+
+// What somebody has clicked or typed into: of radio buttons the chosen one. Null for what takes no
+// entries, and for radio buttons of which none is chosen.
+XFANode findEntered(XFANodeImpl& field)
 {
-    bool doesSet = false;
-    for (XFANodeImpl* const child : list.children()) {
+    if (auto* const group = castObject<XFAExclGroupImpl>(&field))
+        return group->getSelectedMember();
+    const XFATag kind = GetXFATag(PeekXFAWidget(field));
+    const bool takesEntries = kind != XFATag::button && kind != XFATag::signature
+        && !castObject<XFAExclGroupImpl>(field.getParent());
+    return takesEntries ? &field : nullptr;
+}
+
+// What runs once somebody has entered something there.
+std::string entryScripts(XFANodeImpl& part)
+{
+    using enum XFAActivity;
+    std::string scripts;
+    for (XFANodeImpl* const child : part.children()) {
         if (child->getTag() != XFATag::event)
             continue;
         const auto activity = child->getEnum<XFAActivity>(XFATag::activity);
-        const auto script = activity == XFAActivity::change || activity == XFAActivity::exit
-            ? GetScriptInfo(child->peekOneOfChild())
-            : std::nullopt;
-        if (script && reachesOut(script->text.view()))
-            return false;
-        doesSet |= script && namesAny(script->text.view(), names);
+        if (activity != change && activity != exit && activity != mouseUp && activity != click)
+            continue;
+        if (const auto script = GetScriptInfo(child->peekOneOfChild()))
+            scripts.append(script->text.view()).append(1, '\n');
     }
-    return doesSet;
+    return scripts;
+}
+
+bool setsAny(XFANodeImpl& field, const Names& names)
+{
+    const XFANode entered = findEntered(field);
+    if (!entered)
+        return false;
+    std::string scripts = entryScripts(*entered);
+    if (entered.get() != &field)
+        scripts += entryScripts(field);
+    return !reachesOut(scripts) && namesAny(scripts, names);
 }
 
 bool isForScripts(XFANodeImpl& field)
@@ -101,17 +129,26 @@ bool isForScripts(XFANodeImpl& field)
             || GetXFAEffectivePresence(field) != XFAPresence::visible);
 }
 
-void runScripts(piDocumentContext& context, const XFANode& list)
+void runScripts(piDocumentContext& context, const XFANode& entered)
 {
+    const auto isThere = [&] { return context.getDocument() && entered->getModel(); };
     XFAEventInfo event;
     event.name = XFAActivityCode::change;
-    event.target = list;
-    event.newText = ShowXFAValue(*AsXFAField(list), GetXFARawValueText(*list));
+    event.target = entered;
+    event.newText = ShowXFAValue(*AsXFAField(entered), GetXFARawValueText(*entered));
     event.change = event.fullText = event.newText;
     event.prevContentType = event.newContentType = "plainTextOnly"_xq;
-    context.events().fireEvent(XFAActivity::change, list, event);
-    if (context.getDocument() && list->getModel())
-        context.events().fireExitEvent(list);
+    context.events().fireEvent(XFAActivity::change, entered, event);
+    if (GetXFATag(PeekXFAWidget(*entered)) == XFATag::checkButton)
+        for (const auto& [activity, name] : clicks) {
+            XFAEventInfo click;
+            click.name = name;
+            click.target = entered;
+            if (isThere())
+                context.events().fireEvent(activity, entered, click);
+        }
+    if (isThere())
+        context.events().fireExitEvent(entered);
 }
 
 }
@@ -136,22 +173,24 @@ XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& f
     }
     if (XFANodeImpl* const root = form.getFormRoot(); root && !names.empty())
         addScriptObjects(*root, names);
-    std::vector<XFANode> lists;
+    std::vector<XFANode> entries;
     for (const XFANode& field : nodes.getFields())
-        if (GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList && !IsXFACalculated(*field)
-            && setsAny(*field, names) && isGiven(*field))
-            lists.push_back(field);
-    if (lists.empty())
+        if (!IsXFACalculated(*field) && setsAny(*field, names) && isGiven(*field))
+            entries.push_back(findEntered(*field));
+    if (entries.empty())
         return result;
 
     const XFAEventDispatch::Hold hold(context.events());
+    const AtEnd end{[&context, was = std::exchange(context.loading().isFollowingEntries, true)] {
+        context.loading().isFollowingEntries = was;
+    }};
     XFASentAnswers answers;
     answers.remember(form);
     // A script that counts how often it runs says something else each time.
     for (const bool isFirst : {true, false}) {
-        for (const XFANode& list : lists)
-            if (context.getDocument() && list->getModel())
-                runScripts(context, list);
+        for (const XFANode& entry : entries)
+            if (context.getDocument() && entry->getModel())
+                runScripts(context, entry);
         if (!context.getDocument())
             return result;
         for (auto& [field, before, now, isForScripts] : values) {

@@ -9,8 +9,9 @@
 class XFAFormModelImpl;
 class piDocumentContext;
 
-// What a form's scripts set when something is chosen in a list, such as the price of an item, where
-// nobody can write. Programs without scripts leave there what belongs to the former choice.
+// What a form's scripts set when something is entered, clicked or chosen, such as the price of an
+// item, where nobody can write. Programs without scripts leave there what belongs to the former
+// entry.
 struct XFASetByChoices {
     std::vector<XFANode> set; // that have what belongs to the choices now
     std::vector<XFAOwnValue> kept; // amounts that don't, since others have written them

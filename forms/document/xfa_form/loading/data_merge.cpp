@@ -606,15 +606,16 @@ void XFAFormLoading::followChoices(
     const std::optional<bool> isAsSaved = model.state().isAsSaved();
     if ((isAsSaved == true && taken.empty()) || IsSignedByOthers(form_.getDocument()))
         return;
-    // The maker of a new form may have chosen something, and set what he wants beside it. Others
-    // have where it comes as an answer, or a browser has written its data.
-    const bool isFilledIn = !isAsSaved && (keepsAnswers || typed.mayHaveCorrected());
+    bool isOfOthers = isAsSaved || !taken.empty() || typed.mayHaveCorrected();
+    // The maker of a new form may have chosen something, too, and set what he wants beside it.
     const auto isGiven = [&](XFANodeImpl& field) {
         const XFADataNodeImpl* const data = GetXFABoundData(&field);
-        if (!data || taken.contains(data) || typed.hasOtherData(field))
-            return data != nullptr;
+        if (!data)
+            return false;
+        if (taken.contains(data) || typed.hasOtherData(field))
+            return isOfOthers = true;
         XFANodeImpl* const design = static_cast<XFAProtoableNodeImpl&>(field).getProto();
-        return isFilledIn && !model.merge().hasFilled(*data) && design
+        return !isAsSaved && !model.merge().hasFilled(*data) && design
             && GetXFARawValueText(*design) != GetXFARawValueText(field);
     };
     if (keepsAnswers) {
@@ -630,7 +631,7 @@ void XFAFormLoading::followChoices(
     saveWithForm(form_.getDocument());
     for (const XFANode& field : choices.set) {
         sentAnswers_.replace(*field);
-        if (isWatched)
+        if (isWatched && isOfOthers)
             setByChoices_.push_back({NewASTextFromXQString(GetXFAKnownName(field)),
                 NewASTextFromXQString(TellXFAValue(*field, GetXFARawValueText(*field)))});
     }

@@ -55,6 +55,8 @@ public:
     void keepSentAnswers(); // once more, after other scripts have run
     void replaceSentTotals() { sentAnswers_.areTotalsOld = true; } // no script has calculated them
     auto listReplacedTotals() const { return sentAnswers_.listReplacedTotals(); }
+    // Such as the price of an item that was chosen in another program.
+    bool isSetByEntries(const XFANodeImpl& field) const { return sentAnswers_.isReplaced(field); }
     auto listRemovedAnswers() const { return sentAnswers_.listRemoved(); }
     // What depends on the day isn't calculated there; those that lack an amount by that, or would
     // have another one. They are given once.
@@ -69,6 +71,7 @@ public:
     bool followChoicesOfData();
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, in the place of the form's or into its fields
+    bool isFollowingEntries = false; // of others, whom the scripts can tell nothing
     bool isRestoring = false; // a state that it has had, to which its fields have nothing to add
     // The file keeps its data until somebody has changed a value of the form.
     bool keepsStoredData = false;

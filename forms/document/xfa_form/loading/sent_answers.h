@@ -25,6 +25,7 @@ public:
     bool areTotalsOld = false;
     // What follows from the answers is another value than was sent, which is replaced as well.
     void replace(const XFANodeImpl& field);
+    bool isReplaced(const XFANodeImpl& field) const { return replaced_.contains(&field); }
     bool has(const XFANodeImpl& field) const { return answered_.contains(&field); }
     using Values = std::vector<std::pair<XFANode, xqString>>;
     Values listReplacedTotals() const; // as they were sent; some may be the same now

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_scripts/events/script_events.h"
 #include "forms/engine/locale/locale_id.h"
@@ -250,6 +251,8 @@ std::int32_t piPseudoModel::messageBox(
     const xqString& message, const xqString& title, std::int32_t icon, std::int32_t buttons)
 {
     std::int32_t answer = -1;
+    if (form_.loading().isFollowingEntries)
+        return answer;
     ask(form_, [&](const Viewer& viewer) {
         const CES::Val button = viewer.call(viewer.app(), "alert",
             {{"cMsg", message}, unlessEmpty("cTitle", title), {"nIcon", icon}, {"nType", buttons}});

@@ -192,6 +192,8 @@ void getSortFieldNames(ScriptCall& call)
 
 void calculateNow(ScriptCall& call)
 {
+    if (call.isFromBatchOrConsole())
+        FollowFormerEntries(call.document());
     RunCalculations(call.document(), nullptr);
 }
 
