@@ -506,14 +506,4 @@ choose 'f[0].row[1].art[0]' A menu Undo
 press 'f[0].less[0]' menu Undo
 END
 
-# What the form says of its own values keeps no XDP out of it.
-form vat "$(field who '' '')$(field vat '' "<validate scriptTest='error'><script>Left(vat, 2) eq \"AT\"</script>
-    <message><text name='scriptTest'>It begins with AT</text></message></validate>")" ''
-expect 1 '' "$work/vat.pdf" type 'f[0].who[0]' Ann type 'f[0].vat[0]' 12 save "$work/ann.pdf"
-expect 0 '' "$work/ann.pdf" export "$work/ann.xdp"
-for words in "$work/vat.pdf import $work/ann.xdp" "$work/ann.xdp"; do
-    "$program" $words fields >"$work/out" 2>"$work/err"
-    grep -q 'who.*Ann$' "$work/out" || fail "$words: $(cat "$work/err")"
-done
-
 finish

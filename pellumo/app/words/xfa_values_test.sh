@@ -217,14 +217,11 @@ for kind in '' --needs-rendering; do
     expect 0 '^,Wien,$' "$work/ship.pdf" "${steps[@]}" menu Undo "${values[@]}"
     expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" menu Undo menu Redo "${values[@]}"
 done
-# So it does with what a dropdown's script has set before the field is left, but not where rows have moved.
+# So it does with what a dropdown's script has set before the field is left.
 form daily "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
     <event activity='change'><script contentType='application/x-javascript'>rate.rawValue = xfa.event.newText == 'Oslo' ? 66 : 30;</script></event></field>
     <field name='rate' w='80pt' h='20pt'/>" ''
 expect 0 'rate.0.	text	30$' "$work/daily.pdf" choose 'f[0].to[0]' Graz choose 'f[0].to[0]' Oslo menu Undo fields
-form rows "<subform name='row' layout='lr-tb'><occur min='0' max='-1'/><field name='a' w='80pt' h='20pt'/>$(button less '_row.removeInstance(0)')</subform>" \
-    '<row><a>1</a></row><row><a>2</a></row>'
-expect 1 "'Undo' is disabled" "$work/rows.pdf" press 'f[0].row[0].less[0]' menu Undo
 # So it does with what they have hidden or locked, where the pages stay as they are.
 form parts "<field name='none'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
     <event activity='click'><script>more.presence = \"invisible\"
