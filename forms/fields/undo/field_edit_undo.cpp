@@ -553,6 +553,25 @@ FieldEditUndo::FieldEditUndo(FieldEdit edit, CWidget* widget, ViewDoc view)
 {
 }
 
+void TakeBackKeystrokes(CPDField& field, ViewDoc view)
+{
+    const std::shared_ptr<FormerValues> values = KeystrokeStep::take(field);
+    if (!values)
+        return;
+    const PDDoc document = field.getDocument();
+    values->leaveOut(field);
+    const UnkeptValues noStep;
+    const auto restore = [&] {
+        const AtEnd restored{[before = std::exchange(isRestoring, true)] { isRestoring = before; }};
+        values->restore(view);
+    };
+    if (values->count() == 0)
+        return restore();
+    WithoutCalculations(document, restore);
+    if (XFAFormOfFields* const form = FindXFAFormOfFields(document, true))
+        form->recalculate();
+}
+
 void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view)
 {
     values->dropUnchanged();

@@ -41,6 +41,10 @@ private:
     ValueStep step_;
 };
 
+// Whoever drops an edit has entered nothing: what the scripts of its keystrokes have made of other
+// fields goes with it.
+void TakeBackKeystrokes(CPDField& field, ViewDoc view);
+
 // What has changed without an edit, as a step of its own.
 void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view);
 

@@ -217,11 +217,16 @@ for kind in '' --needs-rendering; do
     expect 0 '^,Wien,$' "$work/ship.pdf" "${steps[@]}" menu Undo "${values[@]}"
     expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" menu Undo menu Redo "${values[@]}"
 done
-# So it does with what a dropdown's script has set before the field is left.
-form daily "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
-    <event activity='change'><script contentType='application/x-javascript'>rate.rawValue = xfa.event.newText == 'Oslo' ? 66 : 30;</script></event></field>
-    <field name='rate' w='80pt' h='20pt'/>" ''
-expect 0 'rate.0.	text	30$' "$work/daily.pdf" choose 'f[0].to[0]' Graz choose 'f[0].to[0]' Oslo menu Undo fields
+# So it does with what a dropdown's script has set before the field is left, and so does Escape.
+for kind in '' --dynamic; do
+    form daily "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
+        <event activity='change'><script contentType='application/x-javascript'>rate.rawValue = xfa.event.newText == 'Oslo' ? 66 : 30;</script></event></field>
+        <field name='rate' w='80pt' h='20pt'/>" '' $kind
+    [ "$kind" ] || expect 0 'rate.0.	text	30$' "$work/daily.pdf" choose 'f[0].to[0]' Graz choose 'f[0].to[0]' Oslo menu Undo fields
+    expect 0 '' "$work/daily.pdf" choose 'f[0].to[0]' Graz save "$work/graz.pdf"
+    expect 0 'rate.0.	text	66$' "$work/graz.pdf" key Tab write O key Tab fields
+    expect 0 'rate.0.	text	30$' "$work/graz.pdf" key Tab write O key Escape fields
+done
 # So it does with what they have hidden or locked, where the pages stay as they are.
 form parts "<field name='none'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
     <event activity='click'><script>more.presence = \"invisible\"

@@ -363,6 +363,9 @@ bool XFAClientManager::deactivateEditor(
     clearFocus(isRemembering(activation));
     if (!focus_.node)
         display_.focusPageView = nullptr;
+    if (left && !commits && activation.key == WidgetKeys::escape)
+        takeBackEdit(left);
+    valuesBeforeEdit_.clear();
     if (left && firesEvents) {
         XFAEventInfo event = newEvent(XFAActivityCode::exit, left);
         event.commitKey = commits ? commitKeyOf(activation) : 0;

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 class XFABarcodeResolver;
@@ -169,6 +170,8 @@ private:
     XFAFormModelImpl* getFormModel() const; // may be null
 
     XFAEventInfo dispatchEvent(const XFAEventInfo& event);
+    void keepValuesBeforeEdit(XFANodeImpl& edited);
+    void takeBackEdit(const XFANode& edited);
     void commitValue();
     const xqWidget* findWidget(XFALayoutNodeImpl& node) const override;
     bool isNavigatingList() const override;
@@ -207,6 +210,8 @@ private:
     std::size_t focusPageIndex_ = 0;
     bool isGoingOn_ = false;
     std::optional<xqString> heardValue_; // that the field had when scripts heard that it is left
+    // Of all fields, before the first change event of an edit.
+    std::vector<std::pair<XFANode, xqString>> valuesBeforeEdit_;
     bool isFocusPreset_ = false; // a script had set it before
     Place lastFocus_; // to which Enter and the arrows lead back
     XFANode pendingFocus_; // of a request that waits: till then no field is entered

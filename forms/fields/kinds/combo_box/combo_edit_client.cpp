@@ -291,6 +291,8 @@ void WComboEditClient::commit()
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
     // Half a date is none, while an item was chosen.
     const bool goesOn = chosenOption_ < 0 && IsXFAEditMoved(view);
+    if (CPDField* const field = cancelled_ ? GetFieldFromAnnot(annotation_) : nullptr)
+        tryHost([&] { TakeBackKeystrokes(*field, view); });
     if (dropDown && !PeluView.isViewDocDead(view) && !goesOn)
         tryHost([&] { storeValue(view, *dropDown); });
     if (auto* choice

@@ -118,8 +118,14 @@ bool focusChanged(PDAnnot annotation, PageView pageView, bool gained)
         openControl(annotation, pageView, *widget);
     if (ended && !ended.mapped()->isCancelled() && ended.mapped()->isModified())
         commit(*field, *widget, ended.key(), *ended.mapped());
-    else if (ended)
+    else if (ended) {
+        const WidgetGuard isStillThere{*widget};
+        if (ended.mapped()->isCancelled())
+            tryHost([&] { TakeBackKeystrokes(*field, ended.key()); });
+        if (!isStillThere)
+            return true;
         TellFormSelection(*field, field->getListContent().selected, std::nullopt);
+    }
     InvalidateAnnotFrame(pageView, annotation);
     return true;
 }

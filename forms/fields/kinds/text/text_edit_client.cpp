@@ -280,6 +280,8 @@ bool WTextEditClient::fieldFull(const EditChangeRecord& change)
 void WTextEditClient::commit()
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
+    if (CTextField* const field = cancelled_ ? findTextField(annotation_) : nullptr)
+        tryHost([&] { TakeBackKeystrokes(*field, view); });
     if (!PeluView.isViewDocDead(view) && (richText_ || !IsXFAEditMoved(view)))
         tryHost([&] { storeText(view); });
     if (CTextField* const field = cancelled_ ? findTextField(annotation_) : nullptr)
