@@ -145,10 +145,11 @@ expect 0 '	€ 1.250,00	' "$work/rounded.pdf" menu 'Compile Returned Forms...' a
 ! grep -q decimals "$work/err" || fail "1.250 is said to have decimals: $(<"$work/err")"
 
 # A field that only another version of the form has gets a column.
-returned other draw Tx Phone 1 300,150 type Phone 0711
+returned other draw Tx Phone 1 300,150 type Phone 0711 script 'getField("Class").setItems(["", "Teens"])' choose Class Teens
 grep -q '"Submit Form" is gone' "$work/err" || fail 'nobody hears that an edited form no longer returns'
 expect 0 '	Phone.*' "$table" menu 'Compile Returned Forms...' "${added[@]: -4}" answer Yes click OK rows
 grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in the table'
+grep -q "doesn't offer.*: Class (Teens)" "$work/err" || fail 'nobody hears of a choice that the form does not have'
 
 # Totals that a viewer without scripts has left as they were are calculated, and what people write by hand stays.
 widget='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g)'

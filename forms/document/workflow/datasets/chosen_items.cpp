@@ -2,18 +2,23 @@
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/util/strings/engine_strings.h"
 
 #include <algorithm>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
 
 namespace {
 
 using Kind = FieldAdaptor::Kind;
 
 struct Item {
-    CAS::Text shown, value;
+    CAS::Text shown, value, code; // the last two differ in dropdowns of XFA forms
 };
 
 // None for other fields.
@@ -29,7 +34,8 @@ std::vector<Item> itemsOf(
     for (const auto& [code, text] : own ? readItems(*own) : ReadListItems(field.getXFANode())) {
         Item& item = items.emplace_back();
         item.shown.setFromUnicode(text);
-        item.value.setFromUnicode(kind == Kind::comboBox && !own ? text : code);
+        item.code.setFromUnicode(code);
+        item.value = kind == Kind::comboBox && !own ? item.shown : item.code;
     }
     return items;
 }
@@ -45,7 +51,7 @@ bool haveOtherValues(const std::vector<Item>& items, const std::vector<Item>& ot
 {
     const auto codesOf = [](const std::vector<Item>& list) {
         ListItems codes;
-        for (const auto& [shown, value] : list)
+        for (const auto& [shown, value, code] : list)
             codes.emplace_back(value.units(), shown.units());
         return codes;
     };
@@ -128,6 +134,58 @@ bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own)
 {
     return reader && own && reader.getKind() == own.getKind()
         && haveOtherValues(itemsOf(own), itemsOf(reader));
+}
+
+namespace {
+
+// With radio buttons that have no texts of their own. One box alone offers nothing.
+std::vector<Item> choicesOf(const FieldAdaptor& field, ListItems (*readItems)(CPDField&))
+{
+    std::vector<Item> items = itemsOf(field, readItems);
+    const std::set<std::u16string> states = items.empty() && field.getPDField()
+        ? ReadWordlessStates(*field.getPDField())
+        : std::set<std::u16string>{};
+    if (states.size() > 1)
+        for (const std::u16string& state : states) {
+            Item& item = items.emplace_back();
+            item.code.setFromUnicode(state);
+            item.shown = item.value = item.code;
+        }
+    return items;
+}
+
+}
+
+CAS::Text FindChoicesNotOffered(
+    const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices)
+{
+    const auto isForOne = [](const FieldAdaptor& field) {
+        return field.getKind() != Kind::listBox && field.getKind() != Kind::comboBox;
+    };
+    if (choices.isEmpty() || !reader || !own
+        || (isForOne(own) ? reader.getKind() != own.getKind() : isForOne(reader)))
+        return {};
+    const std::vector<Item> items = choicesOf(own, ReadAnsweredItems),
+                            others = choicesOf(reader, ReadListItems);
+    const auto isThere = [](const std::vector<Item>& list, const Item& item) {
+        return std::ranges::any_of(list, [&](const Item& other) {
+            return FoldName(other.shown).compare(FoldName(item.shown)) == 0;
+        });
+    };
+    std::optional<bool> isTranslated;
+    std::string list;
+    for (const CAS::Text& value : split(items, own.getKind(), choices)) {
+        const Item* const chosen = find(items, &Item::value, value);
+        if (others.empty() || !chosen || value.isEmpty() || FoldName(chosen->shown).isEmpty()
+            || isThere(others, *chosen))
+            continue;
+        if (!isTranslated)
+            isTranslated = std::ranges::none_of(
+                items, [&](const Item& item) { return isThere(others, item); });
+        if (!*isTranslated || !find(others, &Item::code, chosen->code))
+            list += (list.empty() ? "" : ",") + chosen->shown.utf8();
+    }
+    return CAS::Text::fromUTF8(list);
 }
 
 bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text)

@@ -15,6 +15,10 @@ CAS::Text ReadChoicesForTable(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
 // Whether the lists have other values for the same items, or other items for the same values.
 bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own);
+// What was chosen in `own` and is no item of `reader`, as in last year's form, between commas. A
+// list in another language has the same codes and none of the texts.
+CAS::Text FindChoicesNotOffered(
+    const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
 // Whether people see one of its items so.
 bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text);
 // As people see them in the list. What is no item stays as it is.

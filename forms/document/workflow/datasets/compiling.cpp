@@ -8,6 +8,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/author_values.h"
+#include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
@@ -934,6 +935,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const bool isWhole
         = !mayHaveMore || AddColumnsOfRows(document_, form.getPDDoc(), values, columns_);
     NoteValuesLeftOut(document_, row, values, columns_, isWhole);
+    std::vector<XFAOwnValue> notOffered;
     for (const auto& [field, sent] : values) {
         CPDField* const buttons = sent.field.getPDField();
         CPDField* const own = buttons && HasItems(*buttons)
@@ -945,9 +947,18 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         const DataValue value{total == totals.values.end() ? sent.text : total->second, sent.field};
         if (response.ownTotals.contains(field) && !IsSameTotal(value.text, {}))
             totals.ofThisVersion.push_back({field, value.text});
-        if (const auto column = columns_.find(FindColumnKey(field)); column != columns_.end())
-            tryHost([&] { SetDataCell(row, column->first, column->second, value); });
+        const auto column = columns_.find(FindColumnKey(field));
+        if (column == columns_.end())
+            continue;
+        tryHost([&] { SetDataCell(row, column->first, column->second, value); });
+        if (sent.field.getKind() == FieldAdaptor::Kind::text)
+            continue;
+        CAS::Text choices = FindChoicesNotOffered(
+            FindFieldOfColumn(document_, column->first), sent.field, sent.text);
+        if (!choices.isEmpty())
+            notOffered.push_back({field, std::move(choices)});
     }
+    reports.addValues("AddToDataSet/NotOffered", file, notOffered);
     correctedAnswers_.add(response.name);
     if (!totals.ofOtherVersion.empty())
         reports.addOtherVersion(
