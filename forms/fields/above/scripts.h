@@ -3,6 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <string_view>
+#include <vector>
 
 class CPDField;
 class CWidget;
@@ -24,6 +25,9 @@ void RunCalculationsAfterPause(PDDoc document);
 // Nothing is calculated as a plain form is opened. With the first entry, or when the person asks
 // for it, prices are set that follow from what another program has entered before.
 void FollowFormerEntries(PDDoc document);
+// Data have filled in these fields of a plain form: what their scripts would have set at a click,
+// or when the field was left, is set as well, except in the fields themselves.
+void FollowGivenEntries(PDDoc document, const std::vector<FormString>& names);
 // Calculates this field, and then those whose scripts name what has changed. All others keep their
 // values, which somebody may have corrected.
 void RunOwnCalculation(CPDField& field);

@@ -855,6 +855,8 @@ tells "'with-bag.pdf' again, .*: deposit (1)\.$"
 expect 0 '' "$work/with-bag.pdf" type fruit Berry fields
 grep -q 'as another program has left them: deposit (1)\.' "$work/err" || fail 'nobody hears of an old deposit'
 grep -q '^deposit.*5$' "$work/out" || fail "the deposit stays that of another choice: $(cat "$work/out")"
+printf 'bag\nYes\n' >"$work/bag.txt"
+expect 0 '^deposit.*5$' "$work/bag.pdf" import "$work/bag.txt" fields
 
 # Nor does the form of a stranger ask to reach anything while it is read.
 expect 0 '' resources/letter.pdf draw Tx sum 1 300,300 script '

@@ -4,6 +4,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
@@ -289,9 +290,10 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
         setThose({calculated}, true);
     }
     if (!areChecked)
-        return;
+        return FollowGivenEntries(document, names);
     setThose({checked}, true);
     setThose({list}, true);
+    FollowGivenEntries(document, names);
 
     std::erase_if(taken, [&](const auto& value) {
         CPDField* const field = find(value.first);

@@ -3,16 +3,23 @@
 #include "forms/document/scripts/events/field_events.h"
 #include "forms/document/scripts/events/script_event.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/tree/empty_trial.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/clock_reads.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -124,4 +131,42 @@ bool EntryTrial::allowsMethod(std::string_view name)
     return !current_ || std::ranges::any_of(readers, [&](std::string_view reader) {
         return name.starts_with(reader);
     });
+}
+
+void FollowGivenEntries(PDDoc document, const std::vector<FormString>& names)
+{
+    if (HasXFAForm(document) || !ESHFT || !ESHFT.isEngineEnabled() || EmptyTrial::isRunning())
+        return;
+    const auto find = [&](const FormString& name) {
+        return FindFieldByName(GetAllFields(document, true), name);
+    };
+    std::map<std::u16string, FormString> values;
+    for (const FormString& name : names) {
+        CPDField* const entry = find(name);
+        if (!entry || !HasWidgetScripts(*entry))
+            continue;
+        const bool isBlank = IsBlankValue(entry->getEntry("V"_atom));
+        const EntryTrial trial{*entry};
+        for (const auto& [field, value] : trial.values) {
+            const std::string text = value.toText().utf8();
+            if (!trial.isOfItsDay && !trial.asked.contains(field) && !text.empty()
+                && text != "undefined" && text != "NaN" && !HasCalculation(field->getDict())
+                && !(isBlank && IsBlankValue(field->getEntry("V"_atom)))
+                && !IsLockedBySignature(*field))
+                values.insert_or_assign(std::u16string{field->getFullName().units()}, value);
+        }
+    }
+    for (const FormString& name : names)
+        values.erase(std::u16string{name.units()});
+    for (const auto& [name, value] : values) {
+        CAS::Text fullName;
+        fullName.setFromUnicode(name);
+        CPDField* const field = find(FormString::fromText(fullName.handle()));
+        if (!field)
+            continue;
+        const FieldGuard guard{*field};
+        field->setValueText(value);
+        if (guard)
+            field->regenerateAppearances({}, false);
+    }
 }
