@@ -19,10 +19,9 @@ void refuseText(ViewDoc view, PDAnnot annotation, const CAS::Text& text, const c
         return;
     const XFANode node = field->getXFANode(true);
     CAS::Text message = MakeUIStringTextByKey(reason);
-    message.replaceCString("%1",
-        node ? NewASTextFromXQString(GetXFAKnownName(node))
-             : NameInMessage(field->getFullName().toText()));
-    message.replaceCString("%2", HidePassword(*field, text));
+    message.fillIn({node ? NewASTextFromXQString(GetXFAKnownName(node))
+                         : NameInMessage(field->getFullName().toText()),
+        HidePassword(*field, text)});
     ScheduleShowAnnot(view, annotation);
     CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
 }

@@ -54,12 +54,10 @@ UIStringId titleOf(FieldEdit edit)
     return titles[static_cast<int>(edit)];
 }
 
-// The subject comes last, for a field's name may hold a placeholder.
 CAS::Text makeTitle(UIStringId pattern, bool isUndo, const CAS::Text& subject)
 {
     CAS::Text title = MakeUIStringText(pattern);
-    title.replaceCString("%1", MakeUIStringText(isUndo ? IDS_UNDO_MENU_ITEM : IDS_REDO_MENU_ITEM));
-    title.replaceCString("%2", subject);
+    title.fillIn({MakeUIStringText(isUndo ? IDS_UNDO_MENU_ITEM : IDS_REDO_MENU_ITEM), subject});
     return title;
 }
 

@@ -359,6 +359,21 @@ void Text::replaceCString(const char* placeholder, const Text& with)
         ASExtra.replaceTextPlaceholder(text_, placeholder, with.text_);
 }
 
+void Text::fillIn(std::initializer_list<Text> texts)
+{
+    const std::u16string message{units()};
+    std::u16string filled;
+    for (std::size_t i = 0; i < message.size(); ++i) {
+        const std::size_t number
+            = message[i] == u'%' && i + 1 < message.size() ? message[i + 1] - u'0' : 0;
+        if (number >= 1 && number <= texts.size())
+            filled += std::u16string{texts.begin()[number - 1].units()}, ++i;
+        else
+            filled += message[i];
+    }
+    setFromUnicode(filled);
+}
+
 void Text::normalizeLineEnds()
 {
     if (text_)

@@ -3,6 +3,7 @@
 #include "forms/host/values/host_memory.h"
 #include "pellumo/api/types.h"
 
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -92,6 +93,9 @@ public:
     void appendUInt(std::uint32_t value, int radix = 10);
     void replace(const Text& find, const Text& with); // every occurrence
     void replaceCString(const char* placeholder, const Text& with); // such as "%1"
+    // Every "%1" gives way to the first text, "%2" to the next, and so on. What these hold stays: a
+    // file may be called "100%2 sure".
+    void fillIn(std::initializer_list<Text> texts);
     // Empties the text and keeps the host's object; callers rely on the text being empty then.
     void normalizeLineEnds();
     // All spaces, or those at both ends; no text is left when nothing else was there.

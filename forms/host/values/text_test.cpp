@@ -119,6 +119,13 @@ TEST_F(TextTest, CommaSeparatedFieldsAreReadOneByOne)
     EXPECT_FALSE(list.nextCSVField(position, field));
 }
 
+TEST_F(TextTest, PlaceholdersGiveWayOnce)
+{
+    Text message = text("%2: \"%1\" %3 %");
+    message.fillIn({text("100%2 sure"), text("%1")});
+    EXPECT_EQ(message.utf8(), "%1: \"100%2 sure\" %3 %");
+}
+
 TEST_F(TextTest, SpacesAreRemoved)
 {
     Text padded = text(" a b ");

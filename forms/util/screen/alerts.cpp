@@ -72,9 +72,10 @@ void ShowWarningAlertByCode(void* owner, std::int32_t code)
 CAS::Text WithReason(CAS::Text message, std::int32_t error)
 {
     if (CAS::Text reason; !message.isEmpty() && PeluSupport.getErrorText(error, reason.handle())) {
+        CAS::Text detail = textOf(IDS_ERROR_DETAILED_ERR);
+        detail.fillIn({reason});
         message.append(CAS::Text::fromChar(' '));
-        message.append(textOf(IDS_ERROR_DETAILED_ERR));
-        message.replaceCString("%1", reason);
+        message.append(detail);
     }
     return message;
 }

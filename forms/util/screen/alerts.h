@@ -14,7 +14,7 @@ void ShowAlertText(void* owner, const CAS::Text& message);
 void ShowNoteText(void* owner, const CAS::Text& message);
 void ShowAlertByCode(void* owner, std::int32_t code);
 void ShowWarningAlertByCode(void* owner, std::int32_t code);
-// The message and, behind it and wherever it has "%1", what the host's error was.
+// The message and, behind it, what the host's error was.
 CAS::Text WithReason(CAS::Text message, std::int32_t error);
 void ShowErrorAlert(void* owner, const CAS::Text& message, std::int32_t error);
 void ShowErrorAlertByCode(void* owner, std::int32_t code, std::int32_t error);

@@ -78,9 +78,9 @@ TEST_F(ScreenTest, QuestionsAreAnsweredByTheirButtons)
 
 TEST_F(ScreenTest, ErrorsSayWhatWentWrong)
 {
-    ShowErrorAlert(nullptr, text("Not saved: %1."), 2);
-    EXPECT_TRUE(shown[0].message.starts_with("Not saved: "));
-    EXPECT_EQ(shown[0].message.find("%1"), std::string::npos);
+    ShowErrorAlert(nullptr, text("Not saved: 100%1.pdf."), 2);
+    EXPECT_TRUE(shown[0].message.starts_with("Not saved: 100%1.pdf. "));
+    EXPECT_EQ(shown[0].message.find("%1", 20), std::string::npos);
 
     answer.checked = true;
     for (int i = 0; i < 2; ++i)

@@ -414,10 +414,10 @@ void readTextRows(const CAS::Path& path, const std::string& fileKey, CollectedFi
     }
 }
 
-CAS::Text aboutFile(const char* message, const CAS::Path& path)
+CAS::Text aboutFile(const char* message, const CAS::Path& path, const CAS::Text& more = {})
 {
     CAS::Text text = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + message);
-    text.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::display)));
+    text.fillIn({NameInMessage(path.getNameAsText(CAS::PathName::display)), more});
     return text;
 }
 
@@ -457,9 +457,8 @@ void tellOfJoinedCopies(PDDoc form, const CAS::Path& path, InputReports& reports
         return;
     if (XFA.isXFADocument(form))
         return reports.add(aboutFile("OneOfJoined", path));
-    CAS::Text note = aboutFile("JoinedCopies", path);
-    note.replaceCString("%2", field);
-    reports.addNote(note, path.getNameAsText(CAS::PathName::display));
+    reports.addNote(
+        aboutFile("JoinedCopies", path, field), path.getNameAsText(CAS::PathName::display));
 }
 
 void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)

@@ -29,8 +29,7 @@ CAS::Text describeTotals(
     const char* name, const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
 {
     CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + name);
-    message.replaceCString("%1", NameInMessage(file));
-    message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals)));
+    message.fillIn({NameInMessage(file), CAS::Text::fromUTF8(ListXFAValues(totals))});
     return message;
 }
 
@@ -175,9 +174,7 @@ CAS::Text InputReports::Answers::describe(const char* messageOfMany) const
         return ofFirst;
     CAS::Text note
         = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + messageOfMany);
-    note.replaceCString("%1", CAS::Text::fromInt(count));
-    note.replaceCString("%2", NameInMessage(first));
-    note.replaceCString("%3", ListNames(fields));
+    note.fillIn({CAS::Text::fromInt(count), NameInMessage(first), ListNames(fields)});
     return note;
 }
 

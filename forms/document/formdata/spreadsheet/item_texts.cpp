@@ -302,10 +302,9 @@ void tellOfUnknown(const char* message,
     constexpr std::size_t mostNamed = 1'000;
     const std::vector<std::string> rows{keys.begin(), keys.end()};
     CAS::Text note = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ExportData/"} + message);
-    note.replaceCString("%1", ListNames(columns));
-    note.replaceCString("%2",
+    note.fillIn({ListNames(columns),
         CAS::Text::fromUTF8(ListInSentence(rows.size(), mostNamed,
-            [&](std::size_t i) { return NameInMessage(GetRowName(rows[i])).utf8(); })));
+            [&](std::size_t i) { return NameInMessage(GetRowName(rows[i])).utf8(); }))});
     reports.addNote(note);
 }
 

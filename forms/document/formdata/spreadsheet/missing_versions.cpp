@@ -98,8 +98,8 @@ void TellOfMissingVersions(CollectedFiles& collected)
             }
         if (other && !version.isTold) {
             CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ExportData/MissingForms");
-            note.replaceCString("%1", NameInMessage(GetRowName(other->firstRow)));
-            note.replaceCString("%2", NameInMessage(GetRowName(version.firstRow)));
+            note.fillIn({NameInMessage(GetRowName(other->firstRow)),
+                NameInMessage(GetRowName(version.firstRow))});
             collected.reports.addNote(note);
             version.isTold = true;
         }

@@ -41,10 +41,10 @@ TrackedDataSet& trackedPart(DocFormState& state)
     return *state.dataSet;
 }
 
-CAS::Text messageWith(UIStringId id, const CAS::Text& text)
+CAS::Text messageWith(UIStringId id, const CAS::Text& text, const CAS::Text& more = {})
 {
     CAS::Text message = MakeUIStringText(id);
-    message.replaceCString("%1", NameInMessage(text));
+    message.fillIn({NameInMessage(text), more});
     return message;
 }
 
@@ -245,9 +245,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
     } else if (const std::int32_t error = tryHost([&] { file.emplace(choice.path); })) {
         CAS::Text reason;
         PeluSupport.getErrorText(error, reason.handle());
-        CAS::Text message = messageWith(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET, name);
-        message.replaceCString("%2", reason);
-        ShowAlertText(formView, message);
+        ShowAlertText(formView, messageWith(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET, name, reason));
         return;
     }
     DocFormState* dataSet = file ? GetOpenDocuments().getDocStateForDocument(file->get()) : nullptr;

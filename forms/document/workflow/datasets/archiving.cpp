@@ -204,8 +204,7 @@ private:
                 "%1", NameInMessage(GetFileName(GetPathOfDocument(dataSet.getPDDoc()))));
         } else if (archived_ > 0) { // and are nowhere else
             failure = MakeUIStringTextByKey("$$$/Dialogs/Archive/Partly");
-            failure.replaceCString("%1", CAS::Text::fromInt(archived_));
-            failure.replaceCString("%2", NameInMessage(name));
+            failure.fillIn({CAS::Text::fromInt(archived_), NameInMessage(name)});
         }
         const CAS::Text message
             = aboutFile(IDS_SHAREDWF_ACRHIVE_DONE, CAS::Text::fromInt(archived_));

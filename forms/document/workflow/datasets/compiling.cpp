@@ -71,9 +71,9 @@ std::uint64_t sizeOf(const CAS::Path& path)
     return path.getItemInfo(file) ? file.fileSize : 0;
 }
 
-CAS::Text aboutForm(CAS::Text text, const CAS::Text& name)
+CAS::Text aboutForm(CAS::Text text, const CAS::Text& name, const CAS::Text& more = {})
 {
-    text.replaceCString("%1", NameInMessage(name));
+    text.fillIn({NameInMessage(name), more});
     return text;
 }
 
@@ -82,10 +82,10 @@ CAS::Text aboutForm(UIStringId message, const CAS::Text& name)
     return aboutForm(MakeUIStringText(message), name);
 }
 
-CAS::Text aboutForm(const char* message, const CAS::Text& name)
+CAS::Text aboutForm(const char* message, const CAS::Text& name, const CAS::Text& more = {})
 {
     return aboutForm(
-        MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + message), name);
+        MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + message), name, more);
 }
 
 // Who adds a whole folder is asked once for all of a kind.
@@ -260,8 +260,8 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
             {"BesideEntries", &totals.besideEntries}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
-        CAS::Text note = aboutForm(message, file);
-        note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(*values)));
+        const CAS::Text note
+            = aboutForm(message, file, CAS::Text::fromUTF8(ListXFAValues(*values)));
         if (!notes.isEmpty())
             notes.append(CAS::Text::fromChar('\n'));
         notes.append(note);
@@ -909,12 +909,11 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
                         person = CorrectedAnswers::findPerson(form.getPDDoc(), other);
         constexpr int mostInSentences = 3;
         if (++twins_ <= mostInSentences) {
-            CAS::Text note = aboutForm(twin ? "Twin" : "LaterVersion", file);
-            std::string named = NameInMessage(otherFile).utf8() + "'";
+            std::string named = "'" + NameInMessage(otherFile).utf8() + "'";
             if (!person.isEmpty())
                 named.append(" (").append(NameInMessage(person).utf8()).append(")");
-            note.replaceCString("%2'", CAS::Text::fromUTF8(named));
-            reports.addNote(note);
+            reports.addNote(
+                aboutForm(twin ? "Twin" : "LaterVersion", file, CAS::Text::fromUTF8(named)));
         } else {
             constexpr std::size_t mostPairs = 1'000;
             const CAS::Text pair = CAS::Text::fromUTF8(file.utf8() + " (" + otherFile.utf8()
@@ -972,11 +971,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     noteFile(response, IdOfResponse(response.name), true);
     counted_.push_back(
         {.id = response.name, .name = name, .email = email, .date = MakeRecordDate(received)});
-    if (!wereLocked.empty()) {
-        CAS::Text note = aboutForm("Locked", file);
-        note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(wereLocked)));
-        reports.addNote(note, file);
-    }
+    if (!wereLocked.empty())
+        reports.addNote(
+            aboutForm("Locked", file, CAS::Text::fromUTF8(ListXFAValues(wereLocked))), file);
     if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
         reports.add(aboutForm("CutOff", file));
     else if (PDModel.getDocFlags(form.getPDDoc()) & docHasHoles)

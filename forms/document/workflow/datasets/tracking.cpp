@@ -344,9 +344,8 @@ void tellOfMissingResponses(const DocFormState& dataSet)
     const bool isElsewhere = last.hasPath() && !last.isSame(own);
     CAS::Text note = MakeUIStringTextByKey(isElsewhere ? "$$$/Dialogs/ServerStatus/FormerCopyOf"
                                                        : "$$$/Dialogs/ServerStatus/FormerCopy");
-    note.replaceCString("%1", CAS::Text::fromInt(static_cast<std::int32_t>(missing)));
-    if (isElsewhere)
-        note.replaceCString("%2", NameInMessage(GetPathDisplayText(last)));
+    note.fillIn({CAS::Text::fromInt(static_cast<std::int32_t>(missing)),
+        isElsewhere ? NameInMessage(GetPathDisplayText(last)) : CAS::Text{}});
     ShowNoteText(dataSet.getViewDoc(), note);
 }
 

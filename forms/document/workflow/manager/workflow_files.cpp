@@ -142,8 +142,8 @@ CAS::Text askForDataSet(const CAS::Path& recorded, const CAS::Cab& record)
     if (!recorded.isFile())
         return withPath(IDS_ERROR_DATASET_NOT_FOUND, recorded);
     CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Tracker/OtherResponses");
-    question.replaceCString("%1", NameInMessage(GetPathDisplayText(recorded)));
-    question.replaceCString("%2", NameInMessage(record.getText("formFileName")));
+    question.fillIn({NameInMessage(GetPathDisplayText(recorded)),
+        NameInMessage(record.getText("formFileName"))});
     return question;
 }
 
@@ -344,8 +344,8 @@ bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy)
         ShowNoteText(nullptr, note);
     } else if (const CAS::Path original = FindMendedOriginal(workflowId); original.hasPath()) {
         CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/Tracker/OriginalMended");
-        note.replaceCString("%1", NameInMessage(GetFileName(original)));
-        note.replaceCString("%2", NameInMessage(CWorkflowInfo{record}.getFormFilePath()));
+        note.fillIn({NameInMessage(GetFileName(original)),
+            NameInMessage(CWorkflowInfo{record}.getFormFilePath())});
         ShowNoteText(nullptr, note);
     }
     if (copyForm(PlaceOfSentForm(workflowId), record, copy, false)

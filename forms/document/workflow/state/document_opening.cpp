@@ -81,8 +81,8 @@ void showTotalsOfTable(PDDoc document, ViewDoc view)
     if (others.empty())
         return;
     CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/SignedTotals");
-    message.replaceCString("%1", NameInMessage(GetFileName(GetPathOfDocument(document))));
-    message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(others)));
+    message.fillIn({NameInMessage(GetFileName(GetPathOfDocument(document))),
+        CAS::Text::fromUTF8(ListXFAValues(others))});
     ShowNoteText(view, message);
 }
 

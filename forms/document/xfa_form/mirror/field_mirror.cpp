@@ -181,8 +181,8 @@ void XFAFieldMirror::tellRowsWithoutPlace()
         = MakeUIStringTextByKey(rows.ofData == 0 ? "$$$/Dialogs/ImportData/RowsWithoutPlace"
                 : rows.ofForm == 0               ? "$$$/Dialogs/ImportData/RowsOfDataAlone"
                                                  : "$$$/Dialogs/ImportData/RowsBeyondForm");
-    message.replaceCString("%1", CAS::Text::fromInt(rows.ofForm + rows.ofData));
-    message.replaceCString("%2", CAS::Text::fromInt(rows.ofData));
+    message.fillIn(
+        {CAS::Text::fromInt(rows.ofForm + rows.ofData), CAS::Text::fromInt(rows.ofData)});
     ShowNoteText(view, message);
 }
 

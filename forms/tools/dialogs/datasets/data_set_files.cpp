@@ -21,8 +21,7 @@ PDDoc OpenDataSet(const CAS::Path& path)
     CAS::Text reason;
     PeluSupport.getErrorText(error, reason.handle());
     CAS::Text message = MakeUIStringText(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET);
-    message.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::fileName)));
-    message.replaceCString("%2", reason);
+    message.fillIn({NameInMessage(path.getNameAsText(CAS::PathName::fileName)), reason});
     ShowAlertText(nullptr, message);
     return nullptr;
 }

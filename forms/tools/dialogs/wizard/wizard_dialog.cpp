@@ -246,8 +246,7 @@ void CWizardDialog::updateStepText()
     for (std::int32_t i = 0; i <= current; ++i)
         position += page(i)->enabled_;
     CAS::Text text = CAS::Text::fromTextHandle(description_.stepCounter);
-    text.replaceCString("%1", CAS::Text::fromInt(position));
-    text.replaceCString("%2", CAS::Text::fromInt(enabledCount_));
+    text.fillIn({CAS::Text::fromInt(position), CAS::Text::fromInt(enabledCount_)});
     SetItemTextFromText(item("pinf"_id), text.handle());
     UITCORE.invalidateItem(item("pinf"_id));
 }

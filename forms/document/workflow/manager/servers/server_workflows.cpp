@@ -579,10 +579,9 @@ bool collectLastResponses(const CAS::Text& workflowId)
     if (!left.empty()) {
         constexpr std::size_t mostNamed = 10;
         CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NotEmpty");
-        message.replaceCString("%1", NameInMessage(record.getText("formFileName")));
-        message.replaceCString("%2",
+        message.fillIn({NameInMessage(record.getText("formFileName")),
             CAS::Text::fromUTF8(ListInSentence(left.size(), mostNamed,
-                [&](std::size_t i) { return NameInMessage(left[i]).utf8(); })));
+                [&](std::size_t i) { return NameInMessage(left[i]).utf8(); }))});
         ShowAlertText(nullptr, message);
     } else if (isSaving) {
         ShowAlertByCode(nullptr, IDS_SHAREDWF_ASK_END_WORKFLOW_ERROR);
@@ -631,9 +630,8 @@ bool abandonCollection(const CAS::Text& workflowId, CAsyncWFStore& store, Obstac
     const auto makeMessage = [&](const char* key) {
         const std::string folder = store.settings().getText("workspaceURL").utf8();
         CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ServerStatus/"} + key);
-        message.replaceCString("%1", NameInMessage(form));
-        message.replaceCString(
-            "%2", CAS::Text::fromUTF8(escapeDirectionMarks(readableAddress(folder))));
+        message.fillIn({NameInMessage(form),
+            CAS::Text::fromUTF8(escapeDirectionMarks(readableAddress(folder)))});
         return message;
     };
     const bool isReached = obstacle == Obstacle::noDataSet;

@@ -51,9 +51,8 @@ void ShowParamSetIsReserved(const ParamSetId& id)
 bool AskToReplaceParamSet(const ParamSetId& id)
 {
     CAS::Text message = MakeUIStringText(IDS_BARCODE_EDIT_FORM_USER_DUPLICATE);
-    message.replaceCString(
-        "%1", MakeUIStringText(CSymbologyDispatcher::getDisplayNameId(id.symbology.toAtom())));
-    message.replaceCString("%2", id.name);
+    message.fillIn(
+        {MakeUIStringText(CSymbologyDispatcher::getDisplayNameId(id.symbology.toAtom())), id.name});
     return AskWithDontShowAgain(nullptr, message, nullptr, questionIcon, true);
 }
 
