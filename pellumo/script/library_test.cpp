@@ -82,8 +82,9 @@ TEST_F(LibraryTest, ChecksKeysAndValues)
         {"['1.500,00 €', '(5,00)', '1.500'].map(k => key('', k, 'AFNumber_Keystroke(2, 3)') || "
          "'taken')",
             "taken,taken,taken"},
-        {"['1,250.00', '$1,250', '1,5', '1.50'].map(v => commit(v, 'AFNumber_Keystroke(2, 0)'))",
-            "1250.00,1250,refused,1.50"},
+        {"['1,250.00', '$1,250', '1,5', '0,500', '1.50'].map(v => commit(v, "
+         "'AFNumber_Keystroke(2, 0)'))",
+            "1250.00,1250,refused,refused,1.50"},
         {"[['', '('], ['(1.5', ')'], ['1', ')'], ['(1', '(']].map(([v, k]) => key(v, k, "
          "'AFNumber_Keystroke(2, 0)') || 'taken')",
             "taken,(1.5,refused,refused"},

@@ -24,8 +24,8 @@
 
     // Digits in groups of three, by the decimal mark behind them.
     const grouped = {
-        ".": /^\d{1,3}([,'’\s])\d{3}(\1\d{3})*(\.\d*)?$/,
-        ",": /^\d{1,3}([.'’\s])\d{3}(\1\d{3})*(,\d*)?$/,
+        ".": /^[1-9]\d{0,2}([,'’\s])\d{3}(\1\d{3})*(\.\d*)?$/,
+        ",": /^[1-9]\d{0,2}([.'’\s])\d{3}(\1\d{3})*(,\d*)?$/,
     };
     const signs = { __proto__: null, "": "", "+": "", "-": "-", "−": "-", "–": "-", "()": "-" };
 
@@ -174,8 +174,10 @@
         },
 
         // Whether two values are one amount for the field's format, or two texts that a page shows.
+        // Where it shows fewer than three decimals, nobody has stored 12.5 as "12.500".
         AFNumber_IsSame: (areShown, one, other, decimals, separators, negative, unused, currency) =>
-            areSame(...[one, other].map(text => plainNumber(text, separators, currency, areShown))),
+            [areShown || decimals < 3, true].every(isRead =>
+                areSame(...[one, other].map(text => plainNumber(text, separators, currency, isRead)))),
         AFPercent_IsSame: (areShown, one, other, decimals, separators) =>
             areSame(...[one, other].map(text => plainPercentage(text, separators))),
 
