@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -20,7 +21,8 @@ inline std::optional<double> readNumericText(
 }
 
 // Whether two values say the same: "12.5" and "12.50" do, and so do those that were rounded alike.
-// Of whole numbers, all digits count, also where there are more than a double keeps.
+// Of whole numbers, all digits count, also where there are more than a double keeps, and so do the
+// cents of millions.
 inline bool isSameValue(std::string_view one, std::string_view other)
 {
     const auto isWhole = [](std::string_view text) {
@@ -31,8 +33,14 @@ inline bool isSameValue(std::string_view one, std::string_view other)
     };
     if (one == other || (isWhole(one) && isWhole(other)))
         return withoutZeros(one) == withoutZeros(other);
+    const auto isResult = [](std::string_view text) {
+        constexpr std::size_t decimalsOfMoney = 4;
+        const std::size_t point = std::min(text.find('.'), text.size());
+        return text.size() > point + 1 + decimalsOfMoney || text.find('e') != text.npos;
+    };
+    const double tolerance = isResult(one) || isResult(other) ? 1e-9 : 0;
     const std::optional<double> first = readNumericText(one), second = readNumericText(other);
-    return first && second && std::abs(*first - *second) <= 1e-9 * std::abs(*first);
+    return first && second && std::abs(*first - *second) <= tolerance * std::abs(*first);
 }
 
 // Whether there is any number but 0, as in an amount or a date.

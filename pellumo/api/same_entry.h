@@ -1,10 +1,12 @@
 #pragma once
 
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/typed_amount.h"
 
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <regex>
 #include <string>
 #include <string_view>
 
@@ -47,59 +49,84 @@ inline bool isSameText(
     return one == other || plain(one) == plain(other);
 }
 
-// Whether people have typed the same: "500" and "500,00" are one amount in all languages. Of
-// accounts, telephone numbers and postcodes, each digit counts, also a zero in front.
-inline bool isSameEntry(std::string_view one, std::string_view other)
-{
-    constexpr std::size_t shortestCode = 4;
-    const auto isCode
-        = [](std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; };
-    if (isCode(one) && isCode(other) && std::max(one.size(), other.size()) >= shortestCode)
-        return one == other;
-    const auto withPoint = [](std::string text) {
-        const std::size_t comma = text.find_first_not_of("0123456789");
-        if (comma != text.npos && comma > 0 && text[comma] == ','
-            && (text.size() == comma + 2 || text.size() == comma + 3))
-            text[comma] = '.';
-        return text;
-    };
-    return isSameValue(withPoint(std::string{one}), withPoint(std::string{other}));
-}
-
-// Whether both have the same letters, but a blank has gone from one place to another: "12 3" and
-// "1 23" are other houses. More or fewer of them in a place, or around the text, mean nothing.
+// Whether both have the same letters, but a blank has gone from one place to another, or has come
+// or gone in a short number: "12 3", "1 23" and "123" are other houses. Other blanks mean nothing.
 inline bool hasMovedBlanks(std::string_view one, std::string_view other)
 {
+    constexpr int shortestAccount = 7; // or telephone number
     const auto skipBlanks = [](std::string_view text, std::size_t& at) {
         const std::size_t start = at;
         while (at < text.size() && static_cast<unsigned char>(text[at]) <= ' ')
             ++at;
         return start > 0 && at > start;
     };
-    bool hasOneMore = false, hasOtherMore = false;
+    bool hasOneMore = false, hasOtherMore = false, isInNumber = false, isJoined = false;
+    int digits = 0; // in a row, whatever blanks they have
+    const auto endNumber = [&] {
+        isJoined |= isInNumber && digits < shortestAccount;
+        isInNumber = false;
+        digits = 0;
+    };
     for (std::size_t i = 0, j = 0;; ++i, ++j) {
         const bool isBlank = skipBlanks(one, i), isOtherBlank = skipBlanks(other, j);
-        if (i == one.size() || j == other.size())
-            return i == one.size() && j == other.size() && hasOneMore && hasOtherMore;
+        if (i == one.size() || j == other.size()) {
+            endNumber();
+            const auto amount = findTypedAmount(one), same = findTypedAmount(other);
+            return i == one.size() && j == other.size()
+                && ((hasOneMore && hasOtherMore)
+                    || (isJoined && !(amount && same && amount->digits == same->digits)));
+        }
         if (one[i] != other[j])
             return false;
         hasOneMore |= isBlank && !isOtherBlank;
         hasOtherMore |= isOtherBlank && !isBlank;
+        if (!isASCIIDigit(one[i])) {
+            endNumber();
+        } else if (++digits > 1) {
+            isInNumber |= isBlank != isOtherBlank;
+        }
     }
 }
 
-// Whether they differ by zeros behind a decimal sign that both have: "3.10" and "3.1" are one
+// Whether people have typed the same: "500" and "500,00" are one amount in all languages, and
+// "04.03.2027" and "4.3.2027" one day. Of accounts, telephone numbers and postcodes, each digit
+// counts, also a zero in front, and no blank. `decimalSign` is that of the form, where it is known.
+inline bool isSameEntry(std::string_view one, std::string_view other, char decimalSign = 0)
+{
+    constexpr std::size_t shortestCode = 4;
+    const auto isCode
+        = [](std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; };
+    if (one == other)
+        return true;
+    if (isCode(one) && isCode(other))
+        return std::max(one.size(), other.size()) < shortestCode && isSameValue(one, other);
+    const auto withoutBlanks = [](std::string text) {
+        std::erase(text, ' ');
+        return text;
+    };
+    const std::string plain = withoutBlanks(std::string{one}),
+                      otherPlain = withoutBlanks(std::string{other});
+    if (plain == otherPlain && std::ranges::any_of(plain, isASCIIDigit)
+        && !hasMovedBlanks(one, other))
+        return true;
+    static const std::regex date{R"(0?(\d{1,2}[./-])0?(\d{1,2}[./-]\d{4}))"};
+    std::smatch day, otherDay;
+    if (std::regex_match(plain, day, date) && std::regex_match(otherPlain, otherDay, date))
+        return day.str(1) + day.str(2) == otherDay.str(1) + otherDay.str(2);
+    const auto first = findTypedAmount(one), second = findTypedAmount(other);
+    return first && second && isSameAmount(*first, *second, decimalSign);
+}
+
+// Whether they differ by zeros behind a decimal point that both have: "3.10" and "3.1" are one
 // amount, but two clauses of a contract.
 inline bool haveOtherDecimals(std::string_view one, std::string_view other)
 {
-    const auto withoutZeros
-        = [](std::string_view text) { return text.substr(0, text.find_last_not_of('0') + 1); };
-    const auto isDecimal = [](std::string_view text) {
-        const std::size_t sign = text.find_first_not_of("0123456789");
-        return sign != text.npos && sign > 0 && (text[sign] == '.' || text[sign] == ',')
-            && sign + 1 < text.size()
-            && text.find_first_not_of("0123456789", sign + 1) == text.npos;
+    constexpr std::size_t longestClause = 2;
+    const auto first = findTypedAmount(one), second = findTypedAmount(other);
+    const auto hasPoint = [](const TypedAmount& amount) {
+        const std::size_t point = amount.digits.find('.');
+        return amount.marks.decimal == '.' && point <= longestClause;
     };
-    return one.size() != other.size() && isDecimal(one) && isDecimal(other)
-        && withoutZeros(one) == withoutZeros(other);
+    return first && second && hasPoint(*first) && hasPoint(*second)
+        && first->digits.size() != second->digits.size() && first->around == second->around;
 }

@@ -3,6 +3,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/same_entry.h"
+#include "pellumo/api/typed_amount.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/lexer.h"
@@ -255,7 +256,8 @@ bool isAmountOf(const std::string& shown, const std::string& value)
 {
     constexpr std::size_t mostDecimals = 2;
     const std::size_t sign = shown.find_last_of(".,");
-    if (sign == shown.npos)
+    // "05.10" is a day, and "1.250" may be 1250 as people write it.
+    if (sign == shown.npos || !findTypedAmount(shown) || FindAmountMarks(value).open)
         return false;
     const std::size_t end = std::min(shown.find_first_not_of("0123456789", sign + 1), shown.size()),
                       decimals = end - sign - 1;

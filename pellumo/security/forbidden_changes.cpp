@@ -1,5 +1,6 @@
 #include "pellumo/security/forbidden_changes.h"
 
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/changes_since.h"
 #include "pellumo/api/direction_marks.h"
@@ -421,7 +422,8 @@ bool isSameShownAmount(CosObj before, CosObj now)
         return true;
     return std::ranges::all_of(std::array{valueOf(before), valueOf(now)}, [&](std::string value) {
         std::erase(value, ' ');
-        return value == amount || value == digits || isAmountOf(amount, value);
+        return value == amount || (value == digits && !FindAmountMarks(amount).decimal)
+            || isAmountOf(amount, value);
     });
 }
 
@@ -459,8 +461,9 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     const bool isPlainText
         = isText && !signedForm.isXFA() && signedForm.actionsOfField(name).others.empty();
     if (!hasMovedBlanks(was, is) && !(isPlainText && haveOtherDecimals(was, is))
-        && (hasSameItem(before, now) || isSameEntry(was, is) || isSameText(was, is)
-            || isSameShownAmount(before, now) || isSameByFormat(signedForm, name, was, is, false)
+        && (hasSameItem(before, now) || isSameEntry(was, is, signedForm.decimalSignOf(name))
+            || isSameText(was, is) || isSameShownAmount(before, now)
+            || isSameByFormat(signedForm, name, was, is, false)
             || isSameOnPage(signedForm, name, before, now))) {
         // A form may hide its own words, but not what somebody has entered and approved.
         const bool isApprovedEntry

@@ -1,15 +1,18 @@
 #include "pellumo/security/revision_form.h"
 
 #include "pellumo/api/form_flags.h"
+#include "pellumo/api/typed_amount.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/present_value.h"
 
 #include <algorithm>
 #include <functional>
+#include <regex>
 
 namespace pellumo::security {
 
@@ -29,6 +32,22 @@ bool isButtonOfSeveral(CosObj field)
 {
     return nameOf(inheritedEntry(field, "FT"_atom)) == "Btn"_atom
         && integerOr(inheritedEntry(field, "Ff"_atom), 0) & (flagRadio | flagPushbutton);
+}
+
+struct NumberFormat {
+    int decimals = 0;
+    char decimalSign = 0; // for no such format
+};
+
+NumberFormat numberFormatIn(const std::string& actions)
+{
+    static const std::regex format{
+        R"(AFNumber_(?:Format|Keystroke)(?:Ex)? ?\( ?(\d{1,2}) ?, ?(\d))"};
+    std::smatch found;
+    if (actions.find("AFNumber_") == actions.npos || !std::regex_search(actions, found, format))
+        return {};
+    const std::string style = found.str(2);
+    return {std::stoi(found.str(1)), style == "2" || style == "3" ? ',' : '.'};
 }
 
 void addNamed(CosObj node, std::vector<CosObj>& named, bool withNames = false, int depth = 0)
@@ -211,6 +230,32 @@ FormActions RevisionForm::actionsOfDocument() const
         isDictionary(first) && nameOf(entryOf(first, "S"_atom)) != internAtom("GoTo"))
         actions.others += describeAction(first);
     return actions;
+}
+
+char RevisionForm::decimalSignOf(const std::string& name)
+{
+    const std::string ownActions = actionsOfField(name).others;
+    const NumberFormat own = numberFormatIn(ownActions);
+    constexpr int digitsOfGroup = 3;
+    if (own.decimalSign) // where it has room for "1.250", that may be 1.25 in any language
+        return own.decimalSign == ',' && own.decimals >= digitsOfGroup ? 0 : own.decimalSign;
+    if (ownActions.find("AFPercent_") != ownActions.npos) // 1.125 may be 112.5 %
+        return 0;
+    if (!decimalSign_) {
+        DecimalSign sign;
+        for (const std::string& each : names) {
+            const CosObj field = findField(each);
+            if (nameOf(inheritedEntry(field, "FT"_atom)) != "Tx"_atom)
+                continue;
+            const std::string actions = actionsOfField(each).others;
+            if (const char known = numberFormatIn(actions).decimalSign)
+                sign.learn(known);
+            else if (actions.empty() && !isCalculated(each))
+                sign.learnEntry(textOf(field, presentValue(field)));
+        }
+        decimalSign_ = sign.get(toText(entryOf(catalog_, "Lang"_atom)));
+    }
+    return *decimalSign_;
 }
 
 const XFADesign& RevisionForm::xfaDesign()

@@ -36,6 +36,9 @@ public:
     std::optional<std::set<std::string>> fieldsFilling(const std::string& name);
     FormActions actionsOfField(const std::string& name) const; // and of its widgets
     FormActions actionsOfDocument() const;
+    // The sign before decimals in what people have typed there, by the field's own format or else
+    // by what the whole form tells; 0 where nobody knows.
+    char decimalSignOf(const std::string& name);
     const XFADesign& xfaDesign();
     // Also where another program has lost it in the form's order of calculation.
     bool isCalculated(const std::string& name) const;
@@ -69,6 +72,7 @@ private:
     };
     std::map<std::string, Namesake> namesakes_;
     std::unordered_set<std::string> calculated_; // in the form's order of calculation
+    std::optional<char> decimalSign_; // of fields without a format, once somebody has asked
     std::optional<ScriptEffects> scripts_; // once they are asked for
     std::optional<XFADesign> xfaDesign_;
     std::unordered_map<std::int32_t, std::string> items_; // by the numbers of their objects

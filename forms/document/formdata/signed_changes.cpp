@@ -26,6 +26,7 @@
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
@@ -39,6 +40,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -169,26 +171,48 @@ void leaveOutUnsigned(std::map<std::string, CAS::Text>& entries, PDDoc document)
     });
 }
 
+// That of the form in which somebody has signed the entries.
+char findDecimalSign(const std::map<std::string, CAS::Text>& entries, PDDoc document)
+{
+    DecimalSign sign;
+    CPDFieldTree& fields = *GetAllFields(document, true);
+    // By their numbers: somebody is on his way through them.
+    for (std::uint32_t i = 0; i < fields.getTerminalFieldCount(); ++i) {
+        CPDField& field = *fields.getTerminalField(i);
+        const auto entry = entries.find(field.getFullName().toText().utf8());
+        if (field.getType() == "Tx"_atom && GetTypedFormat(field) == TypedFormat::number)
+            sign.learn(ShowsDecimalComma(field) ? ',' : '.');
+        else if (field.getType() == "Tx"_atom && entry != entries.end())
+            sign.learnEntry(entry->second.utf8());
+    }
+    return sign.get(CAS::Text::fromCosObject(
+        Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Lang"_atom))
+                        .utf8());
+}
+
 // As the field reads them: other programs write "1.250" for the 1250 that is typed into it here.
-bool isSameEntryOf(const FieldAdaptor& field, const CAS::Text& one, const CAS::Text& other)
+bool isSameEntryOf(
+    const FieldAdaptor& field, const CAS::Text& one, const CAS::Text& other, char decimalSign)
 {
     CPDField* const own = field.getXFANode() ? nullptr : field.getPDField();
     const TypedFormat format = own ? GetTypedFormat(*own) : TypedFormat::text;
-    if (field.getKind() == FieldAdaptor::Kind::text && own && format == TypedFormat::text
-        && haveOtherDecimals(one.utf8(), other.utf8()))
-        return false;
-    if (IsSameFieldText(one.utf8(), other.utf8()))
-        return true;
+    if (XFAFieldImpl* const shown = AsXFAField(field.getXFANode()))
+        decimalSign = GetXFAPageLocale(*shown).getDecimalSymbol().view().front();
+    if (format == TypedFormat::text)
+        return !(field.getKind() == FieldAdaptor::Kind::text
+                   && haveOtherDecimals(one.utf8(), other.utf8()))
+            && IsSameFieldText(one.utf8(), other.utf8(), decimalSign);
     const auto read = [&](const CAS::Text& value) {
         return GetMeantValue(*own, format, FormString::fromText(value.handle())).toText().utf8();
     };
-    return format != TypedFormat::text && IsSameFieldText(read(one), read(other));
+    return isSameText(one.utf8(), other.utf8()) || isSameValue(read(one), read(other));
 }
 
 std::vector<XFAOwnValue> listReplaced(
     const std::map<std::string, CAS::Text>& entries, PDDoc document)
 {
     std::vector<XFAOwnValue> replaced;
+    std::optional<char> decimalSign; // once two texts differ
     std::map<std::string, std::pair<std::string, CAS::Text>> gone; // with their rows
     for (const auto& entry : entries)
         gone.emplace(WithoutNamelessSubforms(entry.first), entry);
@@ -197,8 +221,12 @@ std::vector<XFAOwnValue> listReplaced(
         if (before == gone.end())
             return true;
         const XFAOwnValue now = ReadEntry(field);
-        if (const CAS::Text& value = before->second.second; !isSameEntryOf(field, value, now.value))
-            replaced.push_back({now.field, value});
+        if (const CAS::Text& value = before->second.second; value.compare(now.value) != 0) {
+            if (!decimalSign)
+                decimalSign = findDecimalSign(entries, document);
+            if (!isSameEntryOf(field, value, now.value, *decimalSign))
+                replaced.push_back({now.field, value});
+        }
         gone.erase(before);
         return true;
     });
@@ -289,10 +317,10 @@ void leaveOutUntouched(std::vector<XFAOwnValue>& replaced, PDDoc document)
 
 }
 
-bool IsSameFieldText(std::string_view one, std::string_view other)
+bool IsSameFieldText(std::string_view one, std::string_view other, char decimalSign)
 {
     const auto withNothing = [](std::string_view text) { return text.empty() ? "0" : text; };
-    return isSameEntry(withNothing(one), withNothing(other)) || isSameText(one, other);
+    return isSameEntry(withNothing(one), withNothing(other), decimalSign) || isSameText(one, other);
 }
 
 SignedFormChanges::SignedFormChanges(PDDoc document)

@@ -12,7 +12,7 @@
 #include "forms/fields/tree/widget_values.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/util/strings/amount_marks.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/form_flags.h"

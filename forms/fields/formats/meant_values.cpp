@@ -8,13 +8,13 @@
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/util/strings/amount_marks.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "pellumo/api/amount_marks.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,10 +1,10 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/host_memory.h"
-#include "forms/util/strings/amount_marks.h"
 #include "forms/util/strings/bounded_string.h"
 #include "forms/util/strings/marked_string.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/strings/unicode_text.h"
+#include "pellumo/api/amount_marks.h"
 
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/errors.h"

@@ -238,6 +238,22 @@ qpdf --qdf --object-streams=disable "$work/mine.pdf" - 2>/dev/null | sed 's,(Jan
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 grep -q 'fields keep what it wrote.*free\[0\] (Jill)' "$work/err" || fail 'a certified form is said to show its data'
 
+# A German form has 12500 for "12.500", whoever writes that there.
+sed 's|<subform name="f"|& locale="de_DE"|; s|<subform name="late"|<field name="rent" w="99pt" h="20pt"><ui><numericEdit/></ui>\
+    <value><decimal fracDigits="2"/></value></field>&|' "$work/lease.xdp" >"$work/amount.xdp"
+"$forms/xfa/to_pdf.py" "$work/amount.xdp" "$form"
+expect 0 '' "$form" type 'f[0].rent[0]' 12,50 save "$work/mine.pdf"
+qpdf --qdf --object-streams=disable "$work/mine.pdf" "$form"
+sign "$form" 'f[0].seal[0]' ''
+expect 0 '' "$form" type 'f[0].rent[0]' 12.500 save "$work/after.pdf"
+cp "$form" "$work/theirs.pdf"
+overwrite "$work/theirs.pdf" '>12.50</rent' '>12.500</rent'
+overwrite "$work/theirs.pdf" '/V (12,5)' '/V (12.500)'
+for file in after theirs; do
+    expect 0 '' "$work/$file.pdf" fields
+    grep -q 'rent.0." was "12,5" and is "12.500"' "$work/err" || fail "$file: nobody hears that a signed rent is a thousand times as much"
+done
+
 # What it has filled in behind a signature changes totals, which a copy then has on its pages, too.
 sed "s|<subform name=\"late\"|$(text total '<calculate><script>free * 2</script></calculate>')&|" "$work/lease.xdp" >"$work/total.xdp"
 "$forms/xfa/to_pdf.py" "$work/total.xdp" "$form"

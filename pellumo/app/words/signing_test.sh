@@ -181,6 +181,9 @@ sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (5551234567) /AA << /F << /S /JavaS
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (Zoe Lee) /AA << /F << /S /JavaScript /JS (event.value=event.value.toUpperCase\(\)) >> >>,
     s,(900) Tj ET    ,(ZOE LEE) Tj ET,' "$work/layered.pdf" >"$work/cased.pdf"
 sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (Ring 12 3),; s,(900) Tj ET      ,(Ring 12 3) Tj ET,' "$work/layered.pdf" >"$work/housed.pdf"
+# Without a format, the language tells what "1.250" is, or nobody.
+sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (1.250),; s,(900) Tj ET   ,(1.250) Tj ET ,' "$work/layered.pdf" >"$work/amount.pdf"
+sed 's,/Type /Catalog,& /Lang (de-AT),' "$work/amount.pdf" >"$work/german.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
 while IFS=: read -r form kind old new told; do
@@ -247,6 +250,11 @@ euros::2 5 Td (85,50) Tj:(85,50 EUR) Tj:
 euros::2 5 Td (85,50) Tj:(8,50 EUR) Tj:"paid" looks different now
 euros::/V (85,50):/V (85.5):
 euros::/V (85,50):/V (855):"paid" was "85,50" and is "855"
+euros::/V (85,50):/V (85.500):"paid" was "85,50" and is "85.500"
+amount::/V (1.250):/V (1,25):"paid" was "1.250" and is "1,25"
+amount::/V (1.250):/V (1.250,00):"paid" was "1.250" and is "1.250,00"
+german::/V (1.250):/V (1.250,00):
+german::/V (1.250):/V (1.25):"paid" was "1.250" and is "1.25"
 chosen::(Tent) Tj:(T) Tj:"paid" said "Tent" and says "T", for the same choice
 chosen:default:(Tent) Tj:(B) Tj:"paid" looks different now
 lettered::BT /F 12 Tf 2 5 Td (Dvo\341k):BT /F 9 Tf(Dvo\370\341k):
@@ -280,7 +288,7 @@ expect 0 '' "$work/agreed.pdf" type member 87654321 save "$work/agreed-too.pdf"
 ! grep -q 'when the form was signed' "$work/err" || fail 'who enters something else hears that he has replaced what others had'
 # Who types the same again has replaced nothing, however another program had ended its lines, or the form shows a telephone number or a name.
 sed 's,/Ff 1 /T (paid) /V (900),/Ff 4096 /T (paid) /V (A\\nB),; s,(900) Tj ET,(A B) Tj ET,' "$work/layered.pdf" >"$work/lined.pdf"
-for typed in lined:$'A\nB' 'phoned:(555) 123-4567' 'cased:ZOE LEE' housed:$'Ring\u00a012 3 '; do
+for typed in lined:$'A\nB' 'phoned:(555) 123-4567' 'cased:ZOE LEE' german:1250,00 housed:$'Ring\u00a012 3 '; do
     sign "$work/${typed%%:*}.pdf" seal ''
     expect 0 '' "$work/${typed%%:*}.pdf" type paid "${typed#*:}" save "$work/same.pdf"
     ! grep -q 'when the form was signed' "$work/err" || fail "the same text is another one: ${typed%%:*}"

@@ -29,11 +29,13 @@
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/model/template_scripts.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/changes_since.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
@@ -113,6 +115,25 @@ void readAsTyped(PDDoc document, XFAFormModelImpl& form)
     ReadXFAShownValues(form, std::bind_front(&XFATypedElsewhere::notationOf, &typed));
 }
 
+// Whether both are one entry for everybody: the language of a field tells which amount a text is.
+bool isSameEntryOf(XFANodeImpl& node, const xqString& one, const xqString& other)
+{
+    if (IsSameXFAValue(node, one, other) || isSameText(one.view(), other.view()))
+        return true;
+    XFAFieldImpl* const field = AsXFAField(&node);
+    if (!field || GetXFATag(PeekXFAWidget(node)) != XFATag::textEdit)
+        return false;
+    const xqString sign = GetXFAPageLocale(*field).getDecimalSymbol();
+    return !haveOtherDecimals(one.view(), other.view())
+        && isSameEntry(one.view(), other.view(), sign.length() == 1 ? sign.view().front() : '\0');
+}
+
+// Another program may have written "12.500" into the data for what is 12500 in the form's language.
+bool mayBeTypedAmount(XFANodeImpl& node, const xqString& value)
+{
+    return IsXFANumeric(PeekXFAValueContent(node)) && FindAmountMarks(value.view()).open;
+}
+
 // The present form is still to be opened, so that `stored` is read in its place.
 void leaveOutWrittenAnew(std::vector<Change>& changes, PDDoc signedDocument,
     XFAFormModelImpl& signedForm, PDDoc document, XFAStoredValues& stored)
@@ -149,7 +170,7 @@ void leaveOutWrittenAnew(std::vector<Change>& changes, PDDoc signedDocument,
             each->is = GetXFARawValueText(*each->now);
     }
     std::erase_if(changes, [](const Change& each) {
-        return IsSameXFAValue(*each.before, GetXFARawValueText(*each.before), each.is);
+        return isSameEntryOf(*each.before, GetXFARawValueText(*each.before), each.is);
     });
 }
 
@@ -488,9 +509,8 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         const bool wasShown = signedField && HasXFAFieldData(*now)
             && !IsNull(signedField->CPDField::getEntry("V"_atom)) // of a box that is off
             && !GetWholeValue(*signedField).isEmpty() && SaysXFAValue(*signedField, *now);
-        if (!isFilledSince
-            && (wasShown || IsSameXFAValue(*before, was, is)
-                || isSameText(was.view(), is.view()))) {
+        if (!isFilledSince && ((was == is && !showsChange) || !mayBeTypedAmount(*now, is))
+            && (wasShown || isSameEntryOf(*before, was, is))) {
             // What nobody has signed gives way to the form's data, which is told.
             if (!showsChange || (!isTakenOut && SaysXFAValue(*field, *now))
                 || (!isForbidden && (isLast || !wasSigned(*field, fieldName, document, last))))

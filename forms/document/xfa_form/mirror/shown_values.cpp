@@ -4,7 +4,6 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
-#include "forms/util/strings/amount_marks.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -19,6 +18,7 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/known_name.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <unordered_set>

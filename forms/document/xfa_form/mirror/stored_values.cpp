@@ -39,6 +39,7 @@
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -72,10 +73,13 @@ std::string lettersOf(const xqString& text)
             : std::string(text.view()));
 }
 
+// As people or data write them: "12.500" may be 12500, and only the field's language tells.
 bool isSame(XFANodeImpl& node, const xqString& form, const std::string& own)
 {
     const std::string text = withoutBlanks(form.view());
-    return text == own || IsSameXFAValue(node, xqString(text), xqString(own));
+    return text == own
+        || (!FindAmountMarks(text).open && !FindAmountMarks(own).open
+            && IsSameXFAValue(node, xqString(text), xqString(own)));
 }
 
 // Whether the picture reads the document's text as the value that the data have.
@@ -86,7 +90,8 @@ bool isReadAs(
     if (!picture || picture->getPattern().isEmpty())
         return false;
     const auto read = picture->parseValue(ownText, field.resolveLocale());
-    return read.isMatch && isSame(field, field.getRawValueText(), withoutBlanks(read.text.view()))
+    return read.isMatch
+        && IsSameXFAValue(field, field.getRawValueText(), xqString(withoutBlanks(read.text.view())))
         && !ownValue.empty();
 }
 
@@ -202,7 +207,7 @@ bool isTypedFor(XFAFieldImpl& field, const xqString& ownText)
         return false;
     return HoldsXFADateOrTime(field) ? ReadXFATypedDate(field, ownText) == raw
                                      : IsXFANumeric(PeekXFAValueContent(field))
-            && isSame(field, ReadXFATypedAmount(field, ownText), std::string(raw.view()));
+            && IsSameXFAValue(field, ReadXFATypedAmount(field, ownText), raw);
 }
 
 // A list of which people pick several items shows those that it has, in its own order. Data from

@@ -1,9 +1,20 @@
-#include "forms/util/strings/amount_marks.h"
+#pragma once
 
 #include <algorithm>
+#include <cstddef>
 #include <string>
+#include <string_view>
 
-AmountMarks FindAmountMarks(std::string_view text)
+// How a text writes an amount: either "." or "," stands before the decimals, and the other one
+// between groups of three.
+struct AmountMarks {
+    char decimal
+        = 0; // the mark that this person has before decimals; 0 where the text doesn't tell
+    char open = 0; // the only mark of "1.250", which stands before three decimals or between groups
+};
+
+// Signs, currencies and units around the digits don't count. A text that is no amount has no marks.
+inline AmountMarks FindAmountMarks(std::string_view text)
 {
     constexpr std::string_view digits = "0123456789";
     constexpr std::size_t digitsOfGroup = 3;
