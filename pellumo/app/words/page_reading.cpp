@@ -7,6 +7,7 @@
 #include "pellumo/app/words/column_heads.h"
 #include "pellumo/app/words/field_stacks.h"
 #include "pellumo/app/words/justified_lines.h"
+#include "pellumo/app/words/twin_blocks.h"
 #include "pellumo/app/words/wrapped_captions.h"
 #include "pellumo/app/words/wrapped_fields.h"
 #include "pellumo/app/words/wrapped_labels.h"
@@ -77,7 +78,7 @@ private:
         joinColumnBreaks(texts, stops);
         raiseCaptionsBelow(texts, stops);
         joinWrappedCaptions(texts, stops);
-        straightenLabels(texts, stops);
+        straightenLabels(texts, stops, bottom != std::numeric_limits<double>::lowest());
         std::vector<PageLine> lines = joinTexts(texts.places, stops);
         for (PageLine& line : lines)
             noteWords(line, texts.words);
@@ -250,6 +251,7 @@ public:
             if (isApart(frame) && isPart(frame))
                 frames_.push_back(frame);
         }
+        addTwins();
         addTornCells();
     }
 
@@ -301,10 +303,17 @@ private:
         });
     }
 
+    void addTwins()
+    {
+        parts_ = frames_.size();
+        const std::vector<FixedRect> blocks = findTwinBlocks(texts_, stops_);
+        if (std::ranges::all_of(blocks, [&](const FixedRect& block) { return isApart(block); }))
+            frames_.insert(frames_.end(), blocks.begin(), blocks.end());
+    }
+
     // Answers that would be heard among what stands beside them, or behind what is on their right.
     void addTornCells()
     {
-        parts_ = frames_.size();
         const std::vector<FixedRect> cells = findAnswerCells(texts_, stops_);
         if (cells.empty())
             return;

@@ -123,6 +123,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Staff no.  [1         ]", "von        bis        Tage",
                  "[2      ]  [3      ]  [4 ]"},
                 "Staff no. [1         ] von [2      ] bis [3      ] Tage [4 ] "},
+            // Two people who are asked the same, also where an answer has two lines
+            {{"Tenant      Landlord", "Name        Name", "[1     ]    [2     ]",
+                 "Address     Address", "[3     ]    [4     ]", "[5     ]    [6     ]",
+                 "Phone       Phone", "[7     ]    [8     ]", "", "Rent    [9     ]"},
+                "Tenant Name [1     ] Address [3     ] [5     ] Phone [7     ] Landlord Name "
+                "[2     ] Address [4     ] [6     ] Phone [8     ] Rent [9     ] "},
             // Answers below a field are no column that it begins, for a caption further down.
             {{"Town:           [1      ]", "Paid: (2) a (3) card", "A car?          (4) yes (5) no",
                  "[6    ]   [7      ]", "Date      Member"},

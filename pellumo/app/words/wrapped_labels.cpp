@@ -20,9 +20,10 @@ namespace {
 
 class Straightener {
 public:
-    Straightener(PageTexts& texts, std::vector<TabStop>& stops)
+    Straightener(PageTexts& texts, std::vector<TabStop>& stops, bool isAboveTable)
         : texts_{texts}
         , stops_{stops}
+        , isAboveTable_{isAboveTable}
         , lines_{joinTexts(texts.places, stops)}
     {
         for (PageLine& line : lines_)
@@ -865,8 +866,16 @@ private:
         if (line.last != ':' || line.beginsInSentence || reachesInto(line.place, field))
             return false;
         const auto stop = std::ranges::find_if(stops_, isNext, &TabStop::place);
-        return stop == stops_.end() ? std::ranges::count_if(lines_, isNext, &PageLine::place) > 1
-                                    : stop->kind == TabStop::Kind::box;
+        const auto isHead = [&](const PageLine& next) {
+            return isNext(next.place)
+                && (stop == stops_.end() || middleOf(next.place) > stop->place.top);
+        };
+        const auto isBelow = [&](const FixedRect& place) { return place.top < line.place.bottom; };
+        const bool isLast = std::ranges::none_of(stops_, isBelow, &TabStop::place)
+            && std::ranges::none_of(lines_, isBelow, &PageLine::place);
+        return (stop != stops_.end() && stop->kind == TabStop::Kind::box)
+            || (isAboveTable_ && isLast && line.isLong)
+            || std::ranges::count_if(lines_, isHead) > 1;
     }
 
     // As "if you can." behind the last of several answers, below the label of a field.
@@ -977,14 +986,15 @@ private:
 
     PageTexts& texts_;
     std::vector<TabStop>& stops_;
+    bool isAboveTable_ = false;
     std::vector<PageLine> lines_;
 };
 
 }
 
-void straightenLabels(PageTexts& texts, std::vector<TabStop>& stops)
+void straightenLabels(PageTexts& texts, std::vector<TabStop>& stops, bool isAboveTable)
 {
-    Straightener{texts, stops}.run();
+    Straightener{texts, stops, isAboveTable}.run();
 }
 
 }
