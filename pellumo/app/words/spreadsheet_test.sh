@@ -913,5 +913,19 @@ expect 0 '' "$in/pupil.pdf" export "$in/pupil.xml"
 merge 0 "$work/pupils.csv" "$in"/pupil.{pdf,xml}
 grep 'another version' "$work/err" && fail 'its own data are taken for those of another version'
 
+# The price of what somebody has chosen is none of the form's own: it reads XML of other choices, too.
+cat >"$work/fruit.xdp" <<'EOF'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+<field name="kind"><ui><choiceList/></ui><items><text>Apples</text><text>Pears</text></items><items save="1"><text>1</text><text>2</text></items>
+<event activity="exit"><script contentType="application/x-javascript">price.rawValue = 10 * this.rawValue</script></event></field>
+<field name="price" access="readOnly"><ui><numericEdit/></ui><value><decimal/></value></field></subform></template></xfa>
+EOF
+python3 "$forms/xfa/to_pdf.py" "$work/fruit.xdp" "$work/fruit.pdf"
+expect 0 '' "$work/fruit.pdf" choose 'f[0].kind[0]' Pears export "$work/pears.xml"
+expect 0 '' "$work/fruit.pdf" choose 'f[0].kind[0]' Apples save "$work/apples.pdf"
+merge 0 "$work/fruit.csv" "$work"/{apples.pdf,pears.xml}
+! grep -q 'another version' "$work/err" || fail "an answer is said to come from another version: $(<"$work/err")"
+
 [ -z "$(ls -A "$TMPDIR")" ] || fail "temporary files stay: $(ls -A "$TMPDIR")"
 finish

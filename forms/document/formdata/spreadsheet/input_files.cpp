@@ -18,6 +18,7 @@
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
 #include "forms/document/xfa_form/loading/form_analysis.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
@@ -580,8 +581,13 @@ bool MayHaveOtherXFAItems(PDDoc form, const ExportRow& otherTotals)
 ExportRow ReadXFAConstants(PDDoc document)
 {
     ExportRow constants;
+    XFAFormModelImpl* const form = getLiveForm(document);
+    // Such as the price of the item that somebody has chosen.
+    const auto ofEntries = form ? ListXFAFieldsForEntries(*form) : std::set<const XFANodeImpl*>{};
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
         const FieldAdaptor own{field};
+        if (own.isFilled() && ofEntries.contains(field.get()))
+            return;
         if (!own.isCalculated() && (own.isReadOnly() || !own.isVisible(document))
             && !GetXFARawValueText(*field).isEmpty())
             constants.emplace(column, cellOf(*field));

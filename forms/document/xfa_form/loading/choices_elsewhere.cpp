@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -218,4 +219,34 @@ XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& f
                 NewASTextFromXQString(TellXFAValue(*field, before))});
     }
     return result;
+}
+
+std::set<const XFANodeImpl*> ListXFAFieldsForEntries(XFAFormModelImpl& form)
+{
+    const XFAFormNodes nodes{form};
+    std::string scripts;
+    for (const XFANode& field : nodes.getFields())
+        if (const XFANode entered = findEntered(*field)) {
+            scripts += entryScripts(*entered);
+            if (entered != field)
+                scripts += entryScripts(*field);
+        }
+    const Names named = wordsOf(scripts);
+    std::map<std::string, bool> areNamed; // rows have the same names again
+    std::set<const XFANodeImpl*> fields;
+    for (const XFANode& field : nodes.getFields()) {
+        if (named.empty() || !isForScripts(*field))
+            continue;
+        const auto [isNamed, isNew] = areNamed.try_emplace(std::string{field->getName().view()});
+        if (isNew) {
+            Names names = wordsOf(isNamed->first);
+            if (XFANodeImpl* const root = form.getFormRoot())
+                addScriptObjects(*root, names);
+            isNamed->second = std::ranges::any_of(
+                names, [&](const std::string& name) { return named.contains(name); });
+        }
+        if (isNamed->second)
+            fields.insert(field.get());
+    }
+    return fields;
 }

@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/node/node.h"
 
 #include <functional>
+#include <set>
 #include <vector>
 
 class XFAFormModelImpl;
@@ -20,3 +21,5 @@ struct XFASetByChoices {
 // as they were, whatever the scripts make of them.
 XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& form,
     const std::function<bool(XFANodeImpl& field)>& isGiven);
+// The fields in which nobody can write, and that such scripts name.
+std::set<const XFANodeImpl*> ListXFAFieldsForEntries(XFAFormModelImpl& form);
