@@ -605,6 +605,11 @@ expect 0 '' "$work/headed.pdf" accessible
         cell
         text field	rent' ] || fail 'fields are told with the headings of their table'
 [ "$(grep -c She "$work/out")" -eq 1 ] || fail 'a heading is told again for a row without all fields'
+# The next line of an answer stands in its cell.
+sed 's/(Rent)/(    )/; s,<</S /TR /K \[<</S /TD /K 3>> <</S /TD>> <</S /TD>>\]>>,,' "$work/headed.pdf" >"$work/address.pdf"
+expect 0 '' "$work/address.pdf" accessible
+[ "$(sed -n '/yours/,$p' "$work/out" | tr -d '\t' | xargs)" = 'text fieldyours cell text fieldhers text fieldrent' ] ||
+    fail 'the second line of an answer is told apart from the first one'
 sed 's, /StructTreeRoot 10 0 R,,' "$work/headed.pdf" >"$work/untagged.pdf"
 expect 0 '' "$work/untagged.pdf" accessible
 [ "$(grep -c She "$work/out")" -eq 2 ] || fail 'without tags, nothing tells whose rent it is'

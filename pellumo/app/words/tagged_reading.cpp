@@ -595,6 +595,8 @@ private:
             Node* const last = goesOn ? nodes[part - 1] : field;
             return last->parent->insert(std::next(last->place), std::move(item));
         }
+        if (Node* const above = findLineAbove(part))
+            return addLine(*above, std::move(item));
         Node* const cell = findCellBefore(parts[part].place);
         Node* const row = cell ? cell->parent : findEmptyRow(part);
         const bool isWithin = cell && isWithinTexts(part, *cell);
@@ -657,6 +659,39 @@ private:
         Node& added = inside->parent->insert(std::next(inside->place), std::move(item));
         moveRestOfRow(part, *inside, added);
         return added;
+    }
+
+    // The field of a cell that this one is the next line of, as in an address. No text is beside
+    // it.
+    Node* findLineAbove(std::size_t field) const
+    {
+        const FixedRect& place = parts[field].place;
+        const double height = heightOf(place);
+        if (!parts[field].source || isBox(place) || labels.contains(parts[field].source))
+            return nullptr;
+        Node* above = nullptr;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const FixedRect& other = parts[i].place;
+            if (!parts[i].source && isBeside(other, place))
+                return nullptr;
+            if (nodes[i] && parts[i].source && isNear(other.left, place.left, height / 4)
+                && isNear(other.right, place.right, height / 4)
+                && isNear(other.bottom, place.top, height / 2) && findCellAround(nodes[i]))
+                above = nodes[i];
+        }
+        return above && findEmptyRow(field) ? nullptr : above;
+    }
+
+    static Node& addLine(Node& above, AccessibleItem item)
+    {
+        if (above.parent->item.role == Desc::row) {
+            Node& row = *above.parent;
+            Node& cell = row.insert(above.place, {});
+            cell.item.role = Desc::cell;
+            cell.children.splice(cell.children.end(), row.children, above.place);
+            above.parent = &cell;
+        }
+        return above.parent->insert(std::next(above.place), std::move(item));
     }
 
     // What stands before a field in its line, where that begins with a text of its own, as "Street"
