@@ -320,7 +320,8 @@ std::string nameOf(const CPDField& field)
 }
 
 void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
-    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned, XFAMisplacedTexts& misplaced)
+    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned, bool hasSigner,
+    XFAMisplacedTexts& misplaced)
 {
     if (saysNothingOfData(field) || !XFADataBinding::of(&node))
         return;
@@ -336,7 +337,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     // program no longer say.
     const bool isOfFormerData = isBound && !isSigned && HoldsSavedXFAValue(field);
     const bool mayBeLost = isBound && !isSigned && isAsSaved != true;
-    if (isOfFormerData && !mayBeLost && !HasSignedField(field.getDocument()))
+    if (isOfFormerData && !mayBeLost && !hasSigner)
         return;
     std::optional<xqString> own = ownTextOf(field);
     const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(nameOf(field), node);
@@ -344,7 +345,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         || (mayBeLost
             && ((misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node))
                 || (own && isMisread(node, *own))));
-    if (isOfFormerData && !isLost && !HasSignedField(field.getDocument()))
+    if (isOfFormerData && !isLost && !hasSigner)
         return;
     // What nobody has filled in is saved as an empty text, and may have got data since.
     if (own && own->isEmpty() && !corrects && !isLost && !HasSavedXFAValue(field)
@@ -710,11 +711,12 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     const XFAFormNodes nodes{form};
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
+        const bool hasSigner = HasSignedField(revision);
         if (CPDFieldTree* const tree = GetAllFields(revision, true))
             tree->forEachField(true, [&](CPDField* field) {
                 if (const XFANode node = nodes.find(nameOf(*field)))
                     addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()),
-                        misplaced);
+                        hasSigner, misplaced);
                 return true;
             });
         for (XFAOwnValue& own : found) { // it may stand in the data of a later field
@@ -740,6 +742,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
     XFAMisplacedTexts none;
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
+        const bool hasSigner = HasSignedField(revision);
         CPDFieldTree* const tree = GetAllFields(revision, true);
         for (const XFANode& node : nodes.getFields()) {
             const FormString name = NewFormStringFromXQString(node->getSOMExpression(&form));
@@ -750,7 +753,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
                 && (!HasXFAFieldData(*node) || HasSavedXFAValue(*field)
                     || (own && !isOff(std::string(own->view())))))
                 addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
-                    locked.contains(node.get()), none);
+                    locked.contains(node.get()), hasSigner, none);
         }
         return found;
     });
