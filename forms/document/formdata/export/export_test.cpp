@@ -59,9 +59,9 @@ TEST_F(Export, ListsAndOptionsChooseTheFields)
 {
     showForm({textField("d", "/V (4)"), textField("a.c", "/V (2) /Q 1"), textField("a.b", "/V (1)"),
         textField("ab.c", "/V (3)"), textField("none"), textField("blank", "/V ()"),
-        textField("emptied", "/DV (10)"), textField("secret", "/Ff 8192 /V (s)"),
-        textField("private", "/Ff 4 /V (p)"), checkBox("off", "/V /Off"),
-        widget("go", "/FT /Btn /Ff 65536")});
+        textField("emptied", "/DV (10)"), textField("struck", "/V () /DV (10)"),
+        textField("secret", "/Ff 8192 /V (s)"), textField("private", "/Ff 4 /V (p)"),
+        checkBox("off", "/V /Off"), widget("go", "/FT /Btn /Ff 65536")});
     const std::string a = "</T(a)/Kids[</V(1)/T(b)></V(2)/T(c)>]>",
                       ab = "</T(ab)/Kids[</V(3)/T(c)>]>";
     struct Case {
@@ -71,11 +71,12 @@ TEST_F(Export, ListsAndOptionsChooseTheFields)
     };
     for (const Case& each : std::vector<Case>{
              {"", {.skipPasswords = true},
-                 "[" + a + ab + "</T(blank)></V(4)/T(d)></V()/T(emptied)></V/Off/T(off)>]"},
+                 "[" + a + ab
+                     + "</T(blank)></V(4)/T(d)></V()/T(emptied)></V/Off/T(off)></V()/T(struck)>]"},
              {"[(secret) (none) (private) (a) (gone) ()]", {}, "[" + a + "</V(s)/T(secret)>]"},
              {"[(none)]", {.includeEmpty = true}, "[</V()/T(none)>]"},
              {"[(a) (blank) (d) (off) (secret)]", {.include = false},
-                 "[" + ab + "</V()/T(emptied)></AP<>/T(go)>]"},
+                 "[" + ab + "</V()/T(emptied)></AP<>/T(go)></V()/T(struck)>]"},
              {"[(d)]", {.extraFieldName = "go"}, "[</V(4)/T(d)></T(go)>]"},
              {"[[(a.c) /Ff /Q 7 /TU]]", {}, "[</T(a)/Kids[</Ff 0/Q 1/T(c)>]>]"},
              {"[]", {}, ""},

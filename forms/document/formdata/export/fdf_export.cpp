@@ -10,6 +10,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
@@ -161,6 +162,9 @@ private:
     CosObj convertText(CPDField& field, CosObj value)
     {
         FormString text = FormString::fromCosObj(value);
+        // Some programs leave an empty text where somebody has taken out what the form begins with.
+        if (text.isEmpty() && !IsBlankValue(GetInheritedEntry(field.getDict(), "DV"_atom)))
+            return NewStringObject(data_, "");
         if (options_.canonicalFormat)
             if (FormString canonical = ParseFieldDateToPDFDate(field, text))
                 text = std::move(canonical);
