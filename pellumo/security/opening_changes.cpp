@@ -152,12 +152,21 @@ std::map<std::string, Change> unexpectedChanges(const FieldValues& before, const
 }
 
 // Who has signed a plain form has not seen what its scripts make it say from some day on. Of other
-// values the forms plug-in tells, and any form may hide what has served, and show its buttons.
+// values the forms plug-in tells. Any form may hide what has served, and show its buttons, but
+// not in another place or with other words.
 bool saysMore(const Change& change)
 {
     const auto& [line, before, now, isOfPage] = change;
-    if (!now.isShown || now.text != before.text)
+    if (!before.dictionary && now.dictionary)
+        return now.isShown && !now.text.empty();
+    if (now.text != before.text)
         return false;
+    if (!now.isShown)
+        return false;
+    if (!before.isReadOnly && !before.isPushButton && change.replacesEntry())
+        return true;
+    if (before.isShown && before.isPushButton && now.design != before.design)
+        return true;
     if (!before.isShown)
         return !now.isPushButton && !std::ranges::all_of(now.words, [](const DrawnWords& each) {
             return each.isEmpty();

@@ -149,6 +149,8 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     if (isReady && !form->getAnalysis().isScriptModelNone)
         ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::docReady); });
     if (isReady && form->getDocument())
+        ReportingEngineErrors([&] { loading.tellOfReplacedEntries(); });
+    if (isReady && form->getDocument())
         tryHost([&] { TellOfTextsOnNotice(document); });
     if (isReady && form->getDocument())
         ReportingEngineErrors([&] { TellOfChangedSignedData(*form); });

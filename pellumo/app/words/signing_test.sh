@@ -1012,11 +1012,12 @@ expect 0 '^day	text	800$' "$work/filled.pdf" fields
 # Nor does a plain form say more from some day on without a word, whatever its signers have left to its scripts.
 expect 0 '' "$work/order.pdf" script 'getField("total").value = "thousand"; getField("total").hidden = true;
     getField("day").value = "Monday"; addScript("later", "if (documentFileName == \"late.pdf\") { getField(\"total\").hidden = false; \
-        getField(\"day\").hidden = true }"); 1' save "$work/early.pdf"
+        getField(\"day\").hidden = true; addField(\"more\", \"text\", 0, [300, 300, 400, 320]).value = \"euros\" }"); 1' save "$work/early.pdf"
 sign "$work/early.pdf" seal ''
 cp "$work/early.pdf" "$work/late.pdf"
 expect 0 '' "$work/late.pdf" fields
-[ "$(sed -n '/since it was signed/,$s/^ *"/"/p' "$work/err")" = '"total" is shown now' ] || fail 'nobody hears what a signed form says later'
+[ "$(sed -n '/since it was signed/,$s/^ *"/"/p' "$work/err")" = '"more" was "" and is "euros", and is shown now
+"total" is shown now' ] || fail 'nobody hears what a signed form says later'
 expect 0 '' "$work/early.pdf" fields
 [ ! -s "$work/err" ] || fail 'a signed form that does nothing is complained of'
 

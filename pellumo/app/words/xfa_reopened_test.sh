@@ -118,6 +118,10 @@ done
 expect 0 '' "$work/usual.pdf" save "$work/saved.pdf"
 expect 0 '' "$work/saved.pdf" fields
 [ -s "$work/err" ] && fail 'what nobody has entered is told'
+form late "<field name='town' $size><event activity='docReady' ref='\$host'><script>\$form.f.town = \"Ulm\"</script></event></field>" ''
+expect 0 '' "$work/late.pdf" type 'f[0].town[0]' Bonn save "$work/saved.pdf"
+expect 0 '' "$work/saved.pdf" fields
+grep -q 'town (Bonn, now Ulm)' "$work/err" || fail 'nobody hears of a town that a form replaces once it is open'
 form kids "$(begins '_row.setInstances(1)')<subform name='row'><occur max='9'/><field name='kid' $size/></subform>" '' --dynamic
 expect 0 '' "$work/kids.pdf" script 'xfa.form.f._row.setInstances(3)' type 'f[0].row[1].kid[0]' Ben save "$work/saved.pdf" export "$work/kids.xml"
 for words in saved.pdf "kids.pdf import $work/kids.xml"; do

@@ -258,7 +258,7 @@ void XFAFormLoading::tellOfValuesGivenUp()
         tell("This form sets other amounts for what another program has chosen there. They stay as "
              "it wrote them: ",
             std::exchange(besideChoices, {}), XFAValueLength::short_);
-    tellOfReplacedEntries();
+    tellOfReplacedEntries(true);
     if (const auto gone = std::exchange(entriesWithoutRow_, {}); isWatched)
         TellXFAValues(form_.getDocument(), gone, "$$$/Dialogs/ImportData/Emptied");
     if (isWatched)
@@ -269,7 +269,7 @@ void XFAFormLoading::tellOfValuesGivenUp()
             areChangesInCopies_ && !SignedRevision::isWholeFile(form_.getDocument()));
 }
 
-void XFAFormLoading::tellOfReplacedEntries()
+void XFAFormLoading::tellOfReplacedEntries(bool scriptsGoOn)
 {
     std::vector<XFAOwnValue> replaced = FindReplacedXFAValues(enteredValues_);
     std::erase_if(replaced, [this](const XFAOwnValue& own) { // what is told of a signed form
@@ -279,8 +279,22 @@ void XFAFormLoading::tellOfReplacedEntries()
     TellOfReplacedXFAEntries(replaced);
     TellXFAValues(form_.getDocument(), FindRemovedXFAValues(enteredValues_),
         "$$$/Dialogs/ImportData/RemovedRows");
-    TellXFAValues(form_.getDocument(), FindHiddenXFAValues(std::exchange(enteredValues_, {})),
-        "$$$/Dialogs/ImportData/Hidden");
+    TellXFAValues(
+        form_.getDocument(), FindHiddenXFAValues(enteredValues_), "$$$/Dialogs/ImportData/Hidden");
+    std::erase_if(enteredValues_, [scriptsGoOn](const XFAEnteredValue& entered) {
+        return !scriptsGoOn || !FindReplacedXFAValues({entered}).empty()
+            || !FindRemovedXFAValues({entered}).empty() || !FindHiddenXFAValues({entered}).empty();
+    });
+    const XFAFormModel model = scriptsGoOn ? GetXFAFormModel(form_.getAppModel()) : nullptr;
+    if (!model)
+        return;
+    // What stands in a signed form counts as entered, whoever has written it.
+    std::unordered_set<const XFANodeImpl*> known;
+    for (const XFAEnteredValue& entered : enteredValues_)
+        known.insert(entered.field.get());
+    for (const auto& [node, value] : listSignedValues(*model))
+        if (!value.isEmpty() && !IsXFACalculated(*node) && !known.contains(node.get()))
+            enteredValues_.push_back({node, value, false, nullptr});
 }
 
 namespace {

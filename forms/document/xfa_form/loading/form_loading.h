@@ -46,7 +46,7 @@ public:
     void followMerge(); // that a script or a server's answer has begun
     // Whatever was entered, many forms begin as usual once more: with other values there, or
     // without the part that it stands in. Once.
-    void tellOfReplacedEntries();
+    void tellOfReplacedEntries(bool scriptsGoOn = false); // then it is asked for again
     bool isMergePending = false; // the data is another one
     bool wasLoadedOnce = false;
     bool isWatched = true; // else nobody looks at the form, and many may be loaded in a row
