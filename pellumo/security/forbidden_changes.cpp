@@ -458,10 +458,15 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = valueOf(now);
+    // An item with the code "01" is another one than "1".
+    const bool isTyped = isText
+        || (typeOf(before) == "Ch"_atom
+            && integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagEdit);
     const bool isPlainText
         = isText && !signedForm.isXFA() && signedForm.actionsOfField(name).others.empty();
     if (!hasMovedBlanks(was, is) && !(isPlainText && haveOtherDecimals(was, is))
-        && (hasSameItem(before, now) || isSameEntry(was, is, signedForm.decimalSignOf(name))
+        && (hasSameItem(before, now)
+            || (isTyped && isSameEntry(was, is, signedForm.decimalSignOf(name)))
             || isSameText(was, is) || isSameShownAmount(before, now)
             || isSameByFormat(signedForm, name, was, is, false)
             || isSameOnPage(signedForm, name, before, now))) {

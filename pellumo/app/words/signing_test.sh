@@ -186,6 +186,7 @@ sed 's,/Ff 1 /T (paid) /V (900),/T (paid) /V (1.250),; s,(900) Tj ET   ,(1.250) 
 sed 's,/Type /Catalog,& /Lang (de-AT),' "$work/amount.pdf" >"$work/german.pdf"
 sed 's,/FT /Tx /Ff 1 /T (paid) /V (900),/FT /Ch /Ff 131072 /T (paid) /V (T) /Opt [ [ (T) (Tent) ] [ (B) (Bed) ] ],
     s,(900) Tj ET ,(Tent) Tj ET,' "$work/layered.pdf" >"$work/chosen.pdf"
+sed 's,(T) (Tent),(1) (Tent),; s,(B) (Bed),(01) (Bed),; s,/V (T),/V (1),' "$work/chosen.pdf" >"$work/numbered.pdf"
 while IFS=: read -r form kind old new told; do
     cp "$work/$form.pdf" "$work/theirs.pdf"
     agreeing=()
@@ -257,6 +258,7 @@ german::/V (1.250):/V (1.250,00):
 german::/V (1.250):/V (1.25):"paid" was "1.250" and is "1.25"
 chosen::(Tent) Tj:(T) Tj:"paid" said "Tent" and says "T", for the same choice
 chosen:default:(Tent) Tj:(B) Tj:"paid" looks different now
+numbered::/V (1):/V (01):"paid" was "Tent" and is "Bed"
 lettered::BT /F 12 Tf 2 5 Td (Dvo\341k):BT /F 9 Tf(Dvo\370\341k):
 locking::/V (Ann):/V (Bob):"name" was "Ann" and is "Bob"
 END
