@@ -123,6 +123,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Staff no.  [1         ]", "von        bis        Tage",
                  "[2      ]  [3      ]  [4 ]"},
                 "Staff no. [1         ] von [2      ] bis [3      ] Tage [4 ] "},
+            // The author has ended the first line of a caption in a cell.
+            {{"Surname        |Date and", "[1        ]    |Place of birth",
+                 "               |[2               ]"},
+                "Surname [1        ] Date and Place of birth [2               ] "},
             // Two people who are asked the same, also where an answer has two lines
             {{"Tenant      Landlord", "Name        Name", "[1     ]    [2     ]",
                  "Address     Address", "[3     ]    [4     ]", "[5     ]    [6     ]",

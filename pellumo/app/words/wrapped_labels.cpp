@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <limits>
 #include <map>
@@ -707,7 +708,8 @@ private:
             const double limit = std::max(double(field.right), nextField.value_or(field.right));
             if (!label.empty()
                 && (std::abs(heightOf(label.front()->place) - height) > 0.15 * height
-                    || place.right + 1.8 * height + label.front()->firstWord < limit
+                    || (place.right + 1.8 * height + label.front()->firstWord < limit
+                        && !isDrawnNext(*line, *label.front()))
                     || goesOnWithStop(place)))
                 break;
             if (label.empty() ? findStopBehind(place) != nullptr : areRows(place, next))
@@ -723,6 +725,13 @@ private:
                 }
         }
         return isInRow ? label : Label{};
+    }
+
+    // As two lines of a cell are, wherever its author has ended them.
+    bool isDrawnNext(const PageLine& upper, const PageLine& lower) const
+    {
+        const std::uint32_t drawn = texts_.drawn[upper.texts.back()];
+        return drawn != 0 && texts_.drawn[lower.texts.front()] == drawn + 1;
     }
 
     // Whether two lines, one above the other, have fields of one column beside them.
