@@ -12,6 +12,7 @@
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/above/xfa_template.h"
+#include "forms/fields/base/field.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
@@ -261,6 +262,12 @@ XFANode piDocumentContext::findNode(PDAnnot annotation)
 bool piDocumentContext::setFieldValue(CPDField& field, const XFANode& node, const xqString& value)
 {
     return fields_->applyValue(field, node, value);
+}
+
+void piDocumentContext::takeBackEdit(CPDField& field)
+{
+    if (const XFANode node = field.getXFANode(true))
+        fields().droppedEdit.takeBack(*this, node);
 }
 
 void piDocumentContext::recalculate()

@@ -100,6 +100,7 @@ public:
     XFANode findNode(PDAnnot annotation) override;
     bool setFieldValue(CPDField& field, const XFANode& node, const xqString& value) override;
     void recalculate() override;
+    void takeBackEdit(CPDField& field) override;
 
     // While the pages are drawn anew, the widget that had the focus gets it back.
     bool focusFromPageView = false;

@@ -20,6 +20,8 @@ public:
     // when it didn't take it.
     virtual bool setFieldValue(CPDField& field, const XFANode& node, const xqString& value) = 0;
     virtual void recalculate() = 0; // what has changed while calculations were off
+    // Somebody has dropped what he has typed there, and with it what that has made of other fields.
+    virtual void takeBackEdit(CPDField& field) = 0;
 
     virtual bool needsDynamicRender(bool orCatalogSaysSo) const = 0;
     virtual bool usesZazoFormLayout() const = 0; // the form is mirrored into fields of the document

@@ -553,10 +553,13 @@ FieldEditUndo::FieldEditUndo(FieldEdit edit, CWidget* widget, ViewDoc view)
 
 void TakeBackKeystrokes(CPDField& field, ViewDoc view)
 {
+    const PDDoc document = field.getDocument();
     const std::shared_ptr<FormerValues> values = KeystrokeStep::take(field);
+    if (XFAFormOfFields* const form = FindXFAFormOfFields(document, true);
+        form && form->needsDynamicRender(true))
+        return form->takeBackEdit(field);
     if (!values)
         return;
-    const PDDoc document = field.getDocument();
     values->leaveOut(field);
     const UnkeptValues noStep;
     const auto restore = [&] {

@@ -218,7 +218,7 @@ for kind in '' --needs-rendering; do
     expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" menu Undo menu Redo "${values[@]}"
 done
 # So it does with what a dropdown's script has set before the field is left, and so does Escape.
-for kind in '' --dynamic; do
+for kind in '' --dynamic --written; do
     form daily "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
         <event activity='change'><script contentType='application/x-javascript'>rate.rawValue = xfa.event.newText == 'Oslo' ? 66 : 30;</script></event></field>
         <field name='rate' w='80pt' h='20pt'/>" '' $kind

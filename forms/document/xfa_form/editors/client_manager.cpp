@@ -364,8 +364,8 @@ bool XFAClientManager::deactivateEditor(
     if (!focus_.node)
         display_.focusPageView = nullptr;
     if (left && !commits && activation.key == WidgetKeys::escape)
-        takeBackEdit(left);
-    valuesBeforeEdit_.clear();
+        droppedEdit_.takeBack(display_.getForm(), left);
+    droppedEdit_.forget();
     if (left && firesEvents) {
         XFAEventInfo event = newEvent(XFAActivityCode::exit, left);
         event.commitKey = commits ? commitKeyOf(activation) : 0;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/accessibility/event_reports.h"
+#include "forms/document/xfa_form/mirror/dropped_edit.h"
 #include "forms/engine/widgets/widget.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/layout/nodes/layout_node.h"
@@ -9,7 +10,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 class XFABarcodeResolver;
@@ -170,8 +170,6 @@ private:
     XFAFormModelImpl* getFormModel() const; // may be null
 
     XFAEventInfo dispatchEvent(const XFAEventInfo& event);
-    void keepValuesBeforeEdit(XFANodeImpl& edited);
-    void takeBackEdit(const XFANode& edited);
     void commitValue();
     const xqWidget* findWidget(XFALayoutNodeImpl& node) const override;
     bool isNavigatingList() const override;
@@ -210,8 +208,7 @@ private:
     std::size_t focusPageIndex_ = 0;
     bool isGoingOn_ = false;
     std::optional<xqString> heardValue_; // that the field had when scripts heard that it is left
-    // Of all fields, before the first change event of an edit.
-    std::vector<std::pair<XFANode, xqString>> valuesBeforeEdit_;
+    XFADroppedEdit droppedEdit_;
     bool isFocusPreset_ = false; // a script had set it before
     Place lastFocus_; // to which Enter and the arrows lead back
     XFANode pendingFocus_; // of a request that waits: till then no field is entered

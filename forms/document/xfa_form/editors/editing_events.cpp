@@ -6,18 +6,11 @@
 #include "forms/document/xfa_form/events/validation_messages.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
-#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/form_layout.h"
-#include "forms/xfa/template/containers/excl_group.h"
-#include "forms/xfa/template/content/value.h"
-#include "forms/xfa/template/fields/results.h"
-
-#include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -100,8 +93,8 @@ XFAEventInfo XFAClientManager::dispatchEvent(const XFAEventInfo& event)
     const std::optional<XFAActivity> activity = activityOf(event.name);
     if (!activity || !isFocusSettled() || !XFAFormModelImpl::of(target))
         return {};
-    if (event.name == XFAActivityCode::change && valuesBeforeEdit_.empty())
-        keepValuesBeforeEdit(*target);
+    if (event.name == XFAActivityCode::change)
+        droppedEdit_.keepBefore(*target);
     XFAEventInfo result;
     {
         const AtEnd end([this] { --dispatchDepth_; });
@@ -118,36 +111,6 @@ XFAEventInfo XFAClientManager::dispatchEvent(const XFAEventInfo& event)
     if (event.name != XFAActivityCode::change && dispatchDepth_ == 0)
         form.events().recalculate();
     return result;
-}
-
-void XFAClientManager::keepValuesBeforeEdit(XFANodeImpl& edited)
-{
-    const bool hasScript = std::ranges::any_of(edited.children(), [](XFANodeImpl* child) {
-        return child->getTag() == XFATag::event
-            && child->getEnum<XFAActivity>(XFATag::activity) == XFAActivity::change;
-    });
-    if (!hasScript || GetXFATag(PeekXFAWidget(edited)) == XFATag::checkButton)
-        return;
-    const XFAFormNodes nodes(XFAFormModelImpl::require(edited));
-    for (const XFANode& field : nodes.getFields())
-        if (!IsXFACalculated(*field))
-            valuesBeforeEdit_.emplace_back(field, GetXFARawValueText(*field));
-}
-
-// Whoever drops an edit has entered nothing: what its events have made of other fields goes with
-// it. Not where the field has taken what was typed, as when the form was saved meanwhile.
-void XFAClientManager::takeBackEdit(const XFANode& edited)
-{
-    const auto values = std::exchange(valuesBeforeEdit_, {});
-    const auto own = std::ranges::find(values, edited, &std::pair<XFANode, xqString>::first);
-    if (own == values.end() || GetXFARawValueText(*edited) != own->second)
-        return;
-    runGuarded([&] {
-        for (const auto& [field, before] : values)
-            if (field->getModel() && GetXFARawValueText(*field) != before)
-                SetXFARawValue(*field, before);
-        display_.getForm().events().recalculate();
-    });
 }
 
 void XFAClientManager::commitValue()

@@ -85,6 +85,7 @@ XFAFieldCommit::~XFAFieldCommit()
 {
     if (!form_)
         return;
+    form_->fields().droppedEdit.forget();
     tryHost([&] {
         guardCallback([&] { // its scripts may take all memory
             ReportingEngineErrors([&] {

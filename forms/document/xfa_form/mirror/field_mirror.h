@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/barcode_values.h"
+#include "forms/document/xfa_form/mirror/dropped_edit.h"
 #include "forms/document/xfa_form/mirror/moved_rows.h"
 #include "forms/document/xfa_form/mirror/row_places.h"
 #include "forms/engine/base/peers.h"
@@ -66,6 +67,7 @@ public:
     bool confirmCalculateOverride(const XFANode& node);
     XFABarcodeValues barcodesAtLoad;
 
+    XFADroppedEdit droppedEdit; // of a form whose pages are written anew
     std::set<xqString> typedNames; // of fields, while the form is not merged with its data
 
     bool asksForOverride = true; // not while the plug-in itself sets values

@@ -134,6 +134,8 @@ void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)
     const XFANode node = form ? record->field->getXFANode(true) : nullptr;
     if (!IsXFAKindOf(node, classFormField))
         return;
+    if (form->needsDynamicRender(true))
+        form->fields().droppedEdit.keepBefore(*node);
     const KeystrokeStep step{*record->field};
     ReportingEngineErrors([&] {
         XFAEventInfo change = eventOf(*record, node);
