@@ -283,9 +283,15 @@ private:
 
     void addRows(FieldTable& table, std::vector<CellTexts>& texts, bool isWithEachField) const
     {
-        for (std::size_t row = 0; row < rows_.size(); ++row) {
-            // Nobody can count to a column where others have no field.
-            const bool hasHoles = std::cmp_less(rows_[row].size(), countStops());
+        std::vector<bool> areNamed(rows_.size());
+        for (const CellTexts& column : texts)
+            for (std::size_t row = 0; row < column.size(); ++row)
+                areNamed[row] = areNamed[row] || !column[row].empty();
+        for (std::size_t row = 0, end = 0; row < rows_.size(); row = end) {
+            for (end = row + 1; areNamed[row] && end < rows_.size() && isNextLine(end, areNamed);)
+                ++end;
+            // Nobody can count to a column where others have no field, or several.
+            const bool isUneven = std::cmp_less(rows_[row].size(), countStops()) || end > row + 1;
             std::size_t next = 0;
             PlacedCells cells;
             for (std::size_t i = 0; i < columns_.size(); ++i)
@@ -294,12 +300,38 @@ private:
                         cells.push_back({columns_[i].left, {std::move(texts[i][row])}});
                 } else if (next < rows_[row].size()
                     && isOver(stops_[rows_[row][next]].place, columns_[i])) {
-                    if (isWithEachField || hasHoles || (carried_ && row == 0))
+                    if (isWithEachField || isUneven || (carried_ && row == 0))
                         cells.push_back({columns_[i].told, {columns_[i].head}});
-                    cells.push_back({columns_[i].told, {{}, rows_[row][next++]}});
+                    for (std::size_t line = row; line < end; ++line)
+                        cells.push_back({columns_[i].told, {{}, rows_[line][next]}});
+                    ++next;
                 }
             addRow(table, std::move(cells));
         }
+    }
+
+    // Whether a row is the next line of the answers above it, as that of two people's addresses:
+    // nothing says what else it is for, and it is nearer to them than other rows are.
+    bool isNextLine(std::size_t row, const std::vector<bool>& areNamed) const
+    {
+        const auto gapAbove = [&](std::size_t i) {
+            return double(stops_[rows_[i - 1][0]].place.bottom) - stops_[rows_[i][0]].place.top;
+        };
+        const double width = columns_.back().right - columns_.back().left;
+        const double least = gapAbove(row) + heightOf(stops_[rows_[row][0]].place) / 4;
+        const auto isAlike = [&](const Column& column) {
+            return !column.stops
+                || (column.stops == TabStop::Kind::field
+                    && std::abs(column.right - column.left - width) < 2 * aside);
+        };
+        if (areNamed[row] || countStops() < 2 || !std::ranges::all_of(columns_, isAlike)
+            || std::cmp_not_equal(rows_[row].size(), countStops())
+            || rows_[row - 1].size() != rows_[row].size())
+            return false;
+        for (std::size_t i = 1; i < rows_.size(); ++i)
+            if (areNamed[i] && gapAbove(i) < least)
+                return false;
+        return true;
     }
 
     // The column that tells the rows apart, if fields stand before it; 0 where none do. A box

@@ -123,6 +123,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Staff no.  [1         ]", "von        bis        Tage",
                  "[2      ]  [3      ]  [4 ]"},
                 "Staff no. [1         ] von [2      ] bis [3      ] Tage [4 ] "},
+            {{"         Tenant     Landlord", "Name     [1      ]  [2      ]", "",
+                 "Address  [3      ]  [4      ]", "         [5      ]  [6      ]", "",
+                 "Phone    [7      ]  [8      ]"},
+                "Tenant Landlord Name [1      ] [2      ] Address Tenant [3      ] [5      ] "
+                "Landlord [4      ] [6      ] Phone [7      ] [8      ] "},
             // The author has ended the first line of a caption in a cell.
             {{"Surname        |Date and", "[1        ]    |Place of birth",
                  "               |[2               ]"},
