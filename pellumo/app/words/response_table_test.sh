@@ -42,7 +42,8 @@ TMPDIR=$work pdftk "$work/guest.pdf" cat output "$work/twin.pdf" # so does this,
 expect 0 '^7	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Uma.pdf" click addf answer "$work/guest.pdf" click addf \
     answer Yes click OK rows
 expect 0 '' "$work/guest.pdf" type 'visit[0].guest[0]' Anna save "$work/guest.pdf"
-for told in 'later.*with other values' 'guest.*with other values' 'bare.*already is'; do
+qpdf --qdf --object-streams=disable "$work/Ida.pdf" - 2>"$work/err" | LC_ALL=C sed 's/ Tf 0 g)/ Tf 1 g)/' >"$work/painted.pdf"
+for told in 'later.*with other values' 'painted.*Only its looks' 'guest.*with other values' 'bare.*already is'; do
     "$program" "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/${told%%.*}.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
     grep -q "$told" "$work/err" && ! grep -q '^8	' "$work/out" || fail "a later version comes in twice, or isn't known: $told"
 done

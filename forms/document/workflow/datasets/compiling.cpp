@@ -843,6 +843,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             if (!isKnown)
                 return acceptsForAll(addsRemoved_, "WasRemoved", file);
             const bool isSent = !form.getWorkflowText("submissionId").isEmpty();
+            // Whose program has changed the look of his answer, or somebody has commented on it.
+            if (!isSent && hasSameValues(form, response.name, Comparison::fieldsAlone))
+                return acceptsForAll(addsCopies_, "SameValues", file);
             if (!isSent && mayBeCorrected)
                 return acceptsForAll(addsCorrected_, "SameIdOfFile", file);
             if (!isSent) // programs that save many files in a second may give all one identifier
@@ -1156,9 +1159,16 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
 
 // As the response of that name, or one that has come in beside it. What people have said is
 // remembered, and this is for what the table says now. Thousands may have one identifier.
-bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) const
+bool ResponseCompiler::hasSameValues(
+    DocFormState& form, const CAS::Text& name, Comparison comparison) const
 {
-    const std::vector<std::string> values = textsOfValues(form.getPDDoc());
+    const auto read = [&](PDDoc document) {
+        std::vector<std::string> texts = textsOfValues(document);
+        if (comparison == Comparison::fieldsAlone)
+            texts.pop_back();
+        return texts;
+    };
+    const std::vector<std::string> values = read(form.getPDDoc());
     const std::string own = name.utf8();
     int left = 10;
     return std::ranges::any_of(ListResponses(document_), [&](const CAS::Text& each) {
@@ -1167,7 +1177,7 @@ bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) 
             return false;
         const FormFile stored{GetResponsePath(document_, each)};
         LoadReturnedForm(stored.get());
-        return textsOfValues(stored.get()) == values;
+        return read(stored.get()) == values;
     });
 }
 

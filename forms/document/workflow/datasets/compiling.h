@@ -86,7 +86,9 @@ private:
     bool isOfBlankForm(const DocFormState& form, const CAS::Text& id);
     CAS::Text findSubmission(const DocFormState& form);
     Answer digestAnswer(DocFormState& form, const CAS::Text& name);
-    bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
+    enum class Comparison { whole, fieldsAlone };
+    bool hasSameValues(
+        DocFormState& form, const CAS::Text& name, Comparison comparison = Comparison::whole) const;
     bool hasFileOf(PDDoc form, const CAS::Text& name) const;
     bool hasOtherFields(
         const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
@@ -118,7 +120,8 @@ private:
     CorrectedAnswers correctedAnswers_{document_};
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
     std::map<std::set<std::u16string>, bool> otherForms_; // the same by fields, or by form
-    std::optional<bool> addsEqualFiles_, addsRemoved_, addsCorrected_, addsOtherValues_; // he says
+    std::optional<bool> addsEqualFiles_, addsRemoved_, addsCopies_, addsCorrected_,
+        addsOtherValues_; // he says
     bool hasRefused_ = false; // an answer that the person may yet want
     int twins_ = 0; // answers that say the same as others
     WholeForms wholeForms_{document_};
