@@ -296,6 +296,28 @@ void FormUser::waitForAnswers()
     }
 }
 
+// A script that was stopped for its memory may have left an XFA form with so many rows that nobody
+// can open it again.
+static void requireSmallEnough(PDDoc document, Path copy)
+{
+    if (!hasFilledMemory() || !XFA || !XFA.isXFADocument(document))
+        return;
+    const os::WorkLimit limit;
+    const std::int32_t code = catchError([&] {
+        const auto asksNobody = [](PDDoc) { return false; };
+        constexpr std::int32_t asForAWindow = 1;
+        if (const PDDoc again = model::openDoc(copy, nullptr, asksNobody, true)) {
+            const std::int32_t error
+                = catchError([&] { XFA.convertDocumentForm(again, asForAWindow); });
+            model::closeDoc(again);
+            if (error == errOutOfMemory || error == errTakesTooLong)
+                raiseError(error);
+        }
+    });
+    if (limit.isPassed() || code == errOutOfMemory || code == errTakesTooLong)
+        throw LimitPassed{"the form has become too large to be opened again"};
+}
+
 void FormUser::save(const std::string& file)
 {
     // A PDF under such a name would not be opened as one, least of all in place of the data.
@@ -309,7 +331,11 @@ void FormUser::save(const std::string& file)
     prepare(file, [&](os::Replacement& copy) {
         const OwnPath path{copy.path()};
         const SavingWatch scripts;
-        return view::saveTo(saved, path.fileSystem(), path.get(), SaveParams::copy);
+        const std::int32_t code
+            = view::saveTo(saved, path.fileSystem(), path.get(), SaveParams::copy);
+        if (!code)
+            requireSmallEnough(view::getPDFDocument(saved), path.get());
+        return code;
     });
 }
 

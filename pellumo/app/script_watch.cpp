@@ -13,6 +13,7 @@ namespace {
 std::string waitingRefusal;
 PDDoc ownDocument = nullptr;
 bool isSaving = false;
+bool hasTakenAllMemory = false;
 
 }
 
@@ -57,8 +58,14 @@ void refuseAfterScript(std::string reason)
     waitingRefusal = std::move(reason);
 }
 
+bool hasFilledMemory()
+{
+    return hasTakenAllMemory;
+}
+
 void noteStoppedScript(PDDoc document, const std::string& reason)
 {
+    hasTakenAllMemory |= reason.find("memory") != reason.npos;
     const bool isOpening = !ownDocument && !model::getParentFile(document);
     if ((!document || isOpening) && !isSaving) {
         if (waitingRefusal.empty())

@@ -42,6 +42,7 @@ void refuseAfterScript(std::string reason);
 // A script had to be stopped. That is refused, too, while the person's own document opens, or if
 // the script is the program's. Later it is told, and costs nobody his work.
 void noteStoppedScript(PDDoc document, const std::string& reason);
+bool hasFilledMemory(); // some script, until it was stopped
 void setOwnDocument(PDDoc document); // what the person has opened first; null while it opens
 // Throws that Refusal.
 void requireScriptsWentWell();
