@@ -40,6 +40,9 @@ struct TypedAmount {
 inline std::optional<TypedAmount> findTypedAmount(std::string_view text)
 {
     constexpr std::string_view digits = "0123456789";
+    constexpr std::size_t longest = 100;
+    if (text.size() > longest || text.find_first_of(digits) == text.npos)
+        return std::nullopt;
     std::string plain{text};
     for (const auto& [sign, ascii] :
         std::array<std::pair<std::string_view, char>, 7>{{{"\u00A0", ' '}, {"\u2009", ' '},
@@ -47,8 +50,6 @@ inline std::optional<TypedAmount> findTypedAmount(std::string_view text)
         for (std::size_t at = 0; (at = plain.find(sign, at)) != plain.npos;)
             plain.replace(at, sign.size(), 1, ascii);
     const std::size_t first = plain.find_first_of(digits);
-    if (first == plain.npos)
-        return std::nullopt;
     const std::size_t end = plain.find_last_of(digits) + 1;
     std::string number = plain.substr(first, end - first);
     std::string around = plain.substr(0, first) + '0' + plain.substr(end);
@@ -69,9 +70,7 @@ inline std::optional<TypedAmount> findTypedAmount(std::string_view text)
     if (number.find_first_of(" '") != number.npos) {
         static const std::regex grouped{R"(\d{1,3}([ '])\d{3}(\1\d{3})*([.,]\d*)?)"};
         const bool hasWords = std::ranges::any_of(around, isASCIILetter);
-        constexpr std::size_t mostDigits = 60;
-        if (number.size() > mostDigits || !std::regex_match(number, grouped)
-            || (hasWords && number.find(' ') != number.npos))
+        if (!std::regex_match(number, grouped) || (hasWords && number.find(' ') != number.npos))
             return std::nullopt;
         std::erase_if(number, [](char each) { return each == ' ' || each == '\''; });
     }
