@@ -319,8 +319,27 @@ std::string nameOf(const CPDField& field)
     return std::string{XQStringFromFormString(field.getFullName()).view()};
 }
 
+// Of a document, whose fields are looked through once at most.
+class Signers {
+public:
+    explicit Signers(PDDoc document)
+        : document_{document}
+    {
+    }
+    bool hasAny()
+    {
+        if (!hasAny_)
+            hasAny_ = HasSignedField(document_);
+        return *hasAny_;
+    }
+
+private:
+    const PDDoc document_;
+    std::optional<bool> hasAny_;
+};
+
 void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
-    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned, bool hasSigner,
+    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned, Signers& signers,
     XFAMisplacedTexts& misplaced)
 {
     if (saysNothingOfData(field) || !XFADataBinding::of(&node))
@@ -337,7 +356,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     // program no longer say.
     const bool isOfFormerData = isBound && !isSigned && HoldsSavedXFAValue(field);
     const bool mayBeLost = isBound && !isSigned && isAsSaved != true;
-    if (isOfFormerData && !mayBeLost && !hasSigner)
+    if (isOfFormerData && !mayBeLost && !signers.hasAny())
         return;
     std::optional<xqString> own = ownTextOf(field);
     const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(nameOf(field), node);
@@ -345,7 +364,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         || (mayBeLost
             && ((misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node))
                 || (own && isMisread(node, *own))));
-    if (isOfFormerData && !isLost && !hasSigner)
+    if (isOfFormerData && !isLost && !signers.hasAny())
         return;
     // What nobody has filled in is saved as an empty text, and may have got data since.
     if (own && own->isEmpty() && !corrects && !isLost && !HasSavedXFAValue(field)
@@ -711,12 +730,12 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     const XFAFormNodes nodes{form};
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
-        const bool hasSigner = HasSignedField(revision);
+        Signers signers{revision};
         if (CPDFieldTree* const tree = GetAllFields(revision, true))
             tree->forEachField(true, [&](CPDField* field) {
                 if (const XFANode node = nodes.find(nameOf(*field)))
                     addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()),
-                        hasSigner, misplaced);
+                        signers, misplaced);
                 return true;
             });
         for (XFAOwnValue& own : found) { // it may stand in the data of a later field
@@ -742,7 +761,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
     XFAMisplacedTexts none;
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
-        const bool hasSigner = HasSignedField(revision);
+        Signers signers{revision};
         CPDFieldTree* const tree = GetAllFields(revision, true);
         for (const XFANode& node : nodes.getFields()) {
             const FormString name = NewFormStringFromXQString(node->getSOMExpression(&form));
@@ -753,7 +772,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
                 && (!HasXFAFieldData(*node) || HasSavedXFAValue(*field)
                     || (own && !isOff(std::string(own->view())))))
                 addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
-                    locked.contains(node.get()), hasSigner, none);
+                    locked.contains(node.get()), signers, none);
         }
         return found;
     });
