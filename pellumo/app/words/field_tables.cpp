@@ -869,11 +869,18 @@ private:
             if (middleOf(texts_.places[i]) <= bottom_)
                 below.push_back(i);
         sortFromTop(below);
+        double least = std::numeric_limits<double>::max(); // between the names of two rows
+        for (std::size_t i = 1; i < texts.size(); ++i)
+            if (findRowBeside(texts_.places[texts[i]]))
+                least = std::min(least, distanceBetween(texts[i - 1], texts[i]));
         for (const std::size_t i : below) {
             const FixedRect &place = texts_.places[i], &above = texts_.places[texts.back()];
             const double height = heightOf(place);
             if (std::abs(double(above.bottom) - place.top) > height / 2
-                || std::abs(double(above.left) - place.left) > height / 2 || !isInSentence(i))
+                || std::abs(double(above.left) - place.left) > height / 2
+                || !(isInSentence(i)
+                    || (texts.size() > 1 && distanceBetween(texts.back(), i) < 0.8 * least
+                        && above.left == place.left)))
                 break;
             texts.push_back(i);
             bottom_ = middleOf(place);

@@ -128,6 +128,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Phone    [7      ]  [8      ]"},
                 "Tenant Landlord Name [1      ] [2      ] Address Tenant [3      ] [5      ] "
                 "Landlord [4      ] [6      ] Phone [7      ] [8      ] "},
+            // The last article has two lines as well.
+            {{"Article  Pieces  Place", "Chair    [1   ]  [2  ]", "(wood)", "",
+                 "Table    [3   ]  [4  ]", "(glass)", "", "", "Name [5   ]"},
+                "Article Pieces Place Chair (wood) [1   ] [2  ] Table (glass) [3   ] [4  ] Name "
+                "[5   ] "},
             // The author has ended the first line of a caption in a cell.
             {{"Surname        |Date and", "[1        ]    |Place of birth",
                  "               |[2               ]"},

@@ -669,17 +669,27 @@ private:
         const double height = heightOf(place);
         if (!parts[field].source || isBox(place) || labels.contains(parts[field].source))
             return nullptr;
-        Node* above = nullptr;
+        const Node* cell = nullptr;
+        FixedRect line;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             const FixedRect& other = parts[i].place;
             if (!parts[i].source && isBeside(other, place))
                 return nullptr;
-            if (nodes[i] && parts[i].source && isNear(other.left, place.left, height / 4)
-                && isNear(other.right, place.right, height / 4)
-                && isNear(other.bottom, place.top, height / 2) && findCellAround(nodes[i]))
-                above = nodes[i];
+            const bool isAbove = isNear(other.left, place.left, height / 4)
+                && isNear(other.bottom, place.top, height / 2);
+            if (isAbove && nodes[i] && findCellAround(nodes[i])) {
+                cell = findCellAround(nodes[i]);
+                line = other;
+            }
         }
-        return above && findEmptyRow(field) ? nullptr : above;
+        if (!cell || findEmptyRow(field))
+            return nullptr;
+        std::optional<std::size_t> last; // of that line
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (nodes[i] && findCellAround(nodes[i]) == cell && isBeside(parts[i].place, line)
+                && (!last || parts[i].place.left > parts[*last].place.left))
+                last = i;
+        return last && parts[*last].source ? nodes[*last] : nullptr;
     }
 
     static Node& addLine(Node& above, AccessibleItem item)
