@@ -352,14 +352,16 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
     document.isDirty = false;
 }
 
-void writeAnew(CosDocRecord& document, const std::string& path)
+// Without a path, whoever goes on with it writes the file.
+void writeAnew(CosDocRecord& document, const std::string* path)
 {
     closeNumberGaps(&document);
     renewDocumentId(&document);
     const bool useStreams = usesStreams(document);
     FileWriter writer{document, 0};
     FilePieces pieces = wholeFile(document, writer, useStreams);
-    put(path, {}, pieces);
+    if (path)
+        put(*path, {}, pieces);
 
     // Objects that were left out are no longer in the file.
     for (IndirectObject& object : document.objects)
@@ -369,6 +371,31 @@ void writeAnew(CosDocRecord& document, const std::string& path)
     document.hasLostSignatures = false;
     finishSave(document, writer);
 }
+
+// What the document's file holds, also when it isn't signed after all: then the next save writes it
+// anew.
+struct FileUntilSigned {
+    explicit FileUntilSigned(CosDocRecord& whose)
+        : document{whose}
+        , saved{whose.saved}
+        , isSigned{cos::isSigned(whose)}
+    {
+    }
+    ~FileUntilSigned()
+    {
+        if (isReplaced || isSigned)
+            return;
+        document.saved = std::move(saved);
+        document.saved.crossReference = 0;
+        document.isDirty = true;
+    }
+    FileUntilSigned(const FileUntilSigned&) = delete;
+
+    CosDocRecord& document;
+    SavedFile saved;
+    const bool isSigned;
+    bool isReplaced = false;
+};
 
 void keepChanges(CosDocRecord& document, FilePieces changes)
 {
@@ -467,7 +494,7 @@ void saveWhole(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     lookForSignatures(*document);
-    isSigned(*document) ? append(*document, path) : writeAnew(*document, path);
+    isSigned(*document) ? append(*document, path) : writeAnew(*document, &path);
 }
 
 void saveIncrementally(CosDoc document, const std::string& path)
@@ -475,7 +502,7 @@ void saveIncrementally(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     lookForSignatures(*document);
-    canBeAppendedTo(*document) ? append(*document, path) : writeAnew(*document, path);
+    canBeAppendedTo(*document) ? append(*document, path) : writeAnew(*document, &path);
 }
 
 bool saveUnchanged(CosDoc document, const std::string& path)
@@ -497,8 +524,10 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     if (!document || !signature || signature->number == 0 || !dictionaryOf(signature))
         raiseError(errBadParameter);
     lookForSignatures(*document);
+    // The file stays as it is until the signed one takes its place.
+    FileUntilSigned former{*document};
     if (!isSigned(*document))
-        writeAnew(*document, path);
+        writeAnew(*document, nullptr);
 
     // The places are kept by values that are as long as any.
     setSignatureValue(signature, {0, widest, widest, widest}, std::string(room, '\0'));
@@ -542,6 +571,7 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     finishSave(*document, writer);
     document->reusableNumbers = {}; // those of a signed file keep what they mean
     document->droppedNumbers.clear();
+    former.isReplaced = true;
     return true;
 }
 

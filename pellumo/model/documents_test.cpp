@@ -129,6 +129,30 @@ TEST_F(DocumentsTest, WhatOthersHaveSavedMeanwhileIsNotReplaced)
     save(bob, SaveParams::incremental);
 }
 
+TEST_F(DocumentsTest, AFileStaysAsItIsUntilItIsSigned)
+{
+    const std::string file = newFile("contract.pdf");
+    std::filesystem::copy("resources/test-forms/libreoffice.pdf", file);
+    const std::string before = contentsOf(file);
+    const PDDoc document = openFile(file);
+    const CosDoc objects = model::getCosDoc(document);
+    const CosObj signature = cos::newDictionary(objects, true, 2);
+    cos::putDictEntry(cos::getDocRoot(objects), internAtom("Seal"), signature);
+    const auto sign = [&](const char* value) {
+        return model::saveSigned(document, nullptr, signature, 8, [=](auto) { return value; });
+    };
+    EXPECT_FALSE(sign(""));
+    EXPECT_EQ(contentsOf(file), before);
+
+    const std::string copy = newFile("copy.pdf");
+    changeTitle(document, "Not signed yet");
+    save(document, SaveParams::incremental, copy);
+    EXPECT_TRUE(isSound(copy));
+    EXPECT_NE(contentsOf(copy).find("Not signed yet"), std::string::npos);
+    EXPECT_TRUE(sign("value"));
+    EXPECT_TRUE(isSound(copy));
+}
+
 TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
 {
     static std::string told;
