@@ -41,6 +41,14 @@
     <xsl:if test="preceding-sibling::*[1]"><xsl:text>&#13;</xsl:text></xsl:if>
     <xsl:apply-templates mode="plain"/>
   </xsl:template>
+  <!-- Blanks and tabs that somebody has typed, written so that all of them stay. -->
+  <xsl:template match="*[contains(@style, 'xfa-spacerun:yes')]" mode="plain">
+    <xsl:value-of select="translate(., '&#160;', ' ')"/>
+  </xsl:template>
+  <xsl:template match="*[contains(@style, 'xfa-tab-count:')]" mode="plain">
+    <xsl:value-of select="substring('&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;&#9;', 1,
+        substring-before(concat(substring-after(@style, 'xfa-tab-count:'), ';'), ';'))"/>
+  </xsl:template>
   <xsl:template match="*[local-name() = 'br']" mode="plain"><xsl:text>&#13;</xsl:text></xsl:template>
   <xsl:template mode="plain" match="text()[not(normalize-space())][
       (preceding-sibling::*[1] | following-sibling::*[1])[local-name() = 'p' or local-name() = 'body']]"/>

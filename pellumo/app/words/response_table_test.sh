@@ -704,6 +704,8 @@ expect 0 '' "$work/named.pdf" menu 'Distribute Form...' click Continue set name 
 expect 0 '	Ann$' "$work/named_responses.pdf" menu 'Compile Returned Forms...' answer "$work/named.pdf" click addf click OK rows save "$work/named_responses.pdf"
 expect 1 "a field is called 'Sender'" "$work/named_responses.pdf" cell 1 Sender Bob
 expect 1 "write '#3' for the field, or '#1'" "$work/named_responses.pdf" sort Sender
+expect 0 '' "$work/named_responses.pdf" answer "$work/named.csv" menu 'Export Responses...'
+grep -q '"Response: Sender","Received","Sender"' "$work/named.csv" || fail 'two columns have one heading'
 expect 0 '^1	Bob	.*	Ann$' "$work/named_responses.pdf" cell 1 @@RespondentName@@ Bob rows
 
 # What was chosen in last year's list stands in its words where this year's form has a text field, or nothing, in its place.

@@ -54,7 +54,7 @@ TMPDIR=$work pdftk "$in/x.pdf" generate_fdf output "$in/x.fdf"
 cp "$work/form.pdf" "$in/other/x.pdf"
 xfdf "<field name='list'><value>b</value><value>c</value></field><field name='box'><value> </value></field>
     <field name='rich'><value-richtext> <body xmlns='http://www.w3.org/1999/xhtml'>
-    <p><b>x</b> <i>y</i></p> <div><p>z</p></div></body></value-richtext></field>" >"$in/ж,\".xfdf"
+    <p><b>x</b><span style='xfa-spacerun:yes'>&#160;</span><i>y</i></p> <div><p>z</p></div></body></value-richtext></field>" >"$in/ж,\".xfdf"
 xfdf "<field name='list'><value>b</value></field>" >"$work/less.xfdf"
 merge 0 "$work/less.csv" "$work"/{less.xfdf,form.pdf}
 [ "$(tr '\r' '\n' <"$work/less.csv" | grep -c '"Off"')" = 2 ] || fail "a box that data leave out isn't off: $(cat "$work/less.csv")"
@@ -496,6 +496,8 @@ while IFS='|' read -r amount sum cells; do
 done <<'EOF'
 |1.250|"";"";"";"1250"
 12,50|1.125|"12,50";"";"";"1,125"
+|-0.0599999999999454|"";"";"";"-0,06"
+|0.00000000000000005551|"";"";"";"0"
 EOF
 # A copy that has lost its scripts is read, and calculated, by the form on the screen.
 TMPDIR=$work pdftk "$work/calculated.pdf" fill_form "$work/typed.xfdf" output "$work/copy.pdf"
@@ -885,14 +887,15 @@ tells 'town.txt: .*did not take these values.*: town (Lyons)\.'
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
 qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/stale.pdf"
-echo '<f><r><body xmlns="http://www.w3.org/1999/xhtml"><p>a <b>b</b></p><p>c</p></body></r></f>' >"$work/rich.xml"
+echo '<f><r><body xmlns="http://www.w3.org/1999/xhtml"><p>a<span style="xfa-spacerun:yes">&#160; </span><b>b</b></p>
+    <p>c</p></body></r></f>' >"$work/rich.xml"
 while read -r input cell; do
     merge 0 "$work/cell.csv" "$input" </dev/null
     tr '\n' '|' <"$work/cell.csv" | grep -qF ",\"$cell\"" || fail "$input does not give $cell"
 done <<EOF
 $PWD/$forms/no-type.pdf two
 $work/stale.pdf newer
-$work/rich.xml a b|c
+$work/rich.xml a  b|c
 EOF
 merge 1 "$work/cell.csv" "$PWD/$forms/loop.pdf" "$work/stale.pdf"
 tells "loop.pdf: The form's fields are not in a proper order"
@@ -912,6 +915,9 @@ expect 0 '' "$work/school.pdf" choose 'f[0].at[0]' Lake choose 'f[0].year[0]' Fi
 expect 0 '' "$in/pupil.pdf" export "$in/pupil.xml"
 merge 0 "$work/pupils.csv" "$in"/pupil.{pdf,xml}
 grep 'another version' "$work/err" && fail 'its own data are taken for those of another version'
+LC_ALL=C sed 's,/XFA ,/XFA () /XXX ,' "$in/pupil.pdf" >"$work/lost.pdf"
+merge 1 "$work/pupils.csv" "$in/pupil.xml" "$work/lost.pdf"
+tells 'lost.pdf: The form packets .* are damaged'
 
 # The price of what somebody has chosen is none of the form's own: it reads XML of other choices, too.
 cat >"$work/fruit.xdp" <<'EOF'

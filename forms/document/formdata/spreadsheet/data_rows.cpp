@@ -23,16 +23,6 @@ namespace {
 constexpr std::string_view dataRoot = "xfa[0].datasets[0].data[0].";
 constexpr std::string_view formRoot = "xfa[0].form[0].";
 
-// The value of rich text has its paragraphs run together.
-xqString plainTextOf(XFADataValueImpl& value)
-{
-    if (IsPicture(&value))
-        return {};
-    const xqString text = value.getValue();
-    return value.isRichText() && !text.isEmpty() ? GetXHTMLPlainText(value.getXMLNode(), true)
-                                                 : text;
-}
-
 // Gathers the values of one record.
 class RowCollector {
 public:
@@ -68,7 +58,7 @@ private:
             return;
         }
         const CAS::Text text
-            = value ? NewASTextFromXQString(plainTextOf(*value)) : joinChoices(node);
+            = value ? NewASTextFromXQString(GetPlainText(*value)) : joinChoices(node);
         addCell(name, text, columns_);
         // A form may show the same data in several fields, such as a name at the head of each page.
         const auto* const data = dynamic_cast<XFADataNodeImpl*>(&node);
@@ -158,6 +148,17 @@ XFANodeImpl* dataOf(XFAFormFieldImpl& field)
     return group ? group->getDataNode() : nullptr;
 }
 
+}
+
+// The value of rich text has its paragraphs run together.
+xqString GetPlainText(XFADataValueImpl& value)
+{
+    if (IsPicture(&value))
+        return {};
+    const xqString text = value.getValue();
+    return value.isRichText() && !text.isEmpty()
+        ? GetXHTMLPlainText(value.getXMLNode(), XHTMLSpaces::typed)
+        : text;
 }
 
 bool IsPicture(const XFANodeImpl* data)

@@ -9,8 +9,10 @@
 #include <vector>
 
 class XFADataModelImpl;
+class XFADataValueImpl;
 class XFAFormModelImpl;
 class XFANodeImpl;
+class xqString;
 
 // The data of many forms as one table: a row for each, and a column for each named value.
 
@@ -46,6 +48,9 @@ std::u16string QuoteCell(std::u16string_view text);
 // The same for a value of data, where the octal codes in names by LaTeX are as people read them.
 std::u16string QuoteValue(const CAS::Text& value);
 std::u16string UnquoteCell(std::u16string_view cell);
+
+// Of the data of a field; of rich text, as its writer sees it.
+xqString GetPlainText(XFADataValueImpl& value);
 
 // The current record becomes the row of that key. Without a model or a record nothing changes.
 // Attributes have columns where a field is bound to them. For data of which nobody knows that yet,

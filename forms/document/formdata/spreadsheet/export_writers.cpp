@@ -14,6 +14,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/held_alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/errors.h"
@@ -382,6 +383,7 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
     const CAS::Text& name, CollectedFiles& collected)
 {
     for (const CAS::Path& path : responses) {
+        const EngineAlertsHeld damage;
         std::optional<InputDocument> response;
         std::int32_t error = StopErrors([&] { response.emplace(path); });
         CAS::Text part = name;
@@ -389,6 +391,7 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
             part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
             error = writeXMLOfForm(output, response->form(), part, collected);
         }
+        collected.reports.addDamage(part, damage);
         if (error)
             collected.reports.addFailure(part, error);
     }
@@ -421,11 +424,15 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     const XMLAnswers answers{inputs, collected};
     if (inputs.size() > 1)
         for (const CAS::Path& input : inputs)
-            if (GetInputKind(input) == InputKind::pdf)
+            if (const EngineAlertsHeld isToldLater; GetInputKind(input) == InputKind::pdf)
                 StopErrors([&] { collected.otherFormats.add(InputDocument{input}); });
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
-        if (const std::int32_t error = writeXMLOfInput(output, input, answers, collected))
-            collected.reports.addFailure(input.getNameAsText(CAS::PathName::display), error);
+        const CAS::Text name = input.getNameAsText(CAS::PathName::display);
+        const EngineAlertsHeld damage;
+        const std::int32_t error = writeXMLOfInput(output, input, answers, collected);
+        collected.reports.addDamage(name, damage);
+        if (error)
+            collected.reports.addFailure(name, error);
         showProgress(progress, ++done);
     }
     WriteAllBytes(output, "</Data>");
@@ -489,18 +496,20 @@ void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowT
     std::vector<CAS::Text> keys;
     // Rows of an XFA form have the same fields, which only their whole names tell apart.
     std::map<std::u16string_view, int> sameNames;
+    const auto givenHeading = [&](std::u16string_view column) {
+        const std::size_t mark = column.find(beforeHeading);
+        return mark == column.npos ? std::nullopt
+                                   : std::optional{column.substr(mark + beforeHeading.size())};
+    };
     for (const CAS::Text& column : columns)
-        ++sameNames[LastSOMSegment(column.units())];
+        ++sameNames[givenHeading(column.units()).value_or(LastSOMSegment(column.units()))];
     for (const CAS::Text& column : columns) {
         if (column.isEmpty())
             continue;
         const std::u16string_view text = column.units();
-        const std::size_t mark = text.find(beforeHeading);
         const std::u16string_view name = LastSOMSegment(text);
-        sheet.addQuotedHeading(mark != text.npos ? text.substr(mark + beforeHeading.size())
-                : sameNames[name] > 1            ? text
-                                                 : name);
-        keys.emplace_back().setFromUnicode(text.substr(0, mark));
+        sheet.addQuotedHeading(givenHeading(text).value_or(sameNames[name] > 1 ? text : name));
+        keys.emplace_back().setFromUnicode(text.substr(0, text.find(beforeHeading)));
     }
     sheet.endHeadings();
     auto title = rowTitles.begin();

@@ -52,6 +52,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/held_alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -164,9 +165,12 @@ CAS::Text quoted(const CAS::Text& text)
 
 CAS::Text cellOf(XFANodeImpl& field)
 {
-    return quoted(IsPicture(GetXFABoundData(&field))
-            ? CAS::Text{}
-            : NewASTextFromXQString(GetXFARawValueText(field)));
+    XFANodeImpl* const data = GetXFABoundData(&field);
+    if (IsPicture(data))
+        return quoted({});
+    auto* const value = castObject<XFADataValueImpl>(data);
+    return quoted(NewASTextFromXQString(
+        value && value->isRichText() ? GetPlainText(*value) : GetXFARawValueText(field)));
 }
 
 // Null for one that has not come to life.
@@ -374,12 +378,14 @@ void readResponseRows(
     collected.rows.erase(fileKey);
     for (const CAS::Path& path : responses) {
         std::string key = fileKey;
+        const EngineAlertsHeld damage;
         const std::int32_t error = StopErrors([&] {
             const InputDocument response{path};
             const CAS::Path file = GetPathOfDocument(response.form());
             key = AddRowOfPart(fileKey, GetFileName(file).utf8(), collected.rows);
             readFormRow(response.form(), key, collected);
         });
+        collected.reports.addDamage(CAS::Text::fromUTF8(key), damage);
         if (error)
             collected.reports.addFailure(CAS::Text::fromUTF8(key), error);
     }
@@ -936,7 +942,9 @@ void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
         readFileRow(path, rowKey, collected);
         requireRoom(rowKey, collected);
     };
+    const EngineAlertsHeld damage;
     const std::int32_t error = path.hasPath() ? StopErrors(read) : errFileNotFound;
+    collected.reports.addDamage(path.getNameAsText(CAS::PathName::display), damage);
     if (error)
         collected.reports.addFailure(path.getNameAsText(CAS::PathName::display), error);
 }

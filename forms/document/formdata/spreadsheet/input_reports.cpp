@@ -12,6 +12,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/held_alerts.h"
 #include "forms/util/screen/name_notes.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
@@ -218,6 +219,13 @@ void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
     failures_ += NameInMessage(file).units();
     failures_ += u": ";
     failures_ += reason.units();
+}
+
+void InputReports::addDamage(const CAS::Text& file, const EngineAlertsHeld& damage)
+{
+    if (!damage.message.isEmpty())
+        add(CAS::Text::fromUTF8(
+            NameInMessage(file).utf8() + ": " + std::string{damage.message.view()}));
 }
 
 void InputReports::addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues)

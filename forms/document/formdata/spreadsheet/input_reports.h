@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+class EngineAlertsHeld;
 struct DataRow;
 struct XFAOwnValue;
 
@@ -25,6 +26,8 @@ public:
     // files.
     void addNote(const CAS::Text& message, const CAS::Text& file = {}, std::size_t mostNamed = 3);
     void addFailure(const CAS::Text& file, std::int32_t error);
+    // What the engine has found wrong meanwhile, if anything.
+    void addDamage(const CAS::Text& file, const EngineAlertsHeld& damage);
     // What whoever opens the form would hear of its signatures, before anything changes it.
     void addSignatureDoubts(const CAS::Text& file, PDDoc form);
     // What people have written on its pages, and no field has. The blank form may be null.

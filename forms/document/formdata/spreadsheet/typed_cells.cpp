@@ -169,9 +169,25 @@ bool isTypedDate(const CAS::Text& text)
     return IsDayWithYear(text) && !IsISODate(text.utf8());
 }
 
-std::string withoutNoise(std::string number)
+// The noise of large amounts stands far in front in their small difference: -0.0599999999999454. A
+// result that is noise alone may also be a tiny number, unless the form shows it as 0.
+std::string withoutNoiseOfSum(const std::string& number, bool isRounded)
+{
+    const std::size_t first = number.find('.') + 1;
+    const std::size_t run = std::min(number.find("0000000", first), number.find("9999999", first));
+    if (run == number.npos)
+        return number;
+    const std::string sum
+        = FormatString("%.*f", static_cast<int>(run - first), ParseDouble(number));
+    const bool isZero = sum.find_first_not_of("-0.") == sum.npos;
+    return !isZero ? sum : isRounded ? "0" : number;
+}
+
+std::string withoutNoise(std::string number, const NumberColumn& column)
 {
     constexpr std::size_t mostDigits = 15, digitsOfNoise = 3;
+    if (column.isCalculated && number.size() > mostDigits)
+        number = withoutNoiseOfSum(number, column.isRounded);
     const std::string rounded = FormatString("%.15g", ParseDouble(number));
     return rounded.size() + digitsOfNoise <= number.size() && number.size() > mostDigits
             && rounded.find('e') == rounded.npos
@@ -220,17 +236,17 @@ CPDField* findFieldOfColumn(CPDFieldTree* fields, const CAS::Text& column)
     return list && list->getType() == "ListBox"_atom ? list : nullptr;
 }
 
-CAS::Text writeNumber(const CAS::Text& value)
+CAS::Text writeNumber(const CAS::Text& value, const NumberColumn& column)
 {
     std::string number = value.utf8();
     const std::size_t point = number.find('.');
     if (point == number.npos || number.rfind('.') != point
         || number.find_first_not_of("0123456789.-") != number.npos)
         return value;
-    number = withoutNoise(std::move(number));
+    number = withoutNoise(std::move(number), column);
     // XFA forms keep "5." for "5.00", ".5" for "0.5" and ".0" for "0.00".
-    if (point == 0 || number[point - 1] == '-')
-        number.insert(point, 1, '0');
+    if (number.starts_with('.') || number.starts_with("-."))
+        number.insert(number.find('.'), 1, '0');
     if (number.ends_with('.') || number == "0.0")
         number.erase(number.find('.'));
     std::ranges::replace(number, '.', HasDecimalComma() ? ',' : '.');
@@ -266,7 +282,9 @@ NumberColumn GetNumberColumn(CPDField& field)
 {
     if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
         return GetNumberColumn(*own);
-    return {ShowsDecimalComma(field), HasCalculation(field.getDict())};
+    return {.hasDecimalComma = ShowsDecimalComma(field),
+        .isCalculated = HasCalculation(field.getDict()),
+        .isRounded = GetTypedFormat(field) == TypedFormat::number};
 }
 
 // What an XFA form has calculated, others have as its pages show it.
@@ -550,7 +568,7 @@ void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers)
                 else if (ofRow->second.isUndecided)
                     continue;
             }
-            cell.setFromUnicode(QuoteCell(writeNumber(value).units()));
+            cell.setFromUnicode(QuoteCell(writeNumber(value, number->second).units()));
         }
     }
 }

@@ -23,6 +23,7 @@ struct NumberColumn {
     bool hasDecimalComma = false; // where people write them
     bool isCalculated = false;
     bool isUndecided = false; // the cell stays as it was written
+    bool isRounded = false; // as people see it
     auto operator<=>(const NumberColumn&) const = default;
 };
 NumberColumn GetNumberColumn(CPDField& field);
@@ -83,5 +84,5 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row);
 void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberColumns& numbers);
 
 // With the person's decimal mark, and without what binary arithmetic adds: 30.3 for
-// 30.299999999999997.
+// 30.299999999999997, and -0.2 for 12.3 - 12.5.
 void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers);

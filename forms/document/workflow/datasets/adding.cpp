@@ -328,9 +328,7 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
             if (isAdded)
                 added.push_back(form);
             const CAS::Text name = form.getNameAsText(CAS::PathName::text);
-            if (!damage.message.isEmpty())
-                compiler.reports.add(CAS::Text::fromUTF8(NameInMessage(GetFileName(form)).utf8()
-                    + ": " + std::string{damage.message.view()}));
+            compiler.reports.addDamage(GetFileName(form), damage);
             if (error && form.isFile() && GetInputKind(form) != InputKind::pdf)
                 compiler.reports.add(messageAboutData(name));
             else if (error)

@@ -18,6 +18,7 @@
 #include "forms/util/files/host_process.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/held_alerts.h"
 #include "forms/util/screen/progress.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
@@ -139,6 +140,7 @@ private:
     {
         for (std::size_t i = 0; i < responses_.size(); ++i) {
             std::optional<FormFile> response;
+            const EngineAlertsHeld damage;
             if (const std::int32_t error = tryHost([&] { response.emplace(responses_[i]); })) {
                 const PDFileSpec row = FindResponse(dataSet_, ResponseNameOfPath(responses_[i]));
                 // Several may be of people whom nobody knows.
@@ -157,6 +159,7 @@ private:
                     HasOtherFields(FindResponse(dataSet_, ResponseNameOfPath(responses_[i]))));
                 const TextsForCodes texts{response->get(), mixed_};
                 work(i, response->get());
+                reports.addDamage(GetFileName(GetPathOfDocument(response->get())), damage);
             }
             progress_.report(static_cast<std::int32_t>(
                 (i + 1) * static_cast<std::size_t>(share) / responses_.size()));
@@ -238,6 +241,11 @@ private:
         }
         for (auto& [order, column] : shown) {
             const bool isOwn = column.name.utf8().starts_with("@@");
+            if (isOwn && columns.contains(column.label)) { // a field is called so, too
+                CAS::Text label = MakeUIStringTextByKey("$$$/Dialogs/ExportData/OwnColumn");
+                label.replaceCString("%1", column.label);
+                column.label = std::move(label);
+            }
             if (!column.label.isEmpty() && (isOwn || labels[column.label.utf8()] == 1)) {
                 column.name.append(CAS::Text::fromBytes("_%%_"));
                 column.name.append(column.label);

@@ -42,6 +42,58 @@ xqString collapseEnds(const xqNodeImpl& xml)
         .append(spaceAfter ? " " : "");
 }
 
+bool isInSpaceRun(const xqNodeImpl& text)
+{
+    const xqNodeImpl* const parent = text.getParentNode();
+    return parent && std::ranges::any_of(attributesNamed(*parent, "style"_xa), [](auto* style) {
+        return style->getValueAtom().view().find("xfa-spacerun:yes") != std::string_view::npos;
+    });
+}
+
+// Takes running text as XHTML shows it: its white space is one blank, and none at the ends of
+// lines.
+class TypedText {
+public:
+    explicit TypedText(xqString& text)
+        : text_{text}
+    {
+    }
+
+    void add(const xqNodeImpl& xml)
+    {
+        const xqString value = xml.getNodeValue();
+        if (isInSpaceRun(xml))
+            return addCounted(xqString(value)
+                                  .replaceAll("\n", "")
+                                  .replaceAll("\r", "")
+                                  .replaceAll("\u00A0", " ")
+                                  .view());
+        for (std::string_view rest = value.view(); !rest.empty();) {
+            constexpr std::string_view blanks = " \t\r\n";
+            const std::size_t word = std::min(rest.find_first_of(blanks), rest.size());
+            addCounted(rest.substr(0, word));
+            rest.remove_prefix(word);
+            if (rest.empty())
+                return;
+            awaitsBlank_ = !text_.isEmpty() && !text_.view().ends_with('\n');
+            rest.remove_prefix(std::min(rest.find_first_not_of(blanks), rest.size()));
+        }
+    }
+
+    void addCounted(std::string_view text)
+    {
+        if (!text.empty() && std::exchange(awaitsBlank_, false))
+            text_.appendChar(' ');
+        text_.append(text);
+    }
+
+    void endLine() { awaitsBlank_ = false; }
+
+private:
+    xqString& text_;
+    bool awaitsBlank_ = false; // unless the line ends here
+};
+
 bool isList(const xqNodeImpl& xml)
 {
     return xml.getLocalName() == "ul"_xa || xml.getLocalName() == "ol"_xa;
@@ -119,14 +171,18 @@ void XFARichTextNodeImpl::setXMLNode(xqNodeImpl* xml)
     XFAOpaqueNodeImpl::setXMLNode(xml);
 }
 
-xqString GetXHTMLPlainText(const xqNodeImpl* root, bool isRaw)
+xqString GetXHTMLPlainText(const xqNodeImpl* root, XHTMLSpaces spaces)
 {
+    const bool isRaw = spaces == XHTMLSpaces::raw, isTyped = spaces == XHTMLSpaces::typed;
     xqString text = xqString::getEmpty();
+    TypedText typed{text};
     std::unordered_set<const xqNodeImpl*> haveParagraph;
     bool descends = true;
     for (const xqNodeImpl* xml = root; xml;
          xml = xml->getNextInTree(root, std::exchange(descends, true))) {
-        if (xml->isText() && (isRaw || xml == root || !isList(*xml->getParentNode())))
+        if (xml->isText() && isTyped)
+            typed.add(*xml);
+        else if (xml->isText() && (isRaw || xml == root || !isList(*xml->getParentNode())))
             text.append(isRaw ? xml->getNodeValue() : collapseEnds(*xml));
         if (xml == root || !xml->isElement())
             continue;
@@ -134,10 +190,12 @@ xqString GetXHTMLPlainText(const xqNodeImpl* root, bool isRaw)
         const bool isParagraph = name == "p"_xa || name == "li"_xa || isList(*xml);
         const bool isInItem = isList(*xml) && xml->getParentNode()->getLocalName() == "li"_xa;
         if (name == "br"_xa || (isParagraph && !haveParagraph.insert(xml->getParentNode()).second)
-            || (isInItem && xml->getPreviousSibling()))
+            || (isInItem && xml->getPreviousSibling())) {
+            typed.endLine();
             text.appendChar('\n');
-        else if (const auto spacing = name == "span"_xa ? spacingOf(*xml, isRaw) : std::nullopt) {
-            text.append(*spacing);
+        } else if (const auto spacing
+            = name == "span"_xa ? spacingOf(*xml, isRaw || isTyped) : std::nullopt) {
+            typed.addCounted(spacing->view());
             descends = false;
         }
     }
@@ -146,7 +204,8 @@ xqString GetXHTMLPlainText(const xqNodeImpl* root, bool isRaw)
 
 xqString XFARichTextNodeImpl::getPlainText(Spaces spaces) const
 {
-    return GetXHTMLPlainText(getXMLNode(), spaces == Spaces::raw);
+    return GetXHTMLPlainText(
+        getXMLNode(), spaces == Spaces::raw ? XHTMLSpaces::raw : XHTMLSpaces::collapsed);
 }
 
 xqString XFARichTextNodeImpl::getXMLText(bool omitsDeclaration) const
