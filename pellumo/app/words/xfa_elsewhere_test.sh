@@ -301,6 +301,14 @@ for kind in '' --needs-rendering; do
     [ "$words" = "$([ -n "$kind" ] && seq -s ' ' 101 199 || echo 199)" ] || fail "$kind: drawn anew, it shows $words"
 done
 
+# They write a choice as a list of one.
+form pick "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
+    <items save='1' presence='hidden'><text>20</text><text>30</text></items></field>" ''
+expect 0 '' "$work/pick.pdf" choose 'f[0].to[0]' Graz save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V <feff00320030>,/V [(30)],'
+"$program" "$work/edited.pdf" fields >"$work/out" 2>"$work/err"
+grep -q 'changed fields.*to.0. (Oslo)' "$work/err" || fail "nobody hears of another choice: $(cat "$work/err")"
+
 # They leave out the namespace of rich texts.
 form rich "<field name='t'><ui><textEdit allowRichText='1'/></ui><value><exData contentType='text/html'/></value></field>" \
     '<t><body><p>Be<b>cause</b></p></body></t>' --dynamic

@@ -32,6 +32,10 @@ std::int32_t digestOf(std::string_view text, std::int32_t digest = 0)
 
 std::int32_t digestOf(CosObj value, std::int32_t digest = 0)
 {
+    // Other programs write a single choice as an array, too. The next number alone would make "30"
+    // there the same as "20".
+    if (IsArray(value) && Cos.getArrayLength(value) == 1)
+        return digestOf(Cos.getArrayItem(value, 0), digest);
     if (IsArray(value)) {
         for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
             digest = digestOf(Cos.getArrayItem(value, i), digest + 1);
