@@ -369,16 +369,17 @@ CompletedTotals DataForm::calculate(const DataRow& row, std::vector<XFAOwnValue>
     return CompleteReturnedData(form, given, GetRowName(row.key));
 }
 
-bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const
+bool DataForm::mayBeOtherVersion(
+    const DataRow& row, const CompletedTotals& totals, bool isZeroCalculated) const
 {
     const ExportRow sent = emptyTotals.without(row.asWritten);
-    // Where it is nothing or 0, no script has calculated it.
+    // Where it is nothing, no script has calculated it, nor perhaps where it is 0.
     const auto wasCalculated = [&](const std::u16string& total) {
         CAS::Text column;
         column.setFromUnicode(total);
         const auto cell = sent.find(column);
         return cell != sent.end() && !textOf(cell->second).isEmpty()
-            && !MaySayTheSame(cell->second, CAS::Text::fromBytes("\"0\""));
+            && (isZeroCalculated || !MaySayTheSame(cell->second, CAS::Text::fromBytes("\"0\"")));
     };
     if (std::ranges::none_of(totals.old, wasCalculated)
         || Likeness{row.form, files, true}.isSameCopy)
@@ -388,6 +389,17 @@ bool DataForm::mayBeOtherVersion(const DataRow& row, const CompletedTotals& tota
         const auto cell = row.asWritten.find(total.first);
         return cell != row.asWritten.end() && textOf(cell->second).isEmpty()
             && IsAmount(total.second);
+    });
+}
+
+bool DataForm::hasAmountsOf(const DataRow& row) const
+{
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    return std::ranges::any_of(row.asWritten, [&](const auto& cell) {
+        CPDField* const field = IsAmount(cell.second)
+            ? FindFieldByName(fields, FormString::fromText(cell.first.handle()))
+            : nullptr;
+        return field && FieldAdaptor{*field}.isCalculated();
     });
 }
 

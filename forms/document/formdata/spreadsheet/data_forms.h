@@ -141,7 +141,10 @@ struct DataForm {
         const DataRow& row, std::vector<XFAOwnValue>* refused = nullptr) const;
     // Who fills in the form with scripts has all of its totals. What he has otherwise may come from
     // another version of the form, unless the data name this very file.
-    bool mayBeOtherVersion(const DataRow& row, const CompletedTotals& totals) const;
+    // A total of 0 may be one that no script has calculated.
+    bool mayBeOtherVersion(
+        const DataRow& row, const CompletedTotals& totals, bool isZeroCalculated = false) const;
+    bool hasAmountsOf(const DataRow& row) const; // that it calculates
     Misfits findMisfits(const DataRow& row) const;
 
     WholeForm& whole;

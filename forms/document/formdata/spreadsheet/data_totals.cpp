@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -83,38 +84,105 @@ bool isWithoutTotals(const DataForm& reader, const std::vector<const DataForm*>&
     });
 }
 
-void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
-    const std::vector<const DataForm*>& own, const DataForms& forms, CollectedFiles& collected)
+// What a form calculates of a row.
+struct FormTotals {
+    const DataForm* form;
+    CompletedTotals totals;
+    std::vector<XFAOwnValue> refused; // which the totals lack
+    bool areOfOtherVersion, mayBeOfOtherVersion; // the latter if others that name their form are
+    bool areOfLists; // calculated from what was chosen
+};
+
+struct RowTotals {
+    DataRow& row;
+    bool mayHaveNone;
+    std::vector<FormTotals> ofForms;
+
+    bool areOpen() const // until all data are known
+    {
+        return std::ranges::any_of(ofForms, [](const FormTotals& own) {
+            return own.mayBeOfOtherVersion && !own.areOfOtherVersion;
+        });
+    }
+};
+
+// A total of 0 says nothing of the form that has calculated it, or not. Others that name the same
+// form do, where more of them contradict the form that is here than fit it.
+class VersionsOfData {
+public:
+    void learn(const RowTotals& known)
+    {
+        int& contradicting = contradicting_[keyOf(known)];
+        if (std::ranges::all_of(known.ofForms, &FormTotals::areOfOtherVersion))
+            ++contradicting;
+        else if (std::ranges::any_of(known.ofForms, [&](const FormTotals& own) {
+                     return own.totals.values.empty() && own.form->hasAmountsOf(known.row);
+                 }))
+            --contradicting;
+    }
+    bool isOther(const RowTotals& known) const
+    {
+        const auto found = contradicting_.find(keyOf(known));
+        return found != contradicting_.end() && found->second > 0;
+    }
+
+private:
+    using Key = std::pair<std::string, std::vector<const DataForm*>>;
+    static Key keyOf(const RowTotals& known)
+    {
+        const FormIdentity& named = known.row.form;
+        Key key{named.id.empty() ? named.file : named.id, {}};
+        for (const FormTotals& own : known.ofForms)
+            key.second.push_back(own.form);
+        return key;
+    }
+
+    std::map<Key, int> contradicting_;
+};
+
+RowTotals calculateRow(DataRow& row, const std::vector<const DataForm*>& own, bool mayHaveNone)
 {
-    if (own.empty())
-        return tellMissingTotals(row, forms, collected);
-    const auto hasNoTotals = [&](const DataForm* reader) { return isWithoutTotals(*reader, own); };
-    if (!readers.empty() && std::ranges::all_of(readers, hasNoTotals))
-        return;
-    std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
-    std::set<std::u16string> ofOtherVersion;
-    FormLists uncertain; // of forms that calculate other prices from what was chosen
-    std::map<const DataForm*, std::vector<XFAOwnValue>> refused; // which the totals lack
+    RowTotals known{row, mayHaveNone, {}};
     for (const DataForm* const form : own) {
         const AskedLists asked;
-        CompletedTotals totals = form->calculate(row, &refused[form]);
+        std::vector<XFAOwnValue> refused;
+        CompletedTotals totals = form->calculate(row, &refused);
+        const bool isOther = form->mayBeOtherVersion(row, totals);
+        const bool mayBeOther = isOther || form->mayBeOtherVersion(row, totals, true);
+        const bool areOfLists = mayBeOther
+            && std::ranges::any_of(
+                totals.old, [&](const std::u16string& total) { return asked.haveAnyFor(total); });
+        known.ofForms.push_back(
+            {form, std::move(totals), std::move(refused), isOther, mayBeOther, areOfLists});
+    }
+    return known;
+}
+
+void completeRow(
+    RowTotals known, bool isOtherVersion, const DataForms& forms, CollectedFiles& collected)
+{
+    DataRow& row = known.row;
+    std::map<CopyTotals, FormTotals*> results;
+    std::set<std::u16string> ofOtherVersion;
+    FormLists uncertain; // of forms that calculate other prices from what was chosen
+    for (FormTotals& own : known.ofForms) {
+        CompletedTotals& totals = own.totals;
         CopyTotals values;
         for (const auto& [column, value] : totals.values)
             values.emplace(column.units(), value.units());
-        if (form->mayBeOtherVersion(row, totals)) {
-            if (std::ranges::any_of(totals.old,
-                    [&](const std::u16string& total) { return asked.haveAnyFor(total); }))
-                uncertain.addListsOf(form->lists);
+        if (own.areOfOtherVersion || (isOtherVersion && own.mayBeOfOtherVersion)) {
+            if (own.areOfLists)
+                uncertain.addListsOf(own.form->lists);
             for (const auto& [column, value] : totals.values)
                 if (IsAmount(value))
                     totals.old.emplace(column.units());
             ofOtherVersion.merge(totals.old);
         } else {
-            results.try_emplace(std::move(values), form, std::move(totals));
+            results.try_emplace(std::move(values), &own);
         }
     }
-    if (!results.empty() && std::ranges::any_of(readers, hasNoTotals))
-        results.try_emplace({}); // these data may have none
+    if (!results.empty() && known.mayHaveNone)
+        results.try_emplace({}, nullptr);
     if (results.empty()) {
         for (const auto& form : forms) // nobody knows which of them would have the same items
             collected.items.add(row.key, form->lists);
@@ -122,10 +190,10 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
         return tellTotals("OtherTotals", row, ofOtherVersion, collected);
     }
     if (results.size() == 1) {
-        auto& [form, totals] = results.begin()->second;
+        auto& [form, totals, refused, isOther, mayBeOther, areOfLists] = *results.begin()->second;
         if (!totals.values.empty())
             putTotals(*form, row, totals, collected);
-        collected.reports.addValues("ImportData/Refused", GetRowName(row.key), refused[form]);
+        collected.reports.addValues("ImportData/Refused", GetRowName(row.key), refused);
         std::vector<XFAOwnValue> missing;
         for (const auto& [column, total] : totals.values)
             if (IsAmount(total) && sentValue(row, column).isEmpty())
@@ -142,6 +210,26 @@ void completeRow(DataRow& row, const std::vector<const DataForm*>& readers,
     tellTotals("OtherForm", row, undecided, collected);
 }
 
+// Answers with what only the other data can decide.
+std::optional<RowTotals> completeUnlessOpen(DataRow& row,
+    const std::vector<const DataForm*>& readers, const std::vector<const DataForm*>& own,
+    const DataForms& forms, VersionsOfData& versions, CollectedFiles& collected)
+{
+    if (own.empty()) {
+        tellMissingTotals(row, forms, collected);
+        return std::nullopt;
+    }
+    const auto hasNoTotals = [&](const DataForm* reader) { return isWithoutTotals(*reader, own); };
+    if (!readers.empty() && std::ranges::all_of(readers, hasNoTotals))
+        return std::nullopt;
+    RowTotals known = calculateRow(row, own, std::ranges::any_of(readers, hasNoTotals));
+    versions.learn(known);
+    if (known.areOpen())
+        return known;
+    completeRow(std::move(known), false, forms, collected);
+    return std::nullopt;
+}
+
 }
 
 void CompleteDataRows(CollectedFiles& collected)
@@ -151,6 +239,8 @@ void CompleteDataRows(CollectedFiles& collected)
     std::vector<FormIdentity> ofXFAForms;
     const DataForms forms = MakeDataForms(collected.totals, &ofXFAForms);
     std::vector<DataRow>& rows = collected.dataRows;
+    VersionsOfData versions;
+    std::vector<RowTotals> open;
     for (auto start = rows.begin(), end = start; start != rows.end(); start = end) {
         const std::string_view file = GetRowPlace(start->key).file;
         end = std::find_if(start, rows.end(),
@@ -181,7 +271,15 @@ void CompleteDataRows(CollectedFiles& collected)
                     [&](const DataForm* form) { return form->columns.haveAllOf(row.asWritten); }))
                 collected.rowsWithForm.insert(row.key);
             tryHost([&] { ReadDataRow(row, readers, collected); });
-            tryHost([&] { completeRow(row, readers, own, forms, collected); });
+            tryHost([&] {
+                if (auto known = completeUnlessOpen(row, readers, own, forms, versions, collected))
+                    open.push_back(std::move(*known));
+            });
         }
     }
+    for (RowTotals& known : open)
+        tryHost([&] {
+            const bool isOther = versions.isOther(known);
+            completeRow(std::move(known), isOther, forms, collected);
+        });
 }
