@@ -129,9 +129,9 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Tenant Landlord Name [1      ] [2      ] Address Tenant [3      ] [5      ] "
                 "Landlord [4      ] [6      ] Phone [7      ] [8      ] "},
             // The last article has two lines as well.
-            {{"Article  Pieces  Place", "Chair    [1   ]  [2  ]", "(wood)", "",
-                 "Table    [3   ]  [4  ]", "(glass)", "", "", "Name [5   ]"},
-                "Article Pieces Place Chair (wood) [1   ] [2  ] Table (glass) [3   ] [4  ] Name "
+            {{"Article  Pieces  Place", "Chair    [1   ]  [2  ]", "Oak", "",
+                 "Table    [3   ]  [4  ]", "Glass", "", "", "Name [5   ]"},
+                "Article Pieces Place Chair Oak [1   ] [2  ] Table Glass [3   ] [4  ] Name "
                 "[5   ] "},
             // The author has ended the first line of a caption in a cell.
             {{"Surname        |Date and", "[1        ]    |Place of birth",
