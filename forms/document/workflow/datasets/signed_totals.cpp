@@ -322,9 +322,10 @@ bool wereTotalsAskedAbout(PDDoc document)
         const CosObj signature = GetInheritedEntry(field, "V"_atom);
         const CosObj maker = Cos.getDictEntry(signature, "Filter"_atom);
         const SignedRevision revision{document, field};
+        if (!revision.get()) // others have written the file anew since, and may have changed it
+            return false;
         return (Cos.getObjectType(maker) == CosKind::name
                    && Cos.getNameAtom(maker) == "Zorvik.Vantrel"_atom)
-            || !revision.get()
             || (revision.get() != document && !DigSigPrivHFT.hasSignedAgain(document, field)
                 && !hasSameValues(document, revision.get()));
     });
