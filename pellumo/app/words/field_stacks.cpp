@@ -48,6 +48,15 @@ public:
                 isTaken[field] = true;
             stacks.push_back({line, i});
         }
+        for (std::size_t i = 0; i < stops_.size(); ++i) {
+            const StopRow stack = findStackOverCaption(i);
+            if (stack.size() < 2
+                || std::ranges::any_of(stack, [&](std::size_t field) { return isTaken[field]; }))
+                continue;
+            for (const std::size_t field : stack)
+                isTaken[field] = true;
+            stacks.push_back({stack, i});
+        }
         return stacks;
     }
 
@@ -183,6 +192,53 @@ private:
                                         : findLine(static_cast<std::size_t>(next - stops_.begin()));
         }
         return lines;
+    }
+
+    // Where captions stand at the bottom of their cells, the last field has the one of all. What is
+    // above them is further away than they are from each other.
+    StopRow findStackOverCaption(std::size_t last) const
+    {
+        if (stops_[last].kind != TabStop::Kind::field || findQuestion(stops_[last].place).empty())
+            return {};
+        StopRow stack{last};
+        const double height = heightOf(stops_[last].place);
+        double widest = 0;
+        while (true) {
+            const FixedRect& lower = stops_[stack.front()].place;
+            const auto upper = std::ranges::find_if(stops_, [&](const TabStop& other) {
+                return isRightBelow(lower, other.place)
+                    && isNear(lower.right, other.place.right, height / 4) && isAlone(other);
+            });
+            if (upper == stops_.end())
+                break;
+            widest = std::max(widest, double(upper->place.bottom) - lower.top);
+            stack.insert(stack.begin(), static_cast<std::size_t>(upper - stops_.begin()));
+        }
+        const FixedRect& first = stops_[stack.front()].place;
+        const auto isFieldAbove = [&](const TabStop& other) {
+            return middleOf(other.place) > first.top && isAboveOrBelow(other.place, first)
+                && double(other.place.bottom) - first.top < widest + height / 4;
+        };
+        const auto isCaptionAbove = [&](const FixedRect& text) {
+            return middleOf(text) > first.top
+                && double(text.bottom) - first.top < 0.6 * heightOf(text)
+                && std::ranges::none_of(
+                    stops_, [&](const TabStop& other) { return isBeside(text, other.place); });
+        };
+        return std::ranges::any_of(stops_, isFieldAbove)
+                || std::ranges::any_of(texts_.places, isCaptionAbove)
+            ? StopRow{}
+            : stack;
+    }
+
+    // Whether nothing is beside a field.
+    bool isAlone(const TabStop& field) const
+    {
+        constexpr double end = std::numeric_limits<double>::max();
+        return field.kind == TabStop::Kind::field && !isAnyTextBeside(field.place, -end, end)
+            && std::ranges::none_of(stops_, [&](const TabStop& other) {
+                   return &other != &field && isBeside(other.place, field.place);
+               });
     }
 
     // Each of these has a caption of its own, or none is beside the other lines. Others are rows of

@@ -133,6 +133,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Table    [3   ]  [4  ]", "Glass", "", "", "Name [5   ]"},
                 "Article Pieces Place Chair Oak [1   ] [2  ] Table Glass [3   ] [4  ] Name "
                 "[5   ] "},
+            // Captions stand at the bottom of their cells.
+            {{"Surname  [1      ]", "", "         [2      ]", "Address  [3      ]", "",
+                 "E-mail   [4      ]"},
+                "Surname [1      ] Address [2      ] [3      ] E-mail [4      ] "},
             // The author has ended the first line of a caption in a cell.
             {{"Surname        |Date and", "[1        ]    |Place of birth",
                  "               |[2               ]"},
