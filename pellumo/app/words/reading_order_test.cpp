@@ -147,6 +147,13 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Phone       Phone", "[7     ]    [8     ]", "", "Rent    [9     ]"},
                 "Tenant Name [1     ] Address [3     ] [5     ] Phone [7     ] Landlord Name "
                 "[2     ] Address [4     ] [6     ] Phone [8     ] Rent [9     ] "},
+            {{"Tenant         Landlord", "Name           Name", "[1       ]     [2       ]", "",
+                 "Code  Town     Code  Town", "[3 ]  [4 ]     [5 ]  [6 ]", "",
+                 "Phone          Phone", "[7       ]     [8       ]", "", "IBAN", "[9       ]", "",
+                 "", "Rent  [0              ]"},
+                "Tenant Name [1       ] Code [3 ] Town [4 ] Phone [7       ] IBAN [9       ] "
+                "Landlord Name [2       ] Code [5 ] Town [6 ] Phone [8       ] "
+                "Rent [0              ] "},
             // Answers below a field are no column that it begins, for a caption further down.
             {{"Town:           [1      ]", "Paid: (2) a (3) card", "A car?          (4) yes (5) no",
                  "[6    ]   [7      ]", "Date      Member"},

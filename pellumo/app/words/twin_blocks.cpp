@@ -18,8 +18,9 @@ public:
         : stops_{stops}
         , lines_{joinTexts(texts.places, stops)}
     {
-        std::ranges::stable_sort(
-            lines_, std::greater{}, [](const PageLine& line) { return middleOf(line.place); });
+        std::ranges::stable_sort(lines_, {}, [](const PageLine& line) {
+            return std::pair{-middleOf(line.place), line.place.left};
+        });
         for (const PageLine& line : lines_) {
             std::string& words = words_.emplace_back();
             for (const std::size_t text : line.texts)
@@ -72,10 +73,12 @@ private:
     bool isNext(const Row& first, const Row& row) const
     {
         const double height = heightOf(first.captions[0]);
+        // "Town" may stand behind "Postcode", as far to the right for each.
+        const double indent = double(row.captions[0].left) - first.captions[0].left;
         const auto isInLine = [&](const FixedRect& one, const FixedRect& other) {
-            return isNear(one.left, other.left, height / 2);
+            return std::abs(other.left - indent - one.left) < height / 2;
         };
-        return std::ranges::equal(first.captions, row.captions, isInLine)
+        return indent > -height / 2 && std::ranges::equal(first.captions, row.captions, isInLine)
             && !isCrossed(first, first.captions[0].top, row.captions[0].bottom);
     }
 
@@ -103,7 +106,8 @@ private:
     void addBlocks(std::vector<FixedRect>& blocks, const Row& first, const Row& last) const
     {
         const std::optional<Fixed> end = findBottom(last);
-        const Fixed bottom = end.value_or(0), top = findTop(first);
+        const Fixed top = findTop(first);
+        const Fixed bottom = end ? addOwnFields(first, last, top, *end) : 0;
         if (!end || isCrossed(first, top, bottom) || goesOn(first, top, bottom))
             return;
         std::vector<std::size_t> counts(first.captions.size()); // of fields
@@ -182,6 +186,50 @@ private:
             hasField = true;
         }
         return hasField ? std::optional{bottom} : std::nullopt;
+    }
+
+    // One of them may be asked more than the others, as for an account, with the caption above its
+    // field. That is no further below than the last captions are.
+    Fixed addOwnFields(const Row& first, const Row& last, Fixed top, Fixed bottom) const
+    {
+        const double height = heightOf(last.captions[0]);
+        double gap = std::numeric_limits<double>::max();
+        for (const TabStop& stop : stops_)
+            if (middleOf(stop.place) < top && stop.place.bottom > middleOf(last.captions[0]))
+                gap = std::min(gap, double(stop.place.bottom) - last.captions[0].top);
+        const bool hasHeads = top > first.captions[0].top + height / 2;
+        if (!hasHeads || gap > 2 * height)
+            return bottom;
+        while (true) {
+            const auto caption = std::ranges::find_if(
+                lines_, [&](const PageLine& line) { return middleOf(line.place) < bottom; });
+            if (caption == lines_.end() || double(bottom) - caption->place.top > gap + height / 4)
+                return bottom;
+            const FixedRect& text = caption->place;
+            const auto isAlike = [&](const FixedRect& field) {
+                return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                    return middleOf(stop.place) < top && middleOf(stop.place) > bottom
+                        && isNear(stop.place.left, field.left, height / 4)
+                        && isNear(stop.place.right, field.right, height / 4);
+                });
+            };
+            const auto field = std::ranges::find_if(stops_, [&](const TabStop& stop) {
+                return stop.kind == TabStop::Kind::field && middleOf(stop.place) < text.bottom
+                    && isNear(stop.place.top, text.bottom, height)
+                    && isNear(stop.place.left, text.left, height / 2) && isAlike(stop.place);
+            });
+            if (field == stops_.end())
+                return bottom;
+            const Fixed end = field->place.bottom;
+            const auto isOther = [&](const FixedRect& place) {
+                return &place != &text && &place != &field->place && middleOf(place) < bottom
+                    && middleOf(place) > end;
+            };
+            if (std::ranges::any_of(lines_, isOther, &PageLine::place)
+                || std::ranges::any_of(stops_, isOther, &TabStop::place))
+                return bottom;
+            bottom = end;
+        }
     }
 
     // With a heading for each.
