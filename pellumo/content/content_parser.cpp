@@ -264,7 +264,7 @@ private:
         else if (name == "Ts")
             state_.rise = last(1);
         else if (name == "Tr")
-            state_.textMode = static_cast<std::int32_t>(last(1));
+            state_.textMode = last(1) >= 0 && last(1) <= 7 ? static_cast<std::int32_t>(last(1)) : 0;
         else
             return std::ranges::find(others, name) != std::end(others);
         return true;

@@ -116,7 +116,9 @@ FieldValues::Fields FieldValues::read(PDDoc document)
     }
     view::callOut([&] {
         for (FormText& text : readFormTexts(document)) {
-            if (text.isFixed && text.text.empty() && text.name.ends_with(".caption"))
+            text.look = text.look * 31 + text.choices;
+            if (text.isBorder
+                || (text.isFixed && text.text.empty() && text.name.ends_with(".caption")))
                 continue; // a form writes it down once somebody has asked for it
             const bool isShown = text.isShown || text.isQuoted;
             if (text.isFixed || isLive || text.isQuoted)

@@ -68,10 +68,12 @@ private:
         bool isShown = true;
         std::shared_ptr<Counts> counts; // of what stands in it; null where no objects stand
         std::size_t text = none; // that it belongs to
+        std::size_t border = none;
         bool isInValue = false;
         bool isOfData = false;
         bool isAside = false;
         bool isOfText = false;
+        bool isOfChoices = false;
         bool hasNoData = false;
         std::size_t place = 0; // by its attributes, and those of what it stands in
     };
@@ -83,7 +85,13 @@ private:
             texts_[element.text].text += text;
         else if (element.text != none && !element.isAside)
             for (const char character : text) // which comes in pieces of any size
-                mix(texts_[element.text].look, {&character, 1});
+                mix(lookOf(element), {&character, 1});
+    }
+
+    std::size_t& lookOf(const Element& element)
+    {
+        FormText& text = texts_[element.text];
+        return element.isOfChoices ? text.choices : text.look;
     }
 
     void start(const std::string& tag, const char** attributes)
@@ -118,6 +126,7 @@ private:
             .text = parent.text,
             .isAside = parent.isAside || isAsideFromLook(tag),
             .isOfText = isOfText,
+            .isOfChoices = parent.isOfChoices || tag == "items",
             .hasNoData = hasNoData,
             .place = place};
         if (hasQuotes_ && !id.empty() && !name.empty())
@@ -133,6 +142,8 @@ private:
         } else if (parent.counts && tag == "caption") {
             element.path = parent.path + ".caption";
             add(element, true);
+        } else if (parent.border != none && tag == "border") {
+            element.text = parent.border;
         } else if (parent.counts && isObject(tag)) {
             const int ofTag = (*parent.counts)['#' + tag]++;
             const int ofName = name.empty() ? ofTag : (*parent.counts)[name]++;
@@ -143,6 +154,14 @@ private:
             element.counts = isTransparent ? parent.counts : std::make_shared<Counts>();
             if (tag == "field" || tag == "draw")
                 add(element, tag == "draw");
+            if (tag == "subform" || tag == "exclGroup") { // which may have none yet
+                element.border = texts_.size();
+                texts_.push_back({.name = element.path + ".border",
+                    .isShown = element.isShown,
+                    .isFixed = true,
+                    .look = place,
+                    .isBorder = true});
+            }
         } else if (parent.text != none) {
             texts_[parent.text].isResult |= tag == "calculate";
             if (tag == "bind")
@@ -152,7 +171,7 @@ private:
             if (tag == "passwordEdit" || (tag == "image" && element.isInValue))
                 texts_[parent.text].secret = tag == "image" ? "picture" : "password";
             if (!element.isAside && tag != "value" && place != parent.place)
-                mix(texts_[parent.text].look, tag + std::to_string(place));
+                mix(lookOf(element), tag + std::to_string(place));
         }
         open_.push_back(std::move(element));
     }

@@ -19,6 +19,8 @@ struct FormText {
     bool hasNoData = false; // it begins anew with each opening
     const char* secret = nullptr; // what stands there in place of a text that can be told
     std::size_t look = 0; // of all that the form says of how and where it is drawn
+    std::size_t choices = 0; // of all that a list offers
+    bool isBorder = false; // of several texts
 };
 
 // The fields of a live form stand in no document, and the texts of no form do. Its own scripts

@@ -138,6 +138,14 @@ bool colours(const std::string& part)
     return hasWord(part, "textColor");
 }
 
+bool restyles(const std::string& part)
+{
+    constexpr const char* words[] = {"border", "borderColor", "borderWidth", "color", "edge",
+        "fill", "fillColor", "font", "fontColor", "h", "loadXML", "margin", "maxH", "maxW", "minH",
+        "minW", "para", "setAttribute", "setElement", "ui", "w", "x", "y"};
+    return std::ranges::any_of(words, [&](const char* word) { return hasWord(part, word); });
+}
+
 // Lets people fill in what they could not.
 bool unlocks(std::string_view part)
 {
@@ -242,6 +250,7 @@ ScriptEffects::ScriptEffects(CosObj catalog)
             {Effect::moves, moves},
             {Effect::describes, describes},
             {Effect::colours, colours},
+            {Effect::restyles, restyles},
             {Effect::givesChoices, setsChoices},
             {Effect::formats, formats},
         })

@@ -25,6 +25,7 @@ enum class Effect : std::uint8_t {
     givesChoices,
     formats, // values of an XFA form
     colours,
+    restyles, // parts of an XFA form
 };
 
 // Which of these a form's own scripts and actions may do to which fields, by what they say. A

@@ -15,6 +15,7 @@
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"
+#include "pellumo/security/script_effects.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signed_file.h"
 #include "pellumo/security/todays_date.h"
@@ -68,10 +69,16 @@ std::string describeEntry(const FormText& entry)
 
 constexpr std::string_view captionEnd = ".caption";
 
+std::string objectOf(const std::string& path) // whose caption or border it is
+{
+    return path.substr(0, path.rfind(']') + 1);
+}
+
 struct FormWords {
     std::map<std::string, Text> texts;
     std::map<std::string, std::string> entries; // those that are filled in
     std::set<std::string> rowsToFillIn; // what stands around fields
+    std::map<std::string, std::size_t> looks; // of texts, entries and borders that are shown
     bool areAll = false; // and not only texts that were kept
 
     // Whether the text comes and goes with what people enter there.
@@ -86,6 +93,10 @@ FormWords readWords(PDDoc document)
     FormWords words;
     view::callOut([&] {
         for (FormText& each : readFormTexts(document)) {
+            if (each.isShown && (each.isBorder || !each.text.empty()))
+                words.looks.insert({each.name, each.look});
+            if (each.isBorder)
+                continue;
             // Only data that no field holds have such a name, and they stand in a text.
             const bool isInText = !each.isFixed && !each.name.ends_with(']');
             if (each.isFixed || isInText) {
@@ -173,6 +184,9 @@ FormWords readWordsOfRevision(std::string_view file)
         view::callOut([&] { XFA.convertDocumentForm(signedForm, asForAWindow); });
         words = readWords(signedForm);
         words.areAll = true;
+        const ScriptEffects scripts{cos::getDocRoot(model::getCosDoc(signedForm))};
+        std::erase_if(words.looks,
+            [&](const auto& each) { return scripts.may(Effect::restyles, objectOf(each.first)); });
         model::closeDoc(signedForm);
     });
     script::consoleOutput() = output;
@@ -190,6 +204,7 @@ FormWords readSignedWords(PDDoc document, bool isLive)
         return {};
     const std::vector<CosObj> fields = signedFields(document);
     const std::string file = fields.empty() ? "" : readWholeFile(source);
+    FormWords words;
     for (const CosObj field : fields) {
         const CosObj signature = signatureOf(field);
         std::string texts;
@@ -199,16 +214,21 @@ FormWords readSignedWords(PDDoc document, bool isLive)
         } else {
             texts = readTextsIn(signature);
         }
-        if (!texts.empty())
-            return parseKeptTexts(texts);
+        if (!texts.empty()) {
+            words = parseKeptTexts(texts);
+            break;
+        }
     }
     if (!isLive || fields.empty() || !openSigned(document, signatureOf(fields.front()), file))
-        return {};
+        return words;
     const auto end = static_cast<std::size_t>(endOfSigned(signatureOf(fields.front())));
     static std::pair<std::string, FormWords> last; // it is asked for again for paper
     if (std::string digest = digestOf(std::string_view{file}.substr(0, end)); digest != last.first)
         last = {std::move(digest), readWordsOfRevision(std::string_view{file}.substr(0, end))};
-    return last.second;
+    if (words.texts.empty())
+        return last.second;
+    words.looks = last.second.looks;
+    return words;
 }
 
 }
@@ -238,7 +258,7 @@ std::string describeTextsSinceSigned(PDDoc document)
     bool isLive = false;
     view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
     const FormWords before = readSignedWords(document, isLive);
-    if (before.texts.empty())
+    if (before.texts.empty() && before.looks.empty())
         return {};
     const FormWords words = readWords(document);
     std::string changes;
@@ -270,6 +290,17 @@ std::string describeTextsSinceSigned(PDDoc document)
         if (before.areAll && now.isShown && !now.text.empty() && !before.texts.contains(name)
             && !words.isBesideField(name))
             changes += '"' + name + "\" is new, and says \"" + now.text + "\"\n";
+    for (const auto& [name, look] : before.looks) {
+        const auto now = words.looks.find(name);
+        const auto saysTheSame = [&name = name](const auto& was, const auto& is) {
+            const auto one = was.find(name), other = is.find(name);
+            return (one == was.end()) == (other == is.end())
+                && (one == was.end() || one->second == other->second);
+        };
+        if (now != words.looks.end() && now->second != look
+            && saysTheSame(before.entries, words.entries))
+            changes += '"' + name + "\" looks different now\n";
+    }
     if (!changes.empty())
         changes.pop_back();
     return changes;

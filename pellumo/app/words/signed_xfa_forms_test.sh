@@ -144,6 +144,10 @@ grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobo
 overwrite "$work/later.pdf" /PelluTexts /OtherTexts # with what is kept of it, behind the signature
 expect 0 '' "$work/later.pdf" fields
 grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'whoever changes a signed text can change what it said'
+expect 0 '' "$work/rent.pdf" script 'xfa.form.f.rent.font.size = "0.1pt"; xfa.form.f.border.fill.color.value = "0,0,0"' save "$work/tiny.pdf"
+expect 0 '' "$work/tiny.pdf" fields
+grep -q 'rent.* looks different now' "$work/err" && grep -q 'f.0..border" looks different now' "$work/err" ||
+    fail 'nobody hears that a signed text can not be read any more'
 # Other programs keep nothing, and then the signed form is read again.
 LC_ALL=C sed 's,/PelluTexts,/OtherTexts,' "$work/later.pdf" >"$work/elsewhere.pdf"
 expect 0 '' "$work/elsewhere.pdf" fields
