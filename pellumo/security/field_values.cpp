@@ -116,7 +116,7 @@ FieldValues::Fields FieldValues::read(PDDoc document)
     }
     view::callOut([&] {
         for (FormText& text : readFormTexts(document)) {
-            text.look = text.look * 31 + text.choices;
+            text.look = text.look * 31 + text.words;
             if (text.isBorder
                 || (text.isFixed && text.text.empty() && text.name.ends_with(".caption")))
                 continue; // a form writes it down once somebody has asked for it

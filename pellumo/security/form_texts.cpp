@@ -73,7 +73,7 @@ private:
         bool isOfData = false;
         bool isAside = false;
         bool isOfText = false;
-        bool isOfChoices = false;
+        bool isOfWords = false;
         bool hasNoData = false;
         std::size_t place = 0; // by its attributes, and those of what it stands in
     };
@@ -91,7 +91,7 @@ private:
     std::size_t& lookOf(const Element& element)
     {
         FormText& text = texts_[element.text];
-        return element.isOfChoices ? text.choices : text.look;
+        return element.isOfWords ? text.words : text.look;
     }
 
     void start(const std::string& tag, const char** attributes)
@@ -126,7 +126,7 @@ private:
             .text = parent.text,
             .isAside = parent.isAside || isAsideFromLook(tag),
             .isOfText = isOfText,
-            .isOfChoices = parent.isOfChoices || tag == "items",
+            .isOfWords = parent.isOfWords || tag == "items" || tag == "format",
             .hasNoData = hasNoData,
             .place = place};
         if (hasQuotes_ && !id.empty() && !name.empty())

@@ -19,7 +19,7 @@ struct FormText {
     bool hasNoData = false; // it begins anew with each opening
     const char* secret = nullptr; // what stands there in place of a text that can be told
     std::size_t look = 0; // of all that the form says of how and where it is drawn
-    std::size_t choices = 0; // of all that a list offers
+    std::size_t words = 0; // of its format and choices
     bool isBorder = false; // of several texts
 };
 

@@ -141,9 +141,16 @@ bool colours(const std::string& part)
 bool restyles(const std::string& part)
 {
     constexpr const char* words[] = {"border", "borderColor", "borderWidth", "color", "edge",
-        "fill", "fillColor", "font", "fontColor", "h", "loadXML", "margin", "maxH", "maxW", "minH",
-        "minW", "para", "setAttribute", "setElement", "ui", "w", "x", "y"};
-    return std::ranges::any_of(words, [&](const char* word) { return hasWord(part, word); });
+        "fill", "fillColor", "font", "fontColor", "loadXML", "margin", "maxH", "maxW", "minH",
+        "minW", "para", "setAttribute", "setElement", "ui"};
+    constexpr std::string_view sizes[] = {"h", "w", "x", "y"}; // "application/x-javascript" is none
+    return std::ranges::any_of(words, [&](const char* word) { return hasWord(part, word); })
+        || std::ranges::any_of(sizes, [&](std::string_view word) {
+               std::size_t found = findWord(part, word);
+               while (found != part.npos && (found == 0 || part[found - 1] != '.'))
+                   found = findWord(part, word, found + 1);
+               return found != part.npos;
+           });
 }
 
 // Lets people fill in what they could not.

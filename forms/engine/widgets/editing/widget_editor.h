@@ -20,6 +20,7 @@ public:
     std::size_t getMaxChars() const { return getStream() ? getStream()->getMaxChars() : 0; }
     std::size_t getCharCount() const { return getStream() ? CountTextChars(*getStream()) : 0; }
     void setFitsFont(bool on);
+    bool fitsFont() const { return fitsFont_; }
     bool canDelete(bool forward) const;
 
     void insertChar(char32_t character, bool keepSelected = false) override;

@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/editors/text/host_text_editor.h"
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/util/strings/engine_strings.h"
@@ -21,6 +22,29 @@ namespace {
 bool isAmount(const XFANode& field)
 {
     return GetXFATag(PeekXFAWidget(*field)) == XFATag::numericEdit;
+}
+
+// Else a form could take entries of other forms, and nobody would see what he sends.
+bool isLegible(const CAS::Text& entry, const piTextWidget& text)
+{
+    constexpr double smallest = 4, smallestFitted = 6; // points
+    const xqTextRegion* const region = text.getEditor().getTextRegion();
+    if (!region)
+        return false;
+    xqTextRegion scratch;
+    PrepareMeasureRegion(scratch, *region);
+    scratch.setText(xqString{entry.utf8()});
+    xqTextAttr attr;
+    scratch.getTextAttr(0, scratch.getCharCount(), attr);
+    const double size = attr.getSize().toUnits(MeasureUnit::point);
+    const xqMeasureRect room = text.getContentRect();
+    if (size < smallest || room.getHeight().toUnits(MeasureUnit::point) < smallest)
+        return false;
+    const double width
+        = scratch.createDisplay().getTextRect(false).getWidth().toUnits(MeasureUnit::point);
+    const bool isFitted = text.getEditor().fitsFont();
+    return width * (isFitted ? std::min(1.0, smallestFitted / size) : 1)
+        <= room.getWidth().toUnits(MeasureUnit::point);
 }
 
 }
@@ -67,7 +91,7 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
         return;
     constexpr double likely = 0.25;
     const auto best = GetXFAAutoFillSuggestions(text.getViewDoc(), field, 1, likely);
-    if (!best.empty() && !best[0].isEmpty() && !isAmount(field))
+    if (!best.empty() && !best[0].isEmpty() && !isAmount(field) && isLegible(best[0], text))
         text.changeText([&] { text.getHostEditor().suggest(xqString{best[0].utf8()}); });
     offer({});
 }
@@ -119,7 +143,7 @@ std::vector<xqString> XFATextSuggestions::findMatches(const xqString& text) cons
     std::vector<xqString> matches;
     for (const CAS::Text& entry : GetXFAAutoFillSuggestions(text_->getViewDoc(),
              editor_.getManager().getFocusFormNode(), mostAsked, 0, NewASTextFromXQString(text)))
-        if (!entry.isEmpty() && matches.size() < most)
+        if (!entry.isEmpty() && matches.size() < most && isLegible(entry, *text_))
             matches.emplace_back(entry.utf8());
     return matches;
 }
