@@ -293,6 +293,17 @@ FileWriter updateWriter(CosDocRecord& document)
 void writeUpdatedReference(CosDocRecord& document, FileWriter& writer)
 {
     SavedFile& saved = document.saved;
+    // What a file refers to in its torn end stays lost: some readers would go and look for it
+    // there.
+    if (isFileIncomplete(&document)) {
+        const auto isListed = [](const std::vector<FileEntry>& entries, std::size_t number) {
+            return number < entries.size() && entries[number].kind != FileEntry::Kind::absent;
+        };
+        for (std::size_t number = 1; number < document.objects.size(); ++number)
+            if (!isListed(writer.entries(), number) && !isListed(saved.updated, number)
+                && !isListed(document.file->crossReference().entries, number))
+                writer.writeNull(static_cast<std::uint32_t>(number));
+    }
     if (saved.crossReference != 0)
         return writer.writeCrossReference(saved.isStream, &saved);
     writer.markFree(0);
