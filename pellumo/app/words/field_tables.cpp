@@ -533,6 +533,8 @@ private:
             = nearest == columns_.begin() && isName(*nearest) && text.right < columns_[1].left;
         if (isOverNames || isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text))
             return &*nearest;
+        if (isInCellAround(*nearest, text))
+            return &*nearest;
         // Cells may be wider than their fields, which are on the left.
         const double reach = heightOf(text) / 2;
         const auto next = std::ranges::upper_bound(columns_, text.left + reach, {}, &Column::left);
@@ -542,6 +544,18 @@ private:
         const double width = own == columns_.begin() ? columns_[1].left - own->left
                                                      : own->left - std::prev(own)->left;
         return !own->stops || text.right < own->left + width + reach ? &*own : nullptr;
+    }
+
+    // Boxes may stand in the middle of cells whose heads are on the left.
+    bool isInCellAround(const Column& box, const FixedRect& text) const
+    {
+        const auto middle = [](const Column& column) { return (column.left + column.right) / 2; };
+        double reach = std::numeric_limits<double>::max();
+        for (const Column& other : columns_)
+            if (&other != &box && other.stops == TabStop::Kind::box)
+                reach = std::min(reach, std::abs(middle(other) - middle(box)) / 2);
+        return box.stops == TabStop::Kind::box && reach < std::numeric_limits<double>::max()
+            && text.left > middle(box) - reach && text.right < middle(box) + reach;
     }
 
     // Beside a stop that is no part of the table.

@@ -133,6 +133,13 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Table    [3   ]  [4  ]", "Glass", "", "", "Name [5   ]"},
                 "Article Pieces Place Chair Oak [1   ] [2  ] Table Glass [3   ] [4  ] Name "
                 "[5   ] "},
+            // The heads are on the left of their cells, and the boxes in the middle.
+            {{"Name", "[1                                                  ]",
+                 "            Mon             Tue             Wed",
+                 "Lunch             (2)             (3)             (4)",
+                 "Dinner            (5)             (6)             (7)"},
+                "Name [1                                                  ] Mon Tue Wed Lunch (2) "
+                "(3) (4) Dinner (5) (6) (7) "},
             // Captions stand at the bottom of their cells.
             {{"Surname  [1      ]", "", "         [2      ]", "Address  [3      ]", "",
                  "E-mail   [4      ]"},
