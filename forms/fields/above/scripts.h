@@ -28,6 +28,10 @@ void FollowFormerEntries(PDDoc document);
 // Data have filled in these fields of a plain form: what their scripts would have set at a click,
 // or when the field was left, is set as well, except in the fields themselves.
 void FollowGivenEntries(PDDoc document, const std::vector<FormString>& names);
+// Which of them hold amounts that their scripts would set otherwise, where nobody can write: a
+// program without scripts has changed the choice alone.
+std::vector<FormString> FindAmountsOfOtherEntries(
+    PDDoc document, const std::vector<FormString>& names);
 // Calculates this field, and then those whose scripts name what has changed. All others keep their
 // values, which somebody may have corrected.
 void RunOwnCalculation(CPDField& field);

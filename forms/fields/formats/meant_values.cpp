@@ -20,6 +20,7 @@
 #include <cstdio>
 #include <limits>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -99,18 +100,32 @@ bool mayBeThousands(CPDField& field, std::string_view text)
         && notation->decimals < static_cast<int>(digitsOfGroup);
 }
 
-// A day up to the 12th, with other marks than the field writes. Before a point, it is the day for
-// everybody.
-// Its mark; 0 where day and month can't be confused.
+constexpr int months = 12;
+
+struct DayAndMonth { // in any order
+    int first = 0, second = 0;
+    char mark = 0;
+};
+
+// Before a point, it is the day for everybody.
+std::optional<DayAndMonth> readDayAndMonth(const std::string& text)
+{
+    DayAndMonth date;
+    int year = 0;
+    char sameMark = 0;
+    const int count = std::sscanf(
+        text.c_str(), "%2d%c%2d%c%4d", &date.first, &date.mark, &date.second, &sameMark, &year);
+    return count == 5 && date.mark == sameMark && date.mark != '.' ? std::optional{date}
+                                                                   : std::nullopt;
+}
+
+// The mark of a day up to the 12th; 0 where day and month can't be confused.
 char markOfOpenDate(const std::string& text)
 {
-    constexpr int months = 12;
-    int first = 0, second = 0, year = 0;
-    char mark = 0, sameMark = 0;
-    const bool isDate
-        = std::sscanf(text.c_str(), "%2d%c%2d%c%4d", &first, &mark, &second, &sameMark, &year) == 5
-        && mark == sameMark && mark != '.';
-    return isDate && first != second && first <= months && second <= months ? mark : 0;
+    const auto date = readDayAndMonth(text);
+    return date && date->first != date->second && date->first <= months && date->second <= months
+        ? date->mark
+        : 0;
 }
 
 bool hasOtherMark(CPDField& field, const std::string& date)
@@ -169,6 +184,24 @@ bool MayBeInAnotherMonth(CPDField& field, const FormString& value)
 {
     return GetTypedFormat(field) == TypedFormat::dateOrTime
         && markOfOpenDate(value.toText().utf8()) != 0;
+}
+
+bool HasDayForMonth(CPDField& field, const FormString& value)
+{
+    const auto date = GetTypedFormat(field) == TypedFormat::dateOrTime
+        ? readDayAndMonth(value.toText().utf8())
+        : std::nullopt;
+    const auto picture = date ? GetFieldDatePicture(field) : std::nullopt;
+    if (!picture)
+        return false;
+    const std::string order = picture->utf8();
+    const std::size_t day = order.find('d'), month = order.find('m');
+    if (day == order.npos || month == order.npos)
+        return false;
+    const auto [ownMonth, ownDay]
+        = month < day ? std::pair{date->first, date->second} : std::pair{date->second, date->first};
+    constexpr int days = 31;
+    return ownMonth > months && ownMonth <= days && ownDay >= 1 && ownDay <= months;
 }
 
 void AmountsOfData::learn(CPDField& field, const FormString& text)

@@ -24,6 +24,8 @@ bool MayMeanAnotherValue(CPDField& field, const FormString& value);
 // The same of a date such as 07/09/1951, which another version of the form may begin with the month
 // where this one begins with the day.
 bool MayBeInAnotherMonth(CPDField& field, const FormString& value);
+// Whether it is so for certain, as with 18/03/2011 where this one begins with the month.
+bool HasDayForMonth(CPDField& field, const FormString& value);
 
 // One data file is written in one way: beside "1.250,00", "3.500" is 3500 also for a field that
 // shows a decimal point.

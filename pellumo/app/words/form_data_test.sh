@@ -192,6 +192,15 @@ for format in fdf txt xml; do
     expect 0 '^member	text	12.50$' "$work/14.pdf" import "$work/price.$format" fields
     grep -q 'can fill in these fields.*: member (12.50)\.' "$work/err" || fail "the $format: nobody hears of the former price"
 done
+# So does who takes in a choice that a program without scripts has changed alone.
+expect 0 '' resources/letter.pdf draw ComboBox item 1 300,400 draw Tx price 1 300,300 script 'getField("item").setItems(["Pen", "Book"])
+    getField("item").setAction("Keystroke", "if (event.willCommit) getField(\"price\").value = event.value == \"Pen\" ? 2 : 9")
+    getField("price").readonly = true' choose item Book save "$work/shop.pdf" export "$work/shop.fdf"
+expect 0 '' "$work/shop.pdf" import "$work/shop.fdf"
+[ ! -s "$work/err" ] || fail "somebody hears of a price that fits: $(cat "$work/err")"
+sed -i 's/(Book)/(Pen)/' "$work/shop.fdf"
+expect 0 '' "$work/shop.pdf" import "$work/shop.fdf"
+grep -q 'do not fit what was entered or chosen.*: price (9)\.' "$work/err" || fail "nobody hears of another item's price: $(cat "$work/err")"
 
 # What the form refuses, also without a word, is told as `type` tells it.
 expect 0 '' "$sample" script 'getField("name").setAction("Validate", "event.rc = event.value != \"Bob\"");

@@ -797,6 +797,10 @@ format plain Day '' 0
 echo '<fields><on>07/09/1951</on></fields>' >"$work/former.xml" # which another version has written
 merge 0 "$work/days.csv" "$work"/{us.pdf,former.xml}
 tells 'has the month where.*: on\. .*former.xml'
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='on'><value>07/09/1951</value></field>"; } >"$work/ninth.xfdf"
+sed 's,07/09/1951,18/03/2011,' "$work/ninth.xfdf" >"$work/eighteenth.xfdf" # so that this may be the 7th
+merge 0 "$work/days.csv" "$work"/{us.pdf,ninth.xfdf,eighteenth.xfdf}
+tells 'has the month where.*: on\. .*ninth.xfdf\.'
 expect 0 '' "$work/plain.pdf" type on 7/5/2025 type fee 1,250 save "$work/plain.pdf"
 for type in csv xml; do
     merge 0 "$work/typed.$type" "$work"/{plain,german,us}.pdf

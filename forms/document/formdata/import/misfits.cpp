@@ -10,6 +10,7 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
@@ -327,6 +328,21 @@ std::vector<XFAOwnValue> ImportMisfits::listOtherFixed() const
     return list;
 }
 
+std::vector<XFAOwnValue> ImportMisfits::listOldPrices() const
+{
+    std::vector<XFAOwnValue> list;
+    std::vector<FormString> names;
+    for (const EnteredValue& each : given_)
+        names.push_back(each.field);
+    if (names.empty())
+        return list;
+    const PDDoc document = given_.front().document;
+    for (const FormString& name : FindAmountsOfOtherEntries(document, names))
+        if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
+            list.push_back({name.toText(), GetToldValue(*field)});
+    return list;
+}
+
 std::vector<XFAOwnValue> ImportMisfits::listHidden() const
 {
     std::vector<XFAOwnValue> list;
@@ -394,6 +410,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     show(sentenceOf(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated"), CAVAlert::note);
     if (isByPerson) {
         show(sentenceOf(listOtherFixed(), "$$$/Dialogs/ImportData/OtherFixed"), CAVAlert::note);
+        show(sentenceOf(listOldPrices(), "$$$/Dialogs/ImportData/OldPrices"), CAVAlert::note);
         show(sentenceOf(listHidden(), "$$$/Dialogs/ImportData/Hidden"), CAVAlert::note);
         show(sentenceOf(listFractions(), "$$$/Dialogs/ImportData/Fractions"), CAVAlert::note);
         show(sentenceOf(listEmptied(), "$$$/Dialogs/ImportData/Emptied"), CAVAlert::note);

@@ -93,6 +93,7 @@ private:
     std::vector<GivenTotal> findRecalculated() const;
     std::vector<XFAOwnValue> listRecalculated() const;
     std::vector<XFAOwnValue> listOtherFixed() const;
+    std::vector<XFAOwnValue> listOldPrices() const;
     std::vector<XFAOwnValue> listHidden() const;
     std::vector<XFAOwnValue> listFractions() const;
     std::vector<XFAOwnValue> listEmptied() const;

@@ -503,9 +503,13 @@ void ReadDataRow(
             if (const auto [other, isFirst] = meant.emplace(column, cell);
                 !isFirst && !isSameCell(other->second, cell))
                 undecided.insert(column);
-        if (form == readers.front() && !isVersionThere)
+        if (form == readers.front() && !Likeness{row.form, form->files, true}.isSameCopy) {
+            auto& dates = isVersionThere ? collected.readDates : collected.openDates;
             for (const CAS::Text& column : read.openDates)
-                collected.openDates[WithoutIndices(column.units())].insert(row.key);
+                dates[WithoutIndices(column.units())].insert(row.key);
+            for (const CAS::Text& column : read.otherDates)
+                collected.otherDates.insert(WithoutIndices(column.units()));
+        }
         if (form == readers.front() && !Likeness{row.form, form->files, true}.identity)
             row.uncertain = read.foreign;
     }

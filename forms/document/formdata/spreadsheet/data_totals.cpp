@@ -277,6 +277,9 @@ void CompleteDataRows(CollectedFiles& collected)
             });
         }
     }
+    for (const std::u16string& column : collected.otherDates)
+        if (const auto dates = collected.readDates.find(column); dates != collected.readDates.end())
+            collected.openDates[column].merge(dates->second);
     for (RowTotals& known : open)
         tryHost([&] {
             const bool isOther = versions.isOther(known);

@@ -129,6 +129,9 @@ struct CollectedFiles {
     // Lists in data whose version of the form isn't there, and the rows that have such codes.
     std::map<std::u16string, std::set<std::string>> unknownCodes;
     std::map<std::u16string, std::set<std::string>> openDates; // the same of day and month
+    // Those in data of the form that is here, unless one in their column shows another order.
+    std::map<std::u16string, std::set<std::string>> readDates;
+    std::set<std::u16string> otherDates; // columns with such a one
     OtherFormats otherFormats;
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;

@@ -514,6 +514,8 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
             read.foreign.push_back({column, text});
         if (MayBeInAnotherMonth(field, value))
             read.openDates.push_back(column);
+        if (HasDayForMonth(field, value))
+            read.otherDates.push_back(column);
         const bool isRead = format == TypedFormat::number
             ? readNumericText(meant.toText().utf8()).has_value()
                 && !hasOtherMarks(text.utf8(), ShowsDecimalComma(field))

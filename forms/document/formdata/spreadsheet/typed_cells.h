@@ -78,6 +78,7 @@ struct ReadCells {
     NumberColumns numbers;
     std::vector<XFAOwnValue> foreign; // which a form in another language would read otherwise
     std::vector<CAS::Text> openDates; // columns where another version may have month and day
+    std::vector<CAS::Text> otherDates; // columns where it must have, as the form has no 18th month
     std::size_t unread = 0; // words in the place of numbers and dates, and dates with other marks
 };
 ReadCells ReadDataCells(PDDoc form, const ExportRow& row);

@@ -2,6 +2,7 @@
 
 #include "forms/document/scripts/events/field_events.h"
 #include "forms/document/scripts/events/script_event.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
@@ -20,9 +21,11 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "pellumo/api/eshft.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 namespace {
@@ -81,6 +84,13 @@ void runWidgetScripts(CPDField& entry)
     });
 }
 
+// Then nobody has entered it, and no script has run.
+bool isAsBegun(CPDField& field)
+{
+    const FormString value = field.getValueKey(FormString::utf16);
+    return value.isEmpty() || value == field.getDVText(FormString::utf16);
+}
+
 }
 
 bool HasWidgetScripts(CPDField& entry)
@@ -90,7 +100,19 @@ bool HasWidgetScripts(CPDField& entry)
     return isFound;
 }
 
+bool MaySetOthers(CPDField& entry)
+{
+    return HasWidgetScripts(entry)
+        || std::ranges::any_of(std::array{"K"_atom, "V"_atom}, [&](Atom trigger) {
+               const FormString script = FieldScript{entry, trigger}.text;
+               return !script.isEmpty()
+                   && (!script.units().starts_with(u"AF")
+                       || script.units().find(u"getField") != std::u16string_view::npos);
+           });
+}
+
 EntryTrial::EntryTrial(CPDField& entry)
+    : entry_{entry}
 {
     const PDDoc document = entry.getDocument();
     const StScriptContext context{document};
@@ -118,6 +140,15 @@ EntryTrial::EntryTrial(CPDField& entry)
     else
         runWidgetScripts(entry);
     isOfItsDay = CountClockReads(context.get()) != clockReads;
+}
+
+bool EntryTrial::isSettled(CPDField& field, const FormString& value) const
+{
+    const std::string text = value.toText().utf8();
+    // A script that counts its entries has no other result to compare with.
+    return &field != &entry_ && !asked.contains(&field) && !isOfItsDay && text != "undefined"
+        && text != "NaN" && !HasCalculation(field.getDict())
+        && !(isAsBegun(entry_) && isAsBegun(field));
 }
 
 bool EntryTrial::allowsSetter(std::string_view name)
@@ -169,4 +200,38 @@ void FollowGivenEntries(PDDoc document, const std::vector<FormString>& names)
         if (guard)
             field->regenerateAppearances({}, false);
     }
+}
+
+std::vector<FormString> FindAmountsOfOtherEntries(
+    PDDoc document, const std::vector<FormString>& names)
+{
+    std::vector<FormString> others;
+    if (HasXFAForm(document) || !ESHFT || !ESHFT.isEngineEnabled() || EmptyTrial::isRunning())
+        return others;
+    std::vector<CPDField*> given;
+    for (const FormString& name : names)
+        if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
+            given.push_back(field);
+    std::map<CPDField*, bool> fit; // one of several entries may have set it
+    for (CPDField* const entry : given) {
+        if (!MaySetOthers(*entry))
+            continue;
+        const EntryTrial trial{*entry};
+        for (const auto& [field, value] : trial.values) {
+            const FormString present
+                = ValueForScripts(*field, field->getValueKey(FormString::utf16));
+            const auto amount = readNumericText(present.toText().utf8());
+            if (amount && trial.isSettled(*field, value)) {
+                const auto own = readNumericText(value.toText().utf8());
+                fit[field] |= !own || isSameValue(present.toText().utf8(), value.toText().utf8());
+            }
+        }
+    }
+    for (CPDField* const field : given) {
+        const FieldAdaptor own{*field};
+        if (const auto found = fit.find(field);
+            found != fit.end() && !found->second && (own.isReadOnly() || !own.isVisible(document)))
+            others.push_back(field->getFullName());
+    }
+    return others;
 }

@@ -10,6 +10,8 @@ class CPDField;
 
 // Whether a field runs scripts when it is clicked or left, besides those of its value.
 bool HasWidgetScripts(CPDField& entry);
+// The usual scripts of formats and ranges set nothing.
+bool MaySetOthers(CPDField& entry);
 
 // Runs the scripts of a field as if somebody entered its value now, or chose it. They change
 // nothing: what they would write into fields, such as the price of an item, is noted.
@@ -22,6 +24,8 @@ public:
     std::map<CPDField*, FormString> values; // none where the entry is refused
     std::set<CPDField*> asked; // fields that were read before the scripts had written into them
     bool isOfItsDay = false; // they have asked for the date, or for chance
+    // Whether the field should have this value of them, now that somebody has made the entry.
+    bool isSettled(CPDField& field, const FormString& value) const;
 
     static EntryTrial* getCurrent() { return current_; } // while its scripts run
     // Whether a member of a script's object may do its work now.
@@ -30,4 +34,5 @@ public:
 
 private:
     static inline EntryTrial* current_ = nullptr;
+    CPDField& entry_;
 };

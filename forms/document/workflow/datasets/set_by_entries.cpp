@@ -20,7 +20,6 @@
 #include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <optional>
 #include <string>
@@ -30,25 +29,6 @@ namespace {
 bool isEntry(CPDField& field)
 {
     return field.getType() != "Button"_atom && field.getType() != "Sig"_atom;
-}
-
-// The usual scripts of formats and ranges set nothing.
-bool maySetOthers(CPDField& field)
-{
-    return HasWidgetScripts(field)
-        || std::ranges::any_of(std::array{"K"_atom, "V"_atom}, [&](Atom trigger) {
-               const FormString script = FieldScript{field, trigger}.text;
-               return !script.isEmpty()
-                   && (!script.units().starts_with(u"AF")
-                       || script.units().find(u"getField") != std::u16string_view::npos);
-           });
-}
-
-// Then nobody has entered it, and no script has run.
-bool isAsBegun(CPDField& field)
-{
-    const FormString value = field.getValueKey(FormString::utf16);
-    return value.isEmpty() || value == field.getDVText(FormString::utf16);
 }
 
 bool says(CPDField& field, const FormString& value)
@@ -98,11 +78,7 @@ std::map<std::u16string, Setting> trySettings(
             trial.emplace(*entry);
         }
         for (const auto& [field, value] : trial->values) {
-            const std::string text = value.toText().utf8();
-            // A script that counts its entries has no other result to compare with.
-            if (field == entry || trial->asked.contains(field) || trial->isOfItsDay
-                || text == "undefined" || text == "NaN" || HasCalculation(field->getDict())
-                || (isAsBegun(*entry) && isAsBegun(*field)))
+            if (!trial->isSettled(*field, value))
                 continue;
             Setting& setting
                 = settings.try_emplace(std::u16string{field->getFullName().units()}, field, value)
@@ -132,7 +108,7 @@ bool followsEntriesAlone(PDDoc answer, const Setting& setting)
 bool MayFollowEntries(PDDoc form)
 {
     return !GetAllFields(form, true)->forEachField(true, [](CPDField* field) {
-        return !isEntry(*field) || !maySetOthers(*field);
+        return !isEntry(*field) || !MaySetOthers(*field);
     });
 }
 
@@ -145,7 +121,7 @@ SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
     std::vector<CPDField*> entries;
     fields->forEachField(true, [&](CPDField* field) {
         if ((!given || given->contains(std::u16string{field->getFullName().units()}))
-            && isEntry(*field) && !IsArray(field->getEntry("V"_atom)) && maySetOthers(*field))
+            && isEntry(*field) && !IsArray(field->getEntry("V"_atom)) && MaySetOthers(*field))
             entries.push_back(field);
         return true;
     });
