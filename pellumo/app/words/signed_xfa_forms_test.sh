@@ -163,6 +163,14 @@ expect 0 '' "$work/day.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
 expect 0 '' "$work/later.pdf" fields
 grep -q 'do not follow its fields: rent' "$work/err" && ! grep -q 'rent.* said' "$work/err" ||
     fail 'a form is said to show another day than its pages do'
+# Its layout has scripts, too, and they may replace what the form had when another program signed it.
+sed "s|<field name=\"seal\"|$(text place "<value><text>Graz</text></value>$(
+    event ready 'place.rawValue = "Wien"' | sed 's/>/ ref="$layout">/')")&|" "$work/lease.xdp" >"$work/place.xdp"
+"$forms/xfa/to_pdf.py" "$work/place.xdp" "$work/place.pdf"
+qpdf --qdf --object-streams=disable "$work/place.pdf" - |
+    sed 's,/FT /Sig,& /V <</Type /Sig /Contents <00> /ByteRange [ 0 0 0 0 ]>>,' >"$work/theirs.pdf"
+expect 0 'place.*Wien' "$work/theirs.pdf" fields
+grep -q 'place (Graz, now Wien)' "$work/err" || fail 'nobody hears that the layout replaces a signed entry'
 # One that is certified for good goes on to say what it said.
 for kind in --dynamic --needs-rendering; do
     "$forms/xfa/to_pdf.py" "$work/rent.xdp" "$work/rent.pdf" $kind

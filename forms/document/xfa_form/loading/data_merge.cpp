@@ -285,10 +285,14 @@ void XFAFormLoading::tellOfReplacedEntries(bool scriptsGoOn)
         return !scriptsGoOn || !FindReplacedXFAValues({entered}).empty()
             || !FindRemovedXFAValues({entered}).empty() || !FindHiddenXFAValues({entered}).empty();
     });
-    const XFAFormModel model = scriptsGoOn ? GetXFAFormModel(form_.getAppModel()) : nullptr;
+}
+
+// What stands in a signed form counts as entered, whoever has written it.
+void XFAFormLoading::watchSignedValues()
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
     if (!model)
         return;
-    // What stands in a signed form counts as entered, whoever has written it.
     std::unordered_set<const XFANodeImpl*> known;
     for (const XFAEnteredValue& entered : enteredValues_)
         known.insert(entered.field.get());

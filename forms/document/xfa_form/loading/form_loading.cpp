@@ -252,6 +252,8 @@ void XFAFormLoading::postLoad(bool isInitial)
             form_.checks().scanValidationTriggers();
             do {
                 mergeFormData(true);
+                if (isInitial)
+                    watchSignedValues(); // the layout has scripts, too
                 form_.rendering().requestRelayout(true, false);
                 form_.rendering().renderIntoZazoForm();
             } while (form_.getDocument() && !form_.isInteractiveForm() && moveToNextRecord());

@@ -103,6 +103,7 @@ private:
     void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);
     using SignedValues = std::vector<std::pair<XFANode, xqString>>;
+    void watchSignedValues();
     SignedValues listSignedValues(XFAFormModelImpl& model) const;
     void noteChangesSinceSigning(const SignedValues& before);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
