@@ -471,11 +471,12 @@ private:
             return place;
         }
         const auto goesOn = [&](const Told& one, const Told& next) {
-            const double height = heightOf(one.place);
+            const FixedRect &upper = one.line.place, &lower = next.line.place; // not the frames
+            const double height = heightOf(upper);
             return next.isAfter || (one.isBefore() && one.isLabel)
                 || (!one.stop && !next.stop
-                    && std::abs(double(one.place.bottom) - next.place.top) < height / 2
-                    && std::abs(double(one.place.left) - next.place.left) < height);
+                    && std::abs(double(upper.bottom) - lower.top) < height / 2
+                    && std::abs(double(upper.left) - lower.left) < height);
         };
         while (!isCell && place != all.end() && goesOn(*std::prev(place), *place))
             ++place;

@@ -860,6 +860,21 @@ TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
                 {6, Kind::field, at(456, 658, 508, 646)}, {7, Kind::field, at(73, 642, 131, 630)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]", "[7]", "[8]"}),
         "Period Employer Pay from [1] to [4] [2] [3] € from [5] to [8] [6] [7] € ");
+
+    // What stands right below two frames is behind both.
+    texts.places = {at(60, 742, 95, 729), at(301, 742, 335, 729), at(60, 722, 90, 709),
+        at(301, 722, 331, 709), at(60, 702, 88, 689), at(301, 702, 329, 689), at(57, 678, 86, 665),
+        at(230, 678, 280, 665)};
+    texts.words = {"Buyer", "Seller", "Name", "Name", "Town", "Town", "Place", "Signature"};
+    texts.drawn = {1, 2, 3, 5, 4, 6, 7, 8};
+    texts.frames = {at(57, 746, 297, 684), at(298, 746, 538, 684)};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(100, 723, 280, 710)}, {1, Kind::field, at(100, 703, 280, 690)},
+                {2, Kind::field, at(341, 723, 521, 710)}, {3, Kind::field, at(341, 703, 521, 690)},
+                {4, Kind::field, at(100, 679, 220, 666)}, {5, Kind::field, at(290, 679, 530, 666)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
+        "Buyer Name [1] Town [2] Seller Name [3] Town [4] Place [5] Signature [6] ");
 }
 
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
