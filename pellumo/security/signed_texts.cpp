@@ -23,6 +23,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/support/whole_file.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -84,6 +85,8 @@ struct FormWords {
     // Whether the text comes and goes with what people enter there.
     bool isBesideField(std::string_view text) const
     {
+        if (text.ends_with(captionEnd))
+            text.remove_suffix(captionEnd.size());
         return rowsToFillIn.contains(std::string{text.substr(0, text.rfind('.'))});
     }
 };
@@ -183,7 +186,7 @@ FormWords readWordsOfRevision(std::string_view file)
         constexpr std::int32_t asForAWindow = 1;
         view::callOut([&] { XFA.convertDocumentForm(signedForm, asForAWindow); });
         words = readWords(signedForm);
-        words.areAll = true;
+        words.areAll = !words.texts.empty() || !words.rowsToFillIn.empty();
         const ScriptEffects scripts{cos::getDocRoot(model::getCosDoc(signedForm))};
         std::erase_if(words.looks,
             [&](const auto& each) { return scripts.may(Effect::restyles, objectOf(each.first)); });
@@ -197,7 +200,7 @@ FormWords readWordsOfRevision(std::string_view file)
 
 // Who changes a text behind the signature may change what is kept of it, too, but not in the bytes
 // that were signed. Nor does it count that he signs with a program that keeps none.
-FormWords readSignedWords(PDDoc document, bool isLive)
+FormWords readSignedWords(PDDoc document, bool isLive, const FormWords& present)
 {
     const HostFile source = model::getDocFile(document);
     if (!source)
@@ -223,8 +226,16 @@ FormWords readSignedWords(PDDoc document, bool isLive)
         return words;
     const auto end = static_cast<std::size_t>(endOfSigned(signatureOf(fields.front())));
     static std::pair<std::string, FormWords> last; // it is asked for again for paper
-    if (std::string digest = digestOf(std::string_view{file}.substr(0, end)); digest != last.first)
-        last = {std::move(digest), readWordsOfRevision(std::string_view{file}.substr(0, end))};
+    constexpr std::size_t most = 50'000; // it takes as much memory again as the form itself
+    if (std::string digest = digestOf(std::string_view{file}.substr(0, end));
+        digest != last.first) {
+        last = {std::move(digest), {}};
+        if (present.texts.size() + present.rowsToFillIn.size() < most)
+            last.second = readWordsOfRevision(std::string_view{file}.substr(0, end));
+        if (!last.second.areAll)
+            ui::showNote("It would take too long to find out whether this form says something else "
+                         "than when it was signed.");
+    }
     if (words.texts.empty())
         return last.second;
     words.looks = last.second.looks;
@@ -257,10 +268,8 @@ std::string describeTextsSinceSigned(PDDoc document)
     // Written pages keep the day on which they were signed, and the form tells what it has beside.
     bool isLive = false;
     view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
-    const FormWords before = readSignedWords(document, isLive);
-    if (before.texts.empty() && before.looks.empty())
-        return {};
     const FormWords words = readWords(document);
+    const FormWords before = readSignedWords(document, isLive, words);
     std::string changes;
     for (const auto& [name, was] : before.texts) {
         const auto now = words.texts.find(name);

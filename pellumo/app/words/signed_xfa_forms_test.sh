@@ -155,6 +155,15 @@ grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobo
 overwrite "$work/later.pdf" /XFA /Was
 expect 0 '' "$work/later.pdf" fields
 grep -q 'the form that was signed is gone' "$work/err" || fail 'other pages come in the place of a signed form'
+# Rows that people add bring their captions.
+sed 's|<field name="seal"|<subform name="row" layout="lr-tb"><occur max="-1"/><field name="q" w="99pt" h="20pt"><ui><textEdit/></ui><caption reserve="40pt"><value><text>Pieces</text></value></caption></field></subform>&|' \
+    "$work/lease.xdp" >"$work/rows.xdp"
+"$forms/xfa/to_pdf.py" "$work/rows.xdp" "$work/rows.pdf" --dynamic
+sign "$work/rows.pdf" 'f[0].seal[0]' ''
+expect 0 '' "$work/rows.pdf" script 'xfa.form.f._row.addInstance(1)' type 'f[0].row[1].q[0]' 7 save "$work/later.pdf"
+LC_ALL=C sed 's,/PelluTexts,/OtherTexts,' "$work/later.pdf" >"$work/elsewhere.pdf"
+expect 0 'q.0.	text	7$' "$work/elsewhere.pdf" fields
+! grep -q 'says something else' "$work/err" || fail "a new row changes what was signed: $(cat "$work/err")"
 # Written pages keep the day on which they were signed.
 sed 's/Rent: 10</1.2.2024</; s/"Rent: 1000"/util.printd("d.m.yyyy", new Date())/' "$work/rent.xdp" >"$work/day.xdp"
 "$forms/xfa/to_pdf.py" "$work/day.xdp" "$work/day.pdf" --written
