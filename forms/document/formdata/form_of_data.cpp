@@ -138,7 +138,7 @@ int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
 bool NameOtherForm(const FormIdentity& named, const FormIdentity& form)
 {
     if (!named.id.empty())
-        return named.id != form.id || (haveOtherLists(named, form) && named.copy != form.copy);
+        return named.id != form.id || haveOtherLists(named, form); // some programs copy all of it
     return named.path.empty() ? !named.file.empty() && named.file != form.file
                               : named.path != form.path;
 }

@@ -309,6 +309,11 @@ for format in fdf xfdf; do
     expect 0 '^course	dropdown	3$' "$work/last/courses.pdf" import "$work/this/copy.$format" fields
     [ ! -s "$work/err" ] || fail "$format of a copy: $(cat "$work/err")"
 done
+# Some programs leave even the identifier of the copy as it was.
+expect 0 '' "$work/made.pdf" choose course Rowing export "$work/made.fdf"
+LC_ALL=C sed -i 's/Lists ([0-9A-F]\{8\}/Lists (00000000/' "$work/made.fdf"
+expect 0 '' "$work/made.pdf" import "$work/made.fdf"
+grep -q 'another item may have been chosen.*: course (Rowing)' "$work/err" || fail 'nobody hears of other lists in a form with the same identifiers'
 # A ticked box stays one, whatever the form calls that.
 for year in last:Yes this:Ja; do
     expect 0 '' resources/letter.pdf draw CheckBox news 1 300,400 \

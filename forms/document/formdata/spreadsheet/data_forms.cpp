@@ -206,7 +206,9 @@ Likeness::Likeness(
         const bool isSaved = !file.copy.empty() && file.copy != file.id;
         // Some programs give all forms that they save within a second the same identifier of a
         // copy.
-        isSameCopy = isSameCopy || (isSaved && file.id == named.id && file.copy == named.copy);
+        isSameCopy = isSameCopy
+            || (isSaved && file.id == named.id && file.copy == named.copy
+                && !NameOtherForm(named, file));
         hasSameId = hasSameId
             || (!named.id.empty() && file.id == named.id && !NameOtherForm(named, file));
         hasSameFile = hasSameFile || (!named.file.empty() && file.file == named.file);
