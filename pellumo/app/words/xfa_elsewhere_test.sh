@@ -628,5 +628,13 @@ edit "$work/again.pdf" "$work/plain.pdf" ''
 for place in Dest start; do
     grep -a -A1 "/$place \[" "$work/plain.pdf" | grep -q "^ *$(first_page "$work/plain.pdf") 0 R" || fail "$place leads nowhere"
 done
+# A row that somebody has removed stays away, whatever else is changed elsewhere.
+form guest "<field name='del'><ui><button/></ui>$(sets click '_guest.removeInstance(0)')</field><field name='to'/>
+    <subform name='guest'><occur min='0' max='9' initial='1'/><field name='fee'><value><decimal>30</decimal></value></field></subform>" ''
+expect 0 'fee' "$work/guest.pdf" fields
+expect 0 '' "$work/guest.pdf" type 'f[0].to[0]' one press 'f[0].del[0]' save "$work/alone.pdf"
+edit "$work/alone.pdf" "$work/browsed.pdf" 's/one/two/'
+expect 0 'two$' "$work/browsed.pdf" fields
+! grep 'fee.*30' "$work/out" || fail 'a removed row comes back'
 
 finish

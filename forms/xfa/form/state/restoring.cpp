@@ -102,6 +102,14 @@ std::size_t countSavedRows(XFANodeImpl& savedManager, XFANodeImpl& design)
     return count;
 }
 
+bool hasNoSavedRows(XFANodeImpl& savedParent, XFAFormInstanceManagerImpl& rows)
+{
+    XFANodeImpl* const saved
+        = savedParent.getChildByName(rows.getName(), rows.getIndex(XFABy::name));
+    return saved && saved->getTag() == XFATag::instanceManager
+        && countSavedRows(*saved, *rows.getTemplate()) == 0;
+}
+
 void restoreRows(XFAFormInstanceManagerImpl& manager, XFANodeImpl& saved, bool restoresLimits)
 {
     XFANodeImpl* design = manager.getTemplate();
@@ -329,16 +337,26 @@ bool XFAFormState::wasEmptied(XFAFormInstanceManagerImpl& rows)
     if (!isMerging_ || rows.getMin() > 0)
         return false;
     const XFANode parent = findCounterpart(*rows.getParent());
-    XFANodeImpl* saved
-        = parent ? parent->getChildByName(rows.getName(), rows.getIndex(XFABy::name)) : nullptr;
-    return saved && saved->getTag() == XFATag::instanceManager
-        && countSavedRows(*saved, *rows.getTemplate()) == 0;
+    return parent && hasNoSavedRows(*parent, rows);
 }
 
 bool XFAFormState::leaveEmpty(XFAFormInstanceManagerImpl& rows)
 {
     if (wasEmptied(rows))
         return true;
+    // Nor do data in which another program has changed something else since.
+    XFANodeImpl* const root = form_.getFormRoot();
+    XFANodeImpl* const parent = rows.getParent();
+    if (outdatedForm && root && rows.getMin() <= 0) {
+        const XFANode former = parent == root ? outdatedForm
+            : root->isAncestorOf(*parent)     ? findQuietly(*outdatedForm,
+                      xqString("$.").append(parent->getSOMExpression(root)), {.peekOnly = true})
+                                              : nullptr;
+        if (former && hasNoSavedRows(*former, rows)) {
+            rows.keepEmpty();
+            return true;
+        }
+    }
     const auto* around = castObject<XFADataGroupImpl>(FindXFADataAround(rows.getParent()));
     const bool hasAll = dataOrigin == Origin::answer
         || (dataOrigin == Origin::file && around
