@@ -263,7 +263,7 @@ void keepTextsOfForm(PDDoc document, CosObj signature)
 
 std::string describeTextsSinceSigned(PDDoc document)
 {
-    if (!XFA || !XFA.isXFADocument(document))
+    if (!XFA || !XFA.isXFADocument(document) || signedFields(document).empty())
         return {};
     // Written pages keep the day on which they were signed, and the form tells what it has beside.
     bool isLive = false;

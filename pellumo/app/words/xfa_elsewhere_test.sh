@@ -301,6 +301,13 @@ for kind in '' --needs-rendering; do
     [ "$words" = "$([ -n "$kind" ] && seq -s ' ' 101 199 || echo 199)" ] || fail "$kind: drawn anew, it shows $words"
 done
 
+# A tick that data bring shows the part that a click on it would.
+form part "<field name='ok' w='80pt' h='20pt'><ui><checkButton/></ui><value><text>0</text></value><items><text>1</text><text>0</text></items>
+    <event activity='click'><script contentType='application/x-javascript'>more.presence = this.rawValue == 1 ? 'visible' : 'hidden'</script></event></field>
+    <subform name='more' presence='hidden'><field name='b' w='80pt' h='20pt'/></subform>" '' --needs-rendering
+echo '<f><ok>1</ok></f>' >"$work/data.xml"
+expect 0 '^f.0..more.0..b.0.	text	$' "$work/part.pdf" import "$work/data.xml" fields
+
 # They write a choice as a list of one.
 form pick "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
     <items save='1' presence='hidden'><text>20</text><text>30</text></items></field>" ''

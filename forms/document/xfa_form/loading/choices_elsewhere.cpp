@@ -169,8 +169,15 @@ XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& f
     for (const XFANode& field : nodes.getFields()) {
         values.push_back({field, GetXFARawValueText(*field), {},
             isForScripts(*field) && !context.loading().isLockedMeanwhile(field)});
-        if (values.back().isForScripts)
-            names.merge(wordsOf(field->getName().view()));
+        if (!values.back().isForScripts)
+            continue;
+        names.merge(wordsOf(field->getName().view()));
+        // A tick may show the part in which it stands.
+        for (XFANodeImpl* part = field->getParent(); part && part->isContainer();
+             part = part->getParent())
+            if (part->isValidAttribute(XFATag::presence)
+                && part->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+                names.merge(wordsOf(part->getName().view()));
     }
     if (XFANodeImpl* const root = form.getFormRoot(); root && !names.empty())
         addScriptObjects(*root, names);
