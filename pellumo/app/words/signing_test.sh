@@ -907,6 +907,10 @@ expect 0 '^total	text	24$' "$work/plain-signed.pdf" type count 8 fields
 grep -q 'do not fit its entries.*: total (6)' "$work/err" || fail 'nobody hears of a total that did not fit when it was signed elsewhere'
 expect 0 '^total	text	21$' "$work/plain-signed.pdf" type day Monday fields
 grep -q 'calculates other values.*total (6)' "$work/err" || fail 'a signed total gives way without a word'
+# So does everybody after whom another program has filled in something else.
+expect 0 '' --no-scripts "$work/plain-signed.pdf" type day Monday save "$work/late.pdf"
+expect 0 '^total	text	6$' "$work/late.pdf" fields
+grep -q 'do not fit its entries.* since somebody signed it: total (6)' "$work/err" || fail "a total that did not fit is forgotten: $(cat "$work/err")"
 # Who writes the file anew breaks the signature, and may leave an old total as well.
 printf '%%%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (70)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/count.fdf"
 pdftk "$work/plain-signed.pdf" fill_form "$work/count.fdf" output "$work/broken.pdf"

@@ -174,11 +174,22 @@ bool hasSameValues(PDDoc document, PDDoc asSigned)
     return areSame;
 }
 
-// Those that say something else now, and those that say the same though their entries have changed.
-// What did not fit when it was signed is the signer's own.
-std::vector<SignedTotal> findDoubtfulTotals(
-    const std::vector<CPDField*>& totals, PDDoc asSigned, const std::vector<XFAOwnValue>& misfits)
+// Who signs here is asked about totals that don't fit.
+bool wasSignedHere(CosObj signatureField)
 {
+    const CosObj maker
+        = Cos.getDictEntry(GetInheritedEntry(signatureField, "V"_atom), "Filter"_atom);
+    return Cos.getObjectType(maker) == CosKind::name
+        && Cos.getNameAtom(maker) == "Zorvik.Vantrel"_atom;
+}
+
+// Those that say something else now, and those that say the same though their entries have changed.
+// What did not fit when it was signed is the signer's own if he has agreed to that, as long as the
+// form would calculate the same as then.
+std::vector<SignedTotal> findDoubtfulTotals(const std::vector<CPDField*>& totals, PDDoc asSigned,
+    const ReturnedTotals& now, bool wasAskedAbout)
+{
+    const std::vector<XFAOwnValue>& misfits = now.replaced;
     std::vector<SignedTotal> doubtful;
     CPDFieldTree* const signedFields = GetAllFields(asSigned, true);
     for (CPDField* const field : totals)
@@ -187,10 +198,16 @@ std::vector<SignedTotal> findDoubtfulTotals(
             if (total.isChanged() || isAmong(misfits, total))
                 doubtful.push_back(total);
         }
-    if (!std::ranges::all_of(doubtful, &SignedTotal::isChanged)) {
+    if (wasAskedAbout && !std::ranges::all_of(doubtful, &SignedTotal::isChanged)) {
         const ReturnedTotals then = CalculateReturnedTotals(asSigned);
+        const auto isAsThen = [&](const CAS::Text& name) {
+            const auto one = then.values.find(name), other = now.values.find(name);
+            return one != then.values.end() && other != now.values.end()
+                && IsSameTotal(one->second, other->second);
+        };
         std::erase_if(doubtful, [&](const SignedTotal& total) {
-            return !total.isChanged() && isAmong(then.replaced, total);
+            return !total.isChanged() && isAmong(then.replaced, total)
+                && isAsThen(total.field->getFullName().toText());
         });
     }
     return doubtful;
@@ -267,7 +284,7 @@ void tellOfChangedTotals(void* opened)
         if (totals.empty())
             return;
         FileCopy copy;
-        std::vector<XFAOwnValue> misfits;
+        ReturnedTotals calculated;
         std::vector<SignedTotal> doubtful, corrected, approved;
         for (const CosObj signatureField : FindSignedFields(document)) {
             const SignedRevision revision{document, signatureField};
@@ -279,19 +296,19 @@ void tellOfChangedTotals(void* opened)
                 copy = OpenFileCopy(document);
                 if (!copy)
                     return;
-                const ReturnedTotals calculated = CalculateReturnedTotals(copy.get());
-                misfits = calculated.replaced;
+                calculated = CalculateReturnedTotals(copy.get());
                 if (isCertifiedAlone && HoldsEntries(document))
                     addMissing(others, totals, calculated);
             }
-            std::vector<SignedTotal> ofSigner = findDoubtfulTotals(totals, revision.get(), misfits);
+            std::vector<SignedTotal> ofSigner = findDoubtfulTotals(
+                totals, revision.get(), calculated, wasSignedHere(signatureField));
             std::ranges::copy(ofSigner, std::back_inserter(doubtful));
             std::ranges::move(findApproved(ofSigner, revision.get()), std::back_inserter(approved));
             std::erase_if(ofSigner, [](const SignedTotal& total) { return !total.isChanged(); });
             keepCorrected(revision.get(), ofSigner, true);
             std::ranges::move(ofSigner, std::back_inserter(corrected));
         }
-        for (const XFAOwnValue& misfit : misfits)
+        for (const XFAOwnValue& misfit : calculated.replaced)
             if (std::erase_if(
                     doubtful, [&](const SignedTotal& total) { return isOf(total, misfit); }))
                 others.push_back(misfit);
@@ -319,13 +336,10 @@ void tellOfChangedTotals(void* opened)
 bool wereTotalsAskedAbout(PDDoc document)
 {
     return std::ranges::any_of(FindSignedFields(document), [&](CosObj field) {
-        const CosObj signature = GetInheritedEntry(field, "V"_atom);
-        const CosObj maker = Cos.getDictEntry(signature, "Filter"_atom);
         const SignedRevision revision{document, field};
         if (!revision.get()) // others have written the file anew since, and may have changed it
             return false;
-        return (Cos.getObjectType(maker) == CosKind::name
-                   && Cos.getNameAtom(maker) == "Zorvik.Vantrel"_atom)
+        return wasSignedHere(field)
             || (revision.get() != document && !DigSigPrivHFT.hasSignedAgain(document, field)
                 && !hasSameValues(document, revision.get()));
     });
