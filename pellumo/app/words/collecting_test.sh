@@ -471,6 +471,14 @@ expect 0 '	Yes	4	' "$work/trip2026_responses.pdf" answer Yes rows
 [ "$(grep -c '	Yes	3	' "$work/out")" = 2 ] || fail "data of a form that an answer has are not read: $(cat "$work/out")"
 grep -q "'1.xfdf' says the same as '0" "$work/err" || fail "nobody hears that one answer lies there as two kinds of data: $(cat "$work/err")"
 grep -q '	bread.count	cheese.count	' "$work/out" || fail 'two columns of another form have one name, or half of one'
+# So are codes of a list that both forms have, with other items.
+expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 script "getField('course').setItems([['-', 0], ['Chess', 1]])" save "$work/club.pdf"
+expect 0 '' "$work/club.pdf" choose course Chess export "$work/club.xfdf" save "$responses/club.pdf"
+rm "$work/club.pdf"
+expect 0 '	Chess	' "$work/trip2026_responses.pdf" answer Yes rows
+mv "$work/club.xfdf" "$responses"
+expect 0 '' "$work/trip2026_responses.pdf" answer Yes rows
+[ "$(grep -c '	Chess	' "$work/out")" = 2 ] || fail "an answer's form does not read the codes of its data: $(cat "$work/out")"
 # So they are by one that was added by hand, perhaps long ago. They are no versions of that, but of what the same person has said.
 expect 0 '' resources/letter.pdf draw Tx soup.who 1 300,400 draw Tx soup.hall 1 300,350 draw Tx soup.count 1 300,300 save "$work/soups.pdf"
 expect 0 '' "$work/soups.pdf" type soup.hall Foyer type soup.who 'Ann Lee' save "$work/leek.pdf" \

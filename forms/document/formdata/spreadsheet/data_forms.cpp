@@ -383,8 +383,10 @@ bool DataForm::mayBeOtherVersion(
         return cell != sent.end() && !textOf(cell->second).isEmpty()
             && (isZeroCalculated || !MaySayTheSame(cell->second, CAS::Text::fromBytes("\"0\"")));
     };
-    if (std::ranges::none_of(totals.old, wasCalculated)
-        || Likeness{row.form, files, true}.isSameCopy)
+    // Some programs leave both identifiers in a form with other prices.
+    const Likeness named{row.form, files, true};
+    const bool isSameFile = named.isSameCopy && (row.form.file.empty() || named.hasSameFile);
+    if (isSameFile || std::ranges::none_of(totals.old, wasCalculated))
         return false;
     // One that is as the empty form has it may have been calculated, too: as 0, say.
     return std::ranges::none_of(totals.values, [&](const auto& total) {

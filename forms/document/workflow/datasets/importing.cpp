@@ -447,8 +447,9 @@ private:
         return {*blank_, std::move(source), std::move(fitting.uncertain), std::move(marks)};
     }
 
+    using KnownForms = std::vector<std::pair<CAS::Path, FormIdentity>>;
     struct FormsBeside { // the response file, and what else the person has sent out
-        std::vector<std::pair<CAS::Path, FormIdentity>> identities;
+        KnownForms identities;
         FittingForms fitting;
     };
 
@@ -492,18 +493,33 @@ private:
     {
         if (named.id.empty() || source.isSameCopy())
             return {};
-        const auto& beside = listFormsBeside().identities;
         // Forms that were made from one letter have its identifier, too.
-        const auto find = [&](std::string FormIdentity::*mark) {
-            const auto found = std::ranges::find_if(beside, [&](const auto& each) {
+        const auto find = [&](const KnownForms& forms, std::string FormIdentity::*mark) {
+            const auto found = std::ranges::find_if(forms, [&](const auto& each) {
                 const FormIdentity& form = each.second;
                 return named.id == form.id && !(named.*mark).empty() && named.*mark == form.*mark
                     && (named.lists.empty() || named.lists == form.lists);
             });
-            return found == beside.end() ? CAS::Path{} : found->first;
+            return found == forms.end() ? CAS::Path{} : found->first;
         };
-        const CAS::Path copy = find(&FormIdentity::copy);
-        return copy.hasPath() || !source.isOtherVersion() ? copy : find(&FormIdentity::lists);
+        const KnownForms& beside = listFormsBeside().identities;
+        const CAS::Path copy = find(beside, &FormIdentity::copy);
+        if (copy.hasPath() || !source.isOtherVersion())
+            return copy;
+        const CAS::Path version = find(beside, &FormIdentity::lists);
+        return version.hasPath() ? version : find(listOtherAnswers(), &FormIdentity::lists);
+    }
+
+    // What somebody has taken in of another form is that form, too.
+    const KnownForms& listOtherAnswers()
+    {
+        if (std::exchange(areAnswersListed_, true))
+            return answers_;
+        for (const CAS::Path& path : ListResponsesOfOtherForms(dataSet_.getPDDoc()))
+            if (seenAnswers_.insert(path.toPathString()).second)
+                tryHost(
+                    [&] { answers_.emplace_back(path, GetFormIdentity(FormFile{path}.get())); });
+        return answers_;
     }
 
     // The name of a file that its sender has chosen tells more than ours.
@@ -525,6 +541,7 @@ private:
             .size = size_};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         count += result == AddResult::added;
+        areAnswersListed_ = areAnswersListed_ && data;
         return result != AddResult::refused;
     }
 
@@ -553,6 +570,9 @@ private:
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
     std::map<std::string, BlankForm> others_; // by what data say of their form
     std::optional<FormsBeside> beside_; // null until data ask for their form
+    KnownForms answers_; // of other forms, in the data set
+    std::set<std::string> seenAnswers_;
+    bool areAnswersListed_ = false; // until another form comes in
     bool lacksForm_ = false, usesAnswers_ = false;
 };
 
