@@ -6,6 +6,7 @@
 #include "pellumo/security/forbidden_changes.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
+#include "pellumo/security/signed_texts.h"
 #include "pellumo/text/text.h"
 
 namespace pellumo::security {
@@ -70,8 +71,11 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
 
 HostText describeSignatureDoubts(PDDoc document)
 {
+    std::vector<std::string> remarks = remarksOnSignatures(document);
+    if (const std::string changes = describeTextsOfFile(document); !changes.empty())
+        remarks.push_back(changes);
     std::string lines;
-    for (const std::string& remark : remarksOnSignatures(document))
+    for (const std::string& remark : remarks)
         lines += (lines.empty() ? "" : "\n") + inOneLine(remark);
     constexpr std::int32_t utf8 = 2;
     return lines.empty()

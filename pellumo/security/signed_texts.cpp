@@ -69,6 +69,8 @@ std::string describeEntry(const FormText& entry)
 }
 
 constexpr std::string_view captionEnd = ".caption";
+constexpr char tooLong[] = "It would take too long to find out whether this form says something "
+                           "else than when it was signed.";
 
 std::string objectOf(const std::string& path) // whose caption or border it is
 {
@@ -82,6 +84,8 @@ struct FormWords {
     std::map<std::string, std::size_t> looks; // of texts, entries and borders that are shown
     bool areAll = false; // and not only texts that were kept
 
+    // To read the signed form, too, takes as much memory again as the form itself.
+    bool areTooMany() const { return texts.size() + rowsToFillIn.size() >= 50'000; }
     // Whether the text comes and goes with what people enter there.
     bool isBesideField(std::string_view text) const
     {
@@ -169,32 +173,40 @@ FormWords parseKeptTexts(const std::string& data)
     return words;
 }
 
-// A live form as it was signed by a program that has kept no texts: its scripts write them anew.
-// Somebody else may have changed what they write.
-FormWords readWordsOfRevision(std::string_view file)
+// The form opens as for a person, and its scripts write its texts anew.
+void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
 {
     const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
     if (!path || !(std::ofstream{path->file, std::ios::binary} << file))
-        return {};
+        return;
     const auto output = std::exchange(script::consoleOutput(), [](const std::string&) {});
-    FormWords words;
     catchError([&] {
         const auto asksNobody = [](PDDoc) { return false; };
-        const PDDoc signedForm = model::openDoc(path.get(), nullptr, asksNobody, true);
-        if (!signedForm)
+        const PDDoc form = model::openDoc(path.get(), nullptr, asksNobody, true);
+        if (!form)
             return;
         constexpr std::int32_t asForAWindow = 1;
-        view::callOut([&] { XFA.convertDocumentForm(signedForm, asForAWindow); });
+        view::callOut([&] { XFA.convertDocumentForm(form, asForAWindow); });
+        use(form);
+        model::closeDoc(form);
+    });
+    script::consoleOutput() = output;
+    std::error_code ignored;
+    std::filesystem::remove(path->file, ignored);
+}
+
+// A live form as it was signed by a program that has kept no texts. Somebody else may have changed
+// what its scripts write.
+FormWords readWordsOfRevision(std::string_view file)
+{
+    FormWords words;
+    useOpened(file, [&](PDDoc signedForm) {
         words = readWords(signedForm);
         words.areAll = !words.texts.empty() || !words.rowsToFillIn.empty();
         const ScriptEffects scripts{cos::getDocRoot(model::getCosDoc(signedForm))};
         std::erase_if(words.looks,
             [&](const auto& each) { return scripts.may(Effect::restyles, objectOf(each.first)); });
-        model::closeDoc(signedForm);
     });
-    script::consoleOutput() = output;
-    std::error_code ignored;
-    std::filesystem::remove(path->file, ignored);
     return words;
 }
 
@@ -226,15 +238,13 @@ FormWords readSignedWords(PDDoc document, bool isLive, const FormWords& present)
         return words;
     const auto end = static_cast<std::size_t>(endOfSigned(signatureOf(fields.front())));
     static std::pair<std::string, FormWords> last; // it is asked for again for paper
-    constexpr std::size_t most = 50'000; // it takes as much memory again as the form itself
     if (std::string digest = digestOf(std::string_view{file}.substr(0, end));
         digest != last.first) {
         last = {std::move(digest), {}};
-        if (present.texts.size() + present.rowsToFillIn.size() < most)
+        if (!present.areTooMany())
             last.second = readWordsOfRevision(std::string_view{file}.substr(0, end));
         if (!last.second.areAll)
-            ui::showNote("It would take too long to find out whether this form says something else "
-                         "than when it was signed.");
+            ui::showNote(tooLong);
     }
     if (words.texts.empty())
         return last.second;
@@ -242,34 +252,8 @@ FormWords readSignedWords(PDDoc document, bool isLive, const FormWords& present)
     return words;
 }
 
-}
-
-// Each text is its name, "+" or "-" for a shown or a hidden one, and what it says, up to a null
-// character each.
-void keepTextsOfForm(PDDoc document, CosObj signature)
+std::string describeChanges(const FormWords& before, const FormWords& words, bool isLive)
 {
-    std::string data;
-    for (const auto& [name, text] : readWords(document).texts)
-        data += name + '\0' + (text.isShown ? '+' : '-') + text.text + '\0';
-    if (data.empty())
-        return;
-    const CosDoc objects = model::getCosDoc(document);
-    const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
-        support::openMemoryReadStream(data.data(), data.size()), support::closeStream};
-    cos::putDictEntry(signature, keyOfTexts(),
-        cos::newStream(objects, true, source.get(), 0, false, cos::getNullObject(),
-            cos::getNullObject(), static_cast<std::int64_t>(data.size())));
-}
-
-std::string describeTextsSinceSigned(PDDoc document)
-{
-    if (!XFA || !XFA.isXFADocument(document) || signedFields(document).empty())
-        return {};
-    // Written pages keep the day on which they were signed, and the form tells what it has beside.
-    bool isLive = false;
-    view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
-    const FormWords words = readWords(document);
-    const FormWords before = readSignedWords(document, isLive, words);
     std::string changes;
     for (const auto& [name, was] : before.texts) {
         const auto now = words.texts.find(name);
@@ -312,6 +296,64 @@ std::string describeTextsSinceSigned(PDDoc document)
     }
     if (!changes.empty())
         changes.pop_back();
+    return changes;
+}
+
+}
+
+// Each text is its name, "+" or "-" for a shown or a hidden one, and what it says, up to a null
+// character each.
+void keepTextsOfForm(PDDoc document, CosObj signature)
+{
+    std::string data;
+    for (const auto& [name, text] : readWords(document).texts)
+        data += name + '\0' + (text.isShown ? '+' : '-') + text.text + '\0';
+    if (data.empty())
+        return;
+    const CosDoc objects = model::getCosDoc(document);
+    const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
+        support::openMemoryReadStream(data.data(), data.size()), support::closeStream};
+    cos::putDictEntry(signature, keyOfTexts(),
+        cos::newStream(objects, true, source.get(), 0, false, cos::getNullObject(),
+            cos::getNullObject(), static_cast<std::int64_t>(data.size())));
+}
+
+std::string describeTextsSinceSigned(PDDoc document)
+{
+    if (!XFA || !XFA.isXFADocument(document) || signedFields(document).empty())
+        return {};
+    // Written pages keep the day on which they were signed, and the form tells what it has beside.
+    bool isLive = false;
+    view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
+    const FormWords words = readWords(document);
+    return describeChanges(readSignedWords(document, isLive, words), words, isLive);
+}
+
+std::string describeTextsOfFile(PDDoc document)
+{
+    const HostFile source = model::getDocFile(document);
+    if (!source || !XFA || !XFA.isXFADocument(document))
+        return {};
+    const std::vector<CosObj> fields = signedFields(document);
+    const std::string file = fields.empty() ? "" : readWholeFile(source);
+    if (fields.empty() || !openSigned(document, signatureOf(fields.front()), file))
+        return {};
+    std::string changes;
+    // Some scripts wait for a window. So what the signer has seen there isn't asked for.
+    useOpened(file, [&](PDDoc opened) {
+        bool isLive = false;
+        view::callOut([&] { isLive = XFA.needsDynamicRender(opened); });
+        if (!isLive)
+            return;
+        const FormWords words = readWords(opened);
+        const auto end = static_cast<std::size_t>(endOfSigned(signatureOf(fields.front())));
+        const FormWords before = words.areTooMany()
+            ? FormWords{}
+            : readWordsOfRevision(std::string_view{file}.substr(0, end));
+        changes = before.areAll ? describeChanges(before, words, isLive) : tooLong;
+        if (before.areAll && !changes.empty())
+            changes.insert(0, "This form says something else than when it was signed:\n");
+    });
     return changes;
 }
 

@@ -14,5 +14,7 @@ void keepTextsOfForm(PDDoc document, CosObj signature); // nothing in a form wit
 // A line for each of these texts that says something else since the last person has signed, or is
 // shown or hidden since.
 std::string describeTextsSinceSigned(PDDoc document);
+// The same as a message, for a live form that is only read, and whose file was added to since then.
+std::string describeTextsOfFile(PDDoc document);
 
 }

@@ -148,6 +148,10 @@ expect 0 '' "$work/rent.pdf" script 'xfa.form.f.rent.font.size = "0.1pt"; xfa.fo
 expect 0 '' "$work/tiny.pdf" fields
 grep -q 'rent.* looks different now' "$work/err" && grep -q 'f.0..border" looks different now' "$work/err" ||
     fail 'nobody hears that a signed text can not be read any more'
+expect 0 '' "$work/rent.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/tiny.pdf" click btn1 answer "$work/rent.pdf" click btn1 \
+    answer "$work/all.csv" click OK click btn2
+grep -q '^pellumo: tiny.pdf: .*rent.* looks different now' "$work/err" && ! grep -q 'rent.pdf: ' "$work/err" ||
+    fail 'who puts a signed form into a spreadsheet does not hear what has changed in it'
 # Other programs keep nothing, and then the signed form is read again.
 LC_ALL=C sed 's,/PelluTexts,/OtherTexts,' "$work/later.pdf" >"$work/elsewhere.pdf"
 expect 0 '' "$work/elsewhere.pdf" fields
