@@ -471,6 +471,13 @@ pdftotext "$work/paper.pdf" - | grep -q '^100$' || fail 'paper has another value
 expect 0 '' "$work/drawn.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/drawn.pdf" click btn1 \
     answer "$work/drawn.csv" click OK click btn2
 grep -q 'drawn.pdf: .*"paid" is "900", and page 1 says "100"' "$work/err" || fail 'a spreadsheet has something else than the page without a word'
+# A field that a signature locks keeps its look, also once another program has changed its value, and broken that.
+cp "$work/locking.pdf" "$work/drawn.pdf"
+sign "$work/drawn.pdf" seal ''
+qpdf --qdf --object-streams=disable "$work/drawn.pdf" - 2>/dev/null |
+    LC_ALL=C sed 's|/V (Ann)|/V (Eve)|' | fix-qdf >"$work/plain.pdf"
+expect 0 '^name	text	Eve$' "$work/plain.pdf" fields
+grep -q '"name" is "Eve", and its page says "Ann"' "$work/err" || fail 'a locked field holds something else than paper says, without a word'
 # Not where it only lacks the lines between its letters.
 expect 0 '' "$work/form.pdf" script 'const iban = addField("iban", "text", 0, [100, 420, 400, 400]); iban.charLimit = 22;
     iban.comb = true; iban.strokeColor = color.black; 1' type iban AT61 save "$work/comb.pdf"

@@ -4,6 +4,7 @@
 #include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
@@ -127,6 +128,12 @@ bool showsItsValue(CWidget& widget)
         || (choice && says(choice->getDisplayText(FormString::pdfText)));
 }
 
+// Nobody can tell there what the field said when it was signed, and it isn't drawn anew.
+bool isLockedInRewrittenFile(CWidget& widget)
+{
+    return IsLockedBySignature(*widget.getField()) && !SignedRevision{widget.getDocument()}.get();
+}
+
 // Asks no rich text for its value, as that runs scripts.
 bool mayKeepOtherLook(CPDField& field)
 {
@@ -138,7 +145,7 @@ bool mayKeepOtherLook(CPDField& field)
         mayKeep = mayKeep
             || (isSeen(widget)
                 && (!hasText || field.getType() == "ListBox"_atom || !showsItsValue(widget))
-                && IsAsSigned(widget));
+                && (IsAsSigned(widget) || isLockedInRewrittenFile(widget)));
     });
     return mayKeep;
 }
