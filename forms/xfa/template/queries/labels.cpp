@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <unicode/uchar.h>
 #include <vector>
 
@@ -59,30 +60,81 @@ const Cell& getFirstOfSameThing(const std::vector<Cell>& cells, const Cell& own)
     return first;
 }
 
-// As "for paper" behind the cell in "[ ] for paper", if nothing else is asked there.
-xqString getTextBehindFirst(const std::vector<Cell>& cells)
+// "kg", "EUR" and "3 EUR" say how much, not of what.
+bool isAmount(const xqString& text)
 {
+    const std::u32string all = UTF8ToUCS4(text.view());
+    std::u32string letters;
+    std::ranges::copy_if(all, std::back_inserter(letters),
+        [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+    const auto isLower = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
+    const auto isUpper = [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; };
+    const bool hasDigit = std::ranges::any_of(
+        all, [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; });
+    return (letters.size() == 2 && std::ranges::all_of(letters, isLower))
+        || (letters.size() == 3 && std::ranges::all_of(letters, isUpper))
+        || (letters.size() < 4 && hasDigit);
+}
+
+// As "for paper" behind the cell in "[ ] for paper", if nothing else is asked there. Below heads,
+// what has another one is what the whole row is about: "Yes", "No" and "Question".
+xqString getTextBehind(const std::vector<Cell>& cells, const Cell& own, bool isBelowHeads)
+{
+    XFANodeImpl& row = *own.node->getParent();
+    const auto getHead = [&](const Cell& cell) {
+        return GetXFATableHeaders(row, cell.column, cell.column + 1).column;
+    };
     xqString text;
-    for (const Cell* cell = cells.data() + 1; cell < cells.data() + cells.size(); ++cell) {
-        const xqString own = GetXFACellText(*cell->node);
-        if (own.isEmpty() && cell->node->getTag() != XFATag::draw)
-            return {};
-        if (text.isEmpty() && hasWord(own))
-            text = own;
+    bool mayBeWorkedOut = &own != cells.data(); // of the answers before it
+    for (const Cell* cell = &own + 1; cell != cells.data() + cells.size(); ++cell) {
+        const bool isDraw = cell->node->getTag() == XFATag::draw;
+        const xqString shown = GetXFACellText(*cell->node);
+        if (shown.isEmpty() && !isDraw) {
+            if (!isBelowHeads || !text.isEmpty())
+                return {};
+            mayBeWorkedOut = true;
+        } else if (text.isEmpty() && (isDraw || !mayBeWorkedOut) && hasWord(shown)
+            && !isAmount(shown)) {
+            text = shown;
+            if (const xqString head = isDraw && isBelowHeads ? getHead(*cell) : xqString();
+                !head.isEmpty() && head.view() != getHead(own).view())
+                return text;
+        }
     }
     return text;
 }
 
+// As the second box of "[ ] Choir [ ] Chess", below "Yes", "Club", "Yes", "Club".
+bool beginsThingAgain(const std::vector<Cell>& cells, const Cell& own)
+{
+    const Cell& first = cells.front();
+    if (&own == &first || first.node->getTag() == XFATag::draw)
+        return false;
+    XFANodeImpl& row = *own.node->getParent();
+    const xqString head = GetXFATableHeaders(row, own.column, own.column + 1).column;
+    return !head.isEmpty()
+        && head.view() == GetXFATableHeaders(row, first.column, first.column + 1).column.view();
+}
+
 // What the cell's row is about, as its author says; else what the first words before it say, or
-// those behind it if it is the first one. Behind an answer, what nobody fills in may be worked out
-// of that.
-xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own)
+// those behind it if there are none. Behind an answer, what nobody fills in may be worked out of
+// that.
+xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own, bool isBelowHeads)
 {
     const Cell* const start = &getFirstOfSameThing(cells, own);
     for (const Cell* cell = start; cell != cells.data() + cells.size(); ++cell)
         if (cell != &own && IsMarkedAsXFAHeader(*cell->node))
             if (const xqString text = GetXFACellText(*cell->node); !text.isEmpty())
                 return text;
+    const auto getBehind = [&] {
+        return own.node->getEnum<XFAAccess>(XFATag::access) == XFAAccess::open
+                && (isBelowHeads || &own == cells.data())
+            ? getTextBehind(cells, own, isBelowHeads)
+            : xqString();
+    };
+    if (isBelowHeads && beginsThingAgain(cells, own))
+        if (const xqString behind = getBehind(); !behind.isEmpty())
+            return behind;
     xqString first;
     bool isBehindAnswer = false;
     for (const Cell* cell = start; cell != &own; ++cell) {
@@ -94,8 +146,8 @@ xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own)
             first = text;
         isBehindAnswer |= !isDraw && text.isEmpty();
     }
-    const bool isAnswer = own.node->getEnum<XFAAccess>(XFATag::access) == XFAAccess::open;
-    return &own == cells.data() && isAnswer ? getTextBehindFirst(cells) : first;
+    const xqString behind = getBehind();
+    return behind.isEmpty() ? first : behind;
 }
 
 // The node or, where boxes begin with it, the outermost of them that is no row or table.
@@ -197,17 +249,17 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
         = GetXFATableHeaders(*row, own->column, isWhole ? own->end : own->column + 1);
     const xqString& header = isGroup && headers.column.isEmpty() ? headers.group : headers.column;
     if (!header.isEmpty())
-        return JoinSpokenTexts(getRowHeader(cells, *own), header);
+        return JoinSpokenTexts(getRowHeader(cells, *own, true), header);
     // Answers with a column each belong to all that the row says.
     if (isGroup && !GetXFATableHeaders(*row, own->column, own->column + 1).column.isEmpty())
-        return getRowHeader(cells, *own);
+        return getRowHeader(cells, *own, true);
     xqString text;
     for (auto before = own; before != cells.begin() && text.isEmpty();)
         if (XFANodeImpl& node = *(--before)->node; node.getTag() == XFATag::draw)
             text = GetXFACellText(node);
     // A sign, as that of a currency, or a number says less than the question before it.
     if (!hasWord(text))
-        if (const xqString question = getRowHeader(cells, *own);
+        if (const xqString question = getRowHeader(cells, *own, false);
             text.isEmpty() || hasWord(question))
             text = question;
     return text.isEmpty() ? headers.group : text;

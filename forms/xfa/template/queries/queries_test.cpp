@@ -160,6 +160,14 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                  "Excess. Basic"},
              {header + row(x + text("Apples") + text("2 €"), "r"), "Apples. Fruit"},
              {row(x + text("Apples"), "r"), "Apples"},
+             // Answers before their question, but no amounts or words between two answers.
+             {header + row(x + y + text("Apples") + y, "r"), "Apples. Fruit"},
+             {header + row(y + x + y + text("Apples"), "r"), "Apples. Pieces"},
+             {header + row(x + y + y + text("3 EUR"), "r"), "Fruit"},
+             {header + row(y + x + text("until") + y, "r"), "Pieces"},
+             {row(text("Yes") + text("Club") + text("Yes") + text("Club"))
+                     + row(y + text("Choir") + x + text("Chess"), "r"),
+                 "Chess. Yes"},
              {header + row("<field name='x' access='readOnly'/>" + text("Apples"), "r"), "Fruit"},
              {row(x + text("to") + y, "r"), "x"},
              {"<subform layout='table'>" + header + "</subform>" + row(text("Apples") + x, "r"),
