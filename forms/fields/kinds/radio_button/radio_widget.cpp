@@ -55,13 +55,17 @@ xqString getTipText(const XFANode& button)
     return groupText.isEmpty() ? text : groupText;
 }
 
-// For who can't see: the group's question, and the button's answer.
+// For who can't see: the group's question, and the button's answer. Without any words, it is what
+// the form calls them, as with other fields.
 xqString getSpokenText(const XFANode& button)
 {
     const XFANode group = button->getParent();
-    return JoinSpokenTexts(
-        GetXFATag(group) == XFATag::exclGroup ? GetSpokenFieldName(group) : xqString(),
-        GetSpokenFieldName(button));
+    const bool isInGroup = GetXFATag(group) == XFATag::exclGroup;
+    const xqString text = JoinSpokenTexts(
+        isInGroup ? GetSpokenFieldName(group) : xqString(), GetSpokenFieldName(button));
+    return text.isEmpty() && isInGroup ? JoinSpokenTexts(
+               xqString(group->getName()), PeekXFAText(button, {XFATag::items, XFATag::text}))
+                                       : text;
 }
 
 }
