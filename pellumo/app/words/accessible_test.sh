@@ -320,7 +320,7 @@ for option in --dynamic --written --needs-rendering; do
     expect 0 'cut off' "$work/narrow.pdf" key Tab write "$long" key Tab write "$long" key Tab key Down key Down key Tab \
         write "$long" key Tab write "$long" key Tab key Tab key Tab accessible print "$work/paper.pdf" save "$work/cut.pdf"
     [ "$(grep -c 'cut off$' "$work/out")" -eq 3 ] || fail "$option: other fields are cut off"
-    [ "$(grep -o 'whole text of\|\(line\|lines\|drop\).0. ([^)]*)' "$work/err" | wc -l)" -eq 4 ] || fail "$option: it isn't told once"
+    [ "$(grep -o 'whole text of\|\(line\|lines\|drop\) ([^)]*)' "$work/err" | wc -l)" -eq 4 ] || fail "$option: it isn't told once"
 done
 expect 0 'cut off$' "$sample" type name "$long $long $long $long" accessible print "$work/paper.pdf" save "$work/cut.pdf"
 [ "$(grep -c 'whole text of these fields: name (one two' "$work/err")" -eq 1 ] || fail "it isn't told once in a plain form"
@@ -340,7 +340,7 @@ for option in '' --dynamic; do
     expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' Bath print "$work/paper.pdf"
     [ -s "$work/err" ] && fail "$option: an item that is in sight is told as hidden: $(cat "$work/err")"
     expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' Bath add 'f[0].rooms[0]' Cellar print "$work/paper.pdf"
-    grep -q 'these fields: f\[0\].rooms\[0\] (Bath, Cellar)' "$work/err" || fail "$option: nobody hears what the paper lacks: $(cat "$work/err")"
+    grep -q 'these fields: rooms (Bath, Cellar)' "$work/err" || fail "$option: nobody hears what the paper lacks: $(cat "$work/err")"
 done
 
 # Where the caret stands is told, and what is selected.

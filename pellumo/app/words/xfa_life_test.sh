@@ -325,14 +325,14 @@ done
 # Pages that the author has made don't grow, and paper lacks the rest of the text.
 form fixed "<field name='a' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" ''
 expect 0 '' "$work/fixed.pdf" type 'f[0].a[0]' "$(seq 1 70)" print "$work/paper.pdf"
-grep -q 'no room for the whole text.*f\[0\].a\[0\] (1 2 3' "$work/err" || fail 'nobody is told of the text that is cut'
+grep -q 'no room for the whole text.*: a (1 2 3' "$work/err" || fail 'nobody is told of the text that is cut'
 
 # An amount that lacks its end looks like another one.
 for kind in --needs-rendering --dynamic; do
     form narrow "$(for width in 14 30; do echo "<field name='w$width' w='${width}mm' h='7mm'><ui><numericEdit/></ui>
         <value><decimal fracDigits='2'>1234567.89</decimal></value></field>"; done)" '' $kind
     expect 0 '' "$work/narrow.pdf" print "$work/paper.pdf"
-    grep -q 'whole text of these fields: f\[0\].w14\[0\] (1,\?234,\?567.89)\.$' "$work/err" || fail "nobody is told of the narrow amount, $kind"
+    grep -q 'whole text of these fields: w14 (1,\?234,\?567.89)\.$' "$work/err" || fail "nobody is told of the narrow amount, $kind"
 done
 
 # What others append to the file, or draw on its pages, stays there when the form's pages are made anew.

@@ -68,8 +68,9 @@ std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document, TextsOn target)
 void tellOnce(PDDoc document, std::vector<XFAOwnValue> cut)
 {
     std::set<std::string>& told = GetViewDocState(PeluView.findViewDoc(document)).cutTexts;
-    std::erase_if(
-        cut, [&](const XFAOwnValue& each) { return !told.insert(each.field.utf8()).second; });
+    std::erase_if(cut, [&](const XFAOwnValue& each) {
+        return !told.insert((each.path.isEmpty() ? each.field : each.path).utf8()).second;
+    });
     TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
 }
 

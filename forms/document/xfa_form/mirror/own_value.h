@@ -11,4 +11,5 @@ struct XFAOwnValue {
     bool isSigned = false; // and locked, as the document's field shows it
     bool isAsSaved = false; // so that it is the data that another program has changed
     bool isRestored = false; // the form was saved with it, and a browser has lost it from the data
+    CAS::Text path = {}; // where several fields may be called alike
 };

@@ -9,6 +9,7 @@
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/box/widgets/matrix_barcode_box.h"
@@ -18,6 +19,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <set>
@@ -174,7 +176,9 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
         const bool isLaidOut
             = node && !isList && (node->isPropertySpecified(XFATag::h) || isMisreadWhenCut(*node));
         if (IsXFAKindOf(node, classField) && !isLaidOut && isOnPaper(*node) && isCut(*field))
-            cut.push_back({field->getFullName().toText(), GetToldValue(*field)});
+            cut.push_back({.field = NewASTextFromXQString(GetXFAKnownName(node)),
+                .value = GetToldValue(*field),
+                .path = field->getFullName().toText()});
         return true;
     });
     return cut;
@@ -197,9 +201,10 @@ std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form)
         const bool isCut = laidOut
             && (isList ? LayOutShownList(*laidOut, *layout).hidesSelected : IsXFATextCut(*laidOut));
         if (isCut)
-            cut.push_back({CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()),
-                CAS::Text::fromUTF8(
-                    field.getFormattedValue().replaceAll("\n", isList ? ", " : "\n").c_str())});
+            cut.push_back({.field = NewASTextFromXQString(GetXFAKnownName(&field)),
+                .value = CAS::Text::fromUTF8(
+                    field.getFormattedValue().replaceAll("\n", isList ? ", " : "\n").c_str()),
+                .path = CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str())});
         return true;
     });
     return cut;
