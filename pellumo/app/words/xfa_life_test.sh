@@ -141,7 +141,7 @@ grep -qx false "$work/out" || fail 'taking over old data is a change'
 qpdf --qdf --object-streams=disable "$work/plain.pdf" - | grep -q PeluformData && fail 'the old data are still there'
 
 # What another program has written into the fields alone gives way to the data, but not without a word.
-form given "<field name='who'/><field name='n'><ui><numericEdit/></ui><value><decimal/></value></field>
+form given "<field name='who'><caption><value><text>Guest</text></value></caption></field><field name='n'><ui><numericEdit/></ui><value><decimal/></value></field>
     <field name='sum'><calculate><script>n * 2</script></calculate></field>" '<who>Ann</who><n>1234.5</n>'
 expect 0 '' "$work/given.pdf" type 'f[0].who[0]' Joe save "$work/ours.pdf"
 LANG=de_DE.UTF-8 "$program" "$work/ours.pdf" fields >"$work/out" 2>"$work/err"
@@ -149,7 +149,7 @@ LANG=de_DE.UTF-8 "$program" "$work/ours.pdf" fields >"$work/out" 2>"$work/err"
 qpdf --qdf --object-streams=disable "$work/ours.pdf" "$work/theirs.pdf"
 sed -i 's,/V (Joe),/V (Max),' "$work/theirs.pdf"
 expect 0 '^f\[0\].who\[0\]	text	Joe$' "$work/theirs.pdf" fields
-grep -q 'type it again: f\[0\].who\[0\] (Max)\.$' "$work/err" || fail 'nobody is told of the value that gives way'
+grep -q 'type it again: Guest (Max)\.$' "$work/err" || fail 'nobody is told of the value that gives way'
 
 # What can't be done says why.
 form full "<subform name='row'><occur max='1'/><field name='a'/></subform>

@@ -73,6 +73,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <optional>
 #include <unordered_set>
 
@@ -187,6 +188,33 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
     return false;
 }
 
+// As people see and hear them, where no other field of the form is called the same.
+static std::vector<XFAOwnValue> callAsShown(
+    std::vector<XFAOwnValue> values, const XFAFormModel& model)
+{
+    std::map<std::string, std::size_t> uses;
+    std::vector<std::pair<XFAOwnValue*, std::string>> called;
+    for (XFAOwnValue& own : values)
+        if (const XFANode node = FindXFAFieldNode(model.get(), xqString(own.field.utf8())))
+            if (const xqString name = GetXFAKnownName(node);
+                name.view() != xqString(node->getName()).view()) {
+                called.emplace_back(&own, name.view());
+                uses[called.back().second] = 0;
+            }
+    if (called.empty())
+        return values;
+    VisitFormFields(model, [&](XFANodeImpl& field) {
+        if (const auto use = uses.find(std::string(GetXFAKnownName(&field).view()));
+            use != uses.end())
+            ++use->second;
+        return true;
+    });
+    for (const auto& [own, name] : called)
+        if (uses[name] == 1)
+            own->field = CAS::Text::fromUTF8(name);
+    return values;
+}
+
 void XFAFormLoading::tellOfValuesGivenUp()
 {
     const auto [forbidden, replaced, late, isComplete] = std::exchange(changesSinceSigned_, {});
@@ -220,10 +248,15 @@ void XFAFormLoading::tellOfValuesGivenUp()
               const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
               return !node || GetXFAEffectiveAccess(*node) == XFAAccess::open;
           });
-    const auto tell = [](const std::string& what, const std::vector<XFAOwnValue>& which,
+    const auto tell = [this](const std::string& what, const std::vector<XFAOwnValue>& which,
                           XFAValueLength length = XFAValueLength::full) {
         if (!which.empty())
-            ShowEngineAlert(xqString(what + ListXFAValues(which, length) + "."), EngineAlert::note);
+            ShowEngineAlert(
+                xqString(what
+                    + ListXFAValues(
+                        callAsShown(which, GetXFAFormModel(form_.getAppModel())), length)
+                    + "."),
+                EngineAlert::note);
     };
     tell("Before this form was signed, another program had changed its data, but not its pages. "
          "What these say counts: ",
