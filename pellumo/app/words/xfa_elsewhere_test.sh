@@ -643,5 +643,12 @@ expect 0 '' "$work/guest.pdf" type 'f[0].to[0]' one press 'f[0].del[0]' save "$w
 edit "$work/alone.pdf" "$work/browsed.pdf" 's/one/two/'
 expect 0 'two$' "$work/browsed.pdf" fields
 ! grep 'fee.*30' "$work/out" || fail 'a removed row comes back'
+# So is a price that follows from a choice, where people may write, too: one that may be theirs stays, and is named.
+form plan "<field name='plan'><ui><choiceList/></ui><items><text>B</text><text>G</text></items>$(sets change "price.rawValue = xfa.event.newText == 'G' ? 99 : 49")</field>
+    <field name='price'><ui><numericEdit/></ui><value><decimal/></value></field>" ''
+expect 0 '' "$work/plan.pdf" choose 'f[0].plan[0]' G save "$work/gold.pdf"
+edit "$work/gold.pdf" "$work/basic.pdf" '/^><plan$/{n;s/G/B/}'
+expect 0 'price.*99$' "$work/basic.pdf" fields
+grep -q 'sets other amounts.*price (99)' "$work/err" || fail 'nobody hears of the price of another choice'
 
 finish

@@ -10,7 +10,9 @@
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
@@ -130,6 +132,14 @@ bool isForScripts(XFANodeImpl& field)
             || GetXFAEffectivePresence(field) != XFAPresence::visible);
 }
 
+// Where people may write, too. What they have written there stays.
+bool isOpenAmount(XFANodeImpl& node)
+{
+    XFAFieldImpl* const field = IsXFACalculated(node) ? nullptr : AsXFAField(&node);
+    const XFATag content = field ? GetXFATag(PeekXFAValueContent(*field)) : XFATag::none;
+    return content == XFATag::decimal || content == XFATag::float_ || content == XFATag::integer;
+}
+
 void runScripts(piDocumentContext& context, const XFANode& entered)
 {
     const auto isThere = [&] { return context.getDocument() && entered->getModel(); };
@@ -158,18 +168,21 @@ XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& f
     const std::function<bool(XFANodeImpl& field)>& isGiven)
 {
     XFASetByChoices result;
+    const bool isImporting = context.loading().isImporting;
     const XFAFormNodes nodes{form};
     struct Value {
         XFANode field;
         xqString before, now;
-        bool isForScripts;
+        bool mayBeSet, isOpen;
     };
     std::vector<Value> values;
     Names names;
     for (const XFANode& field : nodes.getFields()) {
+        const bool isOpen = !isForScripts(*field) && isOpenAmount(*field);
         values.push_back({field, GetXFARawValueText(*field), {},
-            isForScripts(*field) && !context.loading().isLockedMeanwhile(field)});
-        if (!values.back().isForScripts)
+            (isOpen || isForScripts(*field)) && !context.loading().isLockedMeanwhile(field),
+            isOpen});
+        if (!values.back().mayBeSet)
             continue;
         names.merge(wordsOf(field->getName().view()));
         // A tick may show the part in which it stands.
@@ -201,20 +214,27 @@ XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& f
                 runScripts(context, entry);
         if (!context.getDocument())
             return result;
-        for (auto& [field, before, now, isForScripts] : values) {
+        for (auto& [field, before, now, mayBeSet, isOpen] : values) {
             const xqString last
                 = std::exchange(now, field->getModel() ? GetXFARawValueText(*field) : xqString());
-            isForScripts &= isFirst || now == last;
+            mayBeSet &= isFirst || now == last;
+            if (isOpen && std::ranges::find(entries, field) != entries.end())
+                mayBeSet = false;
         }
     }
+    // Data that name an amount and have none there are those of somebody who has cleared it.
+    const auto isLeftEmpty = [&](XFANodeImpl& field, const xqString& before) {
+        const XFADataNodeImpl* const data = GetXFABoundData(&field);
+        return before.isEmpty() && isImporting && data && !form.merge().hasFilled(*data);
+    };
     answers.putRowsBack();
     answers.restore(false);
-    for (const auto& [field, before, now, isForScripts] : values) {
+    for (const auto& [field, before, now, mayBeSet, isOpen] : values) {
         if (!field->getModel())
             continue;
-        const bool isSet = isForScripts && now.view() != "undefined" && now.view() != "NaN"
-            && !IsSameXFAValue(*field, before, now);
-        if (isSet && (before.isEmpty() || !isGiven(*field))) {
+        const bool isSet = mayBeSet && now.view() != "undefined" && now.view() != "NaN"
+            && !(isOpen && isLeftEmpty(*field, before)) && !IsSameXFAValue(*field, before, now);
+        if (isSet && (before.isEmpty() || (!isOpen && !isGiven(*field)))) {
             SetXFARawValue(*field, now);
             result.set.push_back(field);
             continue;
