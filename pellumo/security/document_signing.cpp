@@ -7,6 +7,7 @@
 #include "pellumo/model/permission_changes.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
+#include "pellumo/script/script.h"
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/field_values.h"
@@ -330,6 +331,9 @@ private:
         }
         addFieldLock(document_, field_, signature_);
         keepTextsOfForm(document_, signature_);
+        if (!script::isEngineEnabled()) // so that nobody could tell him of totals that don't fit
+            cos::putDictEntry(
+                signature_, internAtom("PelluNoScripts"), cos::newBoolean(objects, false, true));
         constexpr std::size_t slack = 64; // signatures of some keys differ in length
         const std::size_t room
             = signPieces(identity_.certificate, own_, demands_.digest, {}).size() + slack;

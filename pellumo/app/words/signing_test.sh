@@ -976,6 +976,12 @@ grep -q 'do not fit its entries.*: total (6)' "$work/err" || fail 'nobody hears 
 cp "$work/plain-old.pdf" "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default && fail 'an old total is signed without a question'
 grep -q '"total" is "6" and would be "21"' "$work/err" || fail 'nobody hears that he signs an old total'
+signing "$work/unsigned.pdf" seal default menu Preferences set auto off click OK && fail 'an old total is signed without a question'
+options=(--no-scripts) # then nobody can ask him, and who opens it hears of it
+sign "$work/unsigned.pdf" seal ''
+options=()
+expect 0 '^total	text	6$' "$work/unsigned.pdf" fields
+grep -q 'do not fit its entries.*: total (6)' "$work/err" || fail 'nobody hears of an old total that was signed without scripts'
 expect 0 '^total	text	21$' "$work/plain-old.pdf" type count 7 fields # the same again
 expect 0 '' --no-scripts "$work/plain-old.pdf" type total '' save "$work/unsigned.pdf"
 signing "$work/unsigned.pdf" seal default

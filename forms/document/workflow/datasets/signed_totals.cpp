@@ -5,6 +5,7 @@
 #include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/drawing/other_looks.h"
+#include "forms/document/scripts/objects/script_members.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/datasets/set_by_entries.h"
@@ -64,11 +65,24 @@ CAS::Text asShown(PDDoc copy, const CAS::Text& name, const CAS::Text& value)
     return shown.isEmpty() ? value : shown;
 }
 
+// Whoever has turned that off for his own entries signs the totals all the same.
+class CalculationTurnedOn {
+public:
+    CalculationTurnedOn() { SetAppCalculate(true); }
+    ~CalculationTurnedOn() { SetAppCalculate(before_); }
+    CalculationTurnedOn(const CalculationTurnedOn&) = delete;
+    CalculationTurnedOn& operator=(const CalculationTurnedOn&) = delete;
+
+private:
+    const bool before_ = GetAppCalculate();
+};
+
 std::string describeOldTotals(PDDoc document, PDDoc copy)
 {
     std::string lines;
     if (!mayHaveOldTotals(document))
         return lines;
+    const CalculationTurnedOn calculating;
     const ReturnedTotals totals = CalculateReturnedTotals(copy);
     // What a blank form calculates is for those who fill it in.
     const bool isFilledIn = HoldsEntries(copy); // in which no signature locks them
@@ -174,13 +188,14 @@ bool hasSameValues(PDDoc document, PDDoc asSigned)
     return areSame;
 }
 
-// Who signs here is asked about totals that don't fit.
-bool wasSignedHere(CosObj signatureField)
+// Who signs here is asked about totals that don't fit, unless no scripts run.
+bool wasAskedAsHeSigned(CosObj signatureField)
 {
-    const CosObj maker
-        = Cos.getDictEntry(GetInheritedEntry(signatureField, "V"_atom), "Filter"_atom);
+    const CosObj signature = GetInheritedEntry(signatureField, "V"_atom);
+    const CosObj maker = Cos.getDictEntry(signature, "Filter"_atom);
     return Cos.getObjectType(maker) == CosKind::name
-        && Cos.getNameAtom(maker) == "Zorvik.Vantrel"_atom;
+        && Cos.getNameAtom(maker) == "Zorvik.Vantrel"_atom
+        && !Cos.dictHasKey(signature, "PelluNoScripts"_atom);
 }
 
 // Those that say something else now, and those that say the same though their entries have changed.
@@ -301,7 +316,7 @@ void tellOfChangedTotals(void* opened)
                     addMissing(others, totals, calculated);
             }
             std::vector<SignedTotal> ofSigner = findDoubtfulTotals(
-                totals, revision.get(), calculated, wasSignedHere(signatureField));
+                totals, revision.get(), calculated, wasAskedAsHeSigned(signatureField));
             std::ranges::copy(ofSigner, std::back_inserter(doubtful));
             std::ranges::move(findApproved(ofSigner, revision.get()), std::back_inserter(approved));
             std::erase_if(ofSigner, [](const SignedTotal& total) { return !total.isChanged(); });
@@ -339,7 +354,7 @@ bool wereTotalsAskedAbout(PDDoc document)
         const SignedRevision revision{document, field};
         if (!revision.get()) // others have written the file anew since, and may have changed it
             return false;
-        return wasSignedHere(field)
+        return wasAskedAsHeSigned(field)
             || (revision.get() != document && !DigSigPrivHFT.hasSignedAgain(document, field)
                 && !hasSameValues(document, revision.get()));
     });
