@@ -64,9 +64,11 @@ for option in --needs-rendering --written; do
 done
 
 # Without any words, buttons are called what their group is.
-form grid "<subform><exclGroup name='g' layout='row'>$(button 1 '') <field w='20pt' h='20pt'><ui><checkButton/></ui>
-  <items><text>2</text></items></field></exclGroup></subform>"
-expect 0 '^    radio button	g\. 2		$' "$work/grid.pdf" accessible
+for option in --written --needs-rendering; do
+    form grid "<subform><exclGroup name='g' layout='row'>$(button 1 '') <field w='20pt' h='20pt'><ui><checkButton/></ui>
+      <items><text>2</text></items></field></exclGroup></subform>" $option
+    expect 0 '^ *radio button	g\. 2		$' "$work/grid.pdf" accessible
+done
 
 # Buttons say question and answer. One that is closed can't be chosen while the others can.
 form bikes "$(field a "<validate nullTest='error'/>")<exclGroup name='g' layout='tb'>

@@ -118,6 +118,12 @@ void XFAAccessibleTree::addField(XFALayoutNodeImpl& node, AccessibleObject paren
     const std::uint32_t role = roleOf(field, PeekXFAWidget(field));
     XFAAccessibleDescription description = describe(node, cell.parent, role);
     description.name = GetSpokenFieldName(&field);
+    if (description.name.isEmpty() && role == Desc::radioButton) {
+        XFANodeImpl* const group = field.getParent();
+        description.name = JoinSpokenTexts(
+            GetSpokenFieldName(group).isEmpty() ? xqString(group->getName()) : xqString(),
+            PeekXFAText(&field, {XFATag::items, XFATag::text}));
+    }
     describeWidget(field, node, description);
     if (role != Desc::pushButton)
         addCaption(node, cell.parent);

@@ -55,17 +55,20 @@ xqString getTipText(const XFANode& button)
     return groupText.isEmpty() ? text : groupText;
 }
 
-// For who can't see: the group's question, and the button's answer. Without any words, it is what
-// the form calls them, as with other fields.
+// For who can't see: the group's question, and the button's answer. Without words for these, it is
+// what the form calls them, as with other fields.
 xqString getSpokenText(const XFANode& button)
 {
     const XFANode group = button->getParent();
     const bool isInGroup = GetXFATag(group) == XFATag::exclGroup;
-    const xqString text = JoinSpokenTexts(
-        isInGroup ? GetSpokenFieldName(group) : xqString(), GetSpokenFieldName(button));
-    return text.isEmpty() && isInGroup ? JoinSpokenTexts(
-               xqString(group->getName()), PeekXFAText(button, {XFATag::items, XFATag::text}))
-                                       : text;
+    xqString question = isInGroup ? GetSpokenFieldName(group) : xqString();
+    xqString answer = GetSpokenFieldName(button);
+    if (answer.isEmpty() && isInGroup) {
+        answer = PeekXFAText(button, {XFATag::items, XFATag::text});
+        if (question.isEmpty())
+            question = xqString(group->getName());
+    }
+    return JoinSpokenTexts(question, answer);
 }
 
 }
