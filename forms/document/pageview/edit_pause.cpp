@@ -12,6 +12,7 @@
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/base/widget_registry.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
@@ -132,8 +133,12 @@ void endWidgetEdit(ViewDoc view, PausedEdit& paused)
     if (edit())
         edit()->flushTypedText();
     PeluTextEditCtrl* const ending = edit();
-    if (!ending)
+    if (!ending) {
+        // What a tick costs may only be known once its box is left.
+        if (dynamic_cast<CChkBxBasedField*>(field))
+            PeluView.clearFocusAnnot(pageView);
         return;
+    }
     ending->getAnchorAndFocus(paused.anchor, paused.focus);
     CAS::Text suggested = ending->dropSuggestion();
     paused.typed = {.text = ending->getText(),
