@@ -178,8 +178,8 @@ TEST_F(XFASavedForm, DoesNotFitOtherData)
     const auto form = open(Form::packetsOf(content, "", {.root = "restoreState='auto'"}));
     fill(*form);
     const auto again = open({replaced(form->save(), "in data", "In data")});
-    EXPECT_EQ(again->outline(),
-        "(bound=In data loose=D secret= rich= sum=2 Row(n=) Gone() Gone() Same() Same())");
+    EXPECT_EQ(again->outline(), // but rows that were removed stay away
+        "(bound=In data loose=D secret= rich= sum=2 Row(n=) Same() Same())");
     EXPECT_THAT(again->save(), Not(HasSubstr("hidden\"")));
 }
 
