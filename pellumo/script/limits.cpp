@@ -14,7 +14,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
-#include <fstream>
+#include <fcntl.h>
 #include <mutex>
 #include <pthread.h>
 #include <system_error>
@@ -72,7 +72,7 @@ struct Watch {
 Watch& watch = *new Watch;
 
 int watchDepth = 0;
-std::int64_t runStart = 0;
+std::int64_t runStart = 0, megabytesAtStart = 0;
 std::string lastStopReason;
 PDDoc runningDocument = nullptr; // whose script has begun the present run
 bool isStopTold = false; // that of the present run
@@ -86,14 +86,22 @@ std::int64_t ownMicroseconds()
     return time.tv_sec * 1'000'000 + time.tv_nsec / 1000;
 }
 
+// It is asked before and after each script.
+std::int64_t residentMegabytes()
+{
+    static const int file = open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
+    char text[128] = {};
+    long long size = 0, pages = 0;
+    if (pread(file, text, sizeof text - 1, 0) > 0)
+        std::sscanf(text, "%lld %lld", &size, &pages);
+    return pages * sysconf(_SC_PAGESIZE) >> 20;
+}
+
 Usage measure(clockid_t clock)
 {
     timespec time{};
     clock_gettime(clock, &time);
-    std::int64_t size = 0, residentPages = 0;
-    std::ifstream{"/proc/self/statm"} >> size >> residentPages;
-    return {
-        time.tv_sec * 1000 + time.tv_nsec / 1'000'000, residentPages * sysconf(_SC_PAGESIZE) >> 20};
+    return {time.tv_sec * 1000 + time.tv_nsec / 1'000'000, residentMegabytes()};
 }
 
 void judge(const Usage& used, std::int64_t kept = 0)
@@ -142,8 +150,6 @@ std::int64_t megabytesKept()
         lock.lock();
         if (!watch.isRunning || watch.run != run)
             continue;
-        if (watch.megabytesAtFirst < 0)
-            watch.megabytesAtFirst = atStart.megabytes;
         watch.megabytesOfRun = now.megabytes - atStart.megabytes;
         // What was set free between the runs isn't kept.
         judge({now.milliseconds - atStart.milliseconds, watch.megabytesOfRun},
@@ -275,6 +281,9 @@ bool beginWatch(PDDoc document)
     watch.isRunning = true;
     watch.limit = limit;
     runStart = ownMicroseconds();
+    megabytesAtStart = residentMegabytes();
+    if (watch.megabytesAtFirst < 0)
+        watch.megabytesAtFirst = megabytesAtStart;
     judge({}, megabytesKept()); // what went before may be enough
     if (std::exchange(watch.isAsleep, false))
         watch.wakeUp.notify_one();
@@ -289,8 +298,10 @@ void endWatch()
         const std::lock_guard lock{watch.mutex};
         watch.isRunning = false;
         watch.microsecondsBefore += ownMicroseconds() - runStart;
+        watch.megabytesOfRun = 0;
+        // Many runs are over before anybody has looked at them.
         watch.megabytesBefore = std::max<std::int64_t>(
-            watch.megabytesBefore + std::exchange(watch.megabytesOfRun, 0), 0);
+            watch.megabytesBefore + residentMegabytes() - megabytesAtStart, 0);
         watch.verdict.clear();
     }
     if (isStopTold) // no script of that document runs any more, and those of others go on
