@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_field_edits.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/above/xfa_rows.h"
 #include "forms/fields/access/active_tools.h"
@@ -392,6 +393,10 @@ private:
         tryHost([&] {
             GetDocScriptState(document, true)->calculate = calculatedBefore;
             const UnkeptValues partOfThisStep;
+            // What its tick costs may only have been set once the box was left.
+            if (CWidget* const box = changedWidget ? FindWidgetById(*changedWidget) : nullptr;
+                HasXFAForm(document) && dynamic_cast<CChkBxBasedWidget*>(box))
+                const XFAFieldCommit isLeft{view, box->getField()};
             if (HasXFAForm(document) || (isOutdated && GetValueCounts().changes != changesBefore))
                 RunCalculations(document, nullptr);
             if (XFAFormOfFields* form = FindXFAFormOfFields(document, true))

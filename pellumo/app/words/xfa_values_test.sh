@@ -217,6 +217,11 @@ for kind in '' --needs-rendering; do
     expect 0 '^,Wien,$' "$work/ship.pdf" "${steps[@]}" menu Undo "${values[@]}"
     expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" menu Undo menu Redo "${values[@]}"
 done
+# So it does with what a tick costs once its box is left, which saving has known before.
+form lunch "<field name='lunch' w='80pt' h='20pt'><ui><checkButton/></ui><value><text>0</text></value><items><text>1</text><text>0</text></items>
+    <event activity='exit'><script>price = 12 * lunch</script></event></field><field name='price' w='80pt' h='20pt'/>" ''
+expect 0 'price.0.	text	0$' "$work/lunch.pdf" press 'f[0].lunch[0]' save "$work/dear.pdf" menu Undo fields
+expect 0 'price.0.	text	12$' "$work/dear.pdf" fields
 # So it does with what a dropdown's script has set before the field is left, and so does Escape.
 for kind in '' --dynamic --written; do
     form daily "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
