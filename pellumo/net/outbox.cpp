@@ -13,7 +13,7 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <ctime>
+#include <chrono>
 
 #define PELU_TABLE_TYPE SendMailTable
 #define PELU_ENTRIES "pellumo/api/entries/SendMail.def"
@@ -63,14 +63,16 @@ bool personSends(const MailMessage& message)
     return ui::person().answerAlert(alert).button == 1;
 }
 
-// They sort by their time.
+// They sort by their time, also those of one second.
 std::string newMessageName()
 {
     UniqueId id;
     support::generateUniqueId(&id);
     const std::unique_ptr<char, void (*)(void*)> digits{
         support::uniqueIdToString(&id), support::freeMemory};
-    return std::to_string(std::time(nullptr)) + "-" + digits.get() + ".eml";
+    const auto time = std::chrono::system_clock::now().time_since_epoch();
+    return std::to_string(std::chrono::duration_cast<std::chrono::microseconds>(time).count()) + "-"
+        + digits.get() + ".eml";
 }
 
 void putIntoOutbox(const std::string& bytes)
