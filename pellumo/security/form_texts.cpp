@@ -4,6 +4,8 @@
 #include "pellumo/support/support.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <expat.h>
 #include <functional>
 #include <map>
@@ -36,6 +38,26 @@ bool isOfDefaultText(std::string_view value)
     constexpr std::string_view values[] = {"0", "0,0,0", "0in", "0pt", "100%", "10pt", "Courier",
         "SRGB", "all", "hidden", "left", "none", "normal", "top"};
     return std::ranges::count(values, value) > 0;
+}
+
+// "0.1pt", "0.02in"; 0 fits the field.
+bool isTooSmall(const std::string& size)
+{
+    constexpr double smallest = 2;
+    constexpr std::pair<std::string_view, double> units[]
+        = {{"in", 72}, {"mm", 72 / 25.4}, {"cm", 72 / 2.54}, {"pt", 1}};
+    const double number = std::strtod(size.c_str(), nullptr);
+    const auto* const unit
+        = std::ranges::find_if(units, [&](const auto& each) { return size.ends_with(each.first); });
+    return number > 0 && number * (unit == std::end(units) ? 72 : unit->second) < smallest;
+}
+
+bool isPale(const std::string& color) // "255,255,250"
+{
+    int red = 0, green = 0, blue = 0;
+    constexpr int palest = 230;
+    return std::sscanf(color.c_str(), "%d ,%d ,%d", &red, &green, &blue) == 3
+        && std::min({red, green, blue}) >= palest;
 }
 
 class FormTextReader {
@@ -73,6 +95,7 @@ private:
         bool isOfData = false;
         bool isAside = false;
         bool isOfText = false;
+        bool isOfFont = false;
         bool isOfWords = false;
         bool hasNoData = false;
         std::size_t place = 0; // by its attributes, and those of what it stands in
@@ -97,7 +120,7 @@ private:
     void start(const std::string& tag, const char** attributes)
     {
         const Element parent = open_.empty() ? Element{} : open_.back();
-        std::string name, id, presence = "visible";
+        std::string name, id, presence = "visible", size, color;
         bool hasNoData = parent.hasNoData || tag == "pageSet";
         std::size_t place = parent.place;
         const bool isOfText = parent.isOfText || tag == "font" || tag == "para" || tag == "margin";
@@ -109,6 +132,10 @@ private:
                 presence = attributes[1];
             else if (key == "id")
                 id = attributes[1];
+            else if (key == "size" && tag == "font")
+                size = attributes[1];
+            else if (key == "value" && tag == "color")
+                color = attributes[1];
             else if (key.ends_with(quoting) && parent.text != none && parent.isShown
                 && !parent.isOfData)
                 quoted_.insert(lastNameIn(attributes[1]));
@@ -126,6 +153,7 @@ private:
             .text = parent.text,
             .isAside = parent.isAside || isAsideFromLook(tag),
             .isOfText = isOfText,
+            .isOfFont = parent.isOfFont || tag == "font",
             .isOfWords = parent.isOfWords || tag == "items" || tag == "format",
             .hasNoData = hasNoData,
             .place = place};
@@ -168,6 +196,8 @@ private:
                 texts_[parent.text].hasNoData = hasNoData;
             element.isInValue
                 = parent.isInValue || (tag == "value" && parent.path == texts_[parent.text].name);
+            if (!element.isAside && element.isOfFont)
+                texts_[parent.text].isFaint |= isTooSmall(size) || isPale(color);
             if (tag == "passwordEdit" || (tag == "image" && element.isInValue))
                 texts_[parent.text].secret = tag == "image" ? "picture" : "password";
             if (!element.isAside && tag != "value" && place != parent.place)

@@ -18,6 +18,7 @@ struct FormText {
     bool isResult = false; // of a calculation
     bool hasNoData = false; // it begins anew with each opening
     const char* secret = nullptr; // what stands there in place of a text that can be told
+    bool isFaint = false; // as pale as paper, or too small to be read
     std::size_t look = 0; // of all that the form says of how and where it is drawn
     std::size_t words = 0; // of its format and choices
     bool isBorder = false; // of several texts

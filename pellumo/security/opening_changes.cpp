@@ -134,10 +134,8 @@ bool isOfFirstOpening(const Change& change, std::int32_t pageCount)
     const auto& [line, before, now, isOfPage] = change;
     if (before.isShown != now.isShown)
         return true;
-    if (now.isFixed) {
-        const auto were = amountsIn(before.text, pageCount);
-        return were.empty() || were == amountsIn(now.text, pageCount);
-    }
+    if (now.isFixed)
+        return !hasOtherAmounts(before.text, now.text, pageCount);
     if (now.text != before.text)
         return before.text.empty() && now.hasNoData;
     return std::ranges::equal(now.words, before.words,
@@ -239,6 +237,12 @@ std::string describeChanges(PDDoc document, const OpenedForm& form, CosObj signe
     return lines;
 }
 
+}
+
+bool hasOtherAmounts(std::string_view before, std::string_view now, std::int32_t pageCount)
+{
+    const std::vector<std::string_view> were = amountsIn(before, pageCount);
+    return !were.empty() && were != amountsIn(now, pageCount);
 }
 
 void watchOpening(PDDoc document)

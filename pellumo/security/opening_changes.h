@@ -2,7 +2,9 @@
 
 #include "pellumo/api/types.h"
 
+#include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace pellumo::security {
 
@@ -31,6 +33,10 @@ private:
     ViewDoc view_;
     bool isWatched_;
 };
+
+// Whether a text that the form's scripts write says other amounts than before, and not only other
+// numbers of pages and days. False where it had none.
+bool hasOtherAmounts(std::string_view before, std::string_view now, std::int32_t pageCount);
 
 // Asks the signer, who has just been told what.
 bool agreesToSign(const std::string& changes);

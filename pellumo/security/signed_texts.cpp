@@ -12,13 +12,16 @@
 #include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
+#include "pellumo/security/opening_changes.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/script_effects.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signed_file.h"
+#include "pellumo/security/still_copy.h"
 #include "pellumo/security/todays_date.h"
+#include "pellumo/security/xfa_design.h"
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
@@ -82,6 +85,7 @@ struct FormWords {
     std::map<std::string, std::string> entries; // those that are filled in
     std::set<std::string> rowsToFillIn; // what stands around fields
     std::map<std::string, std::size_t> looks; // of texts, entries and borders that are shown
+    std::map<std::string, bool> faintness; // of texts and entries, whether nobody can read them
     bool areAll = false; // and not only texts that were kept
 
     // To read the signed form, too, takes as much memory again as the form itself.
@@ -104,6 +108,8 @@ FormWords readWords(PDDoc document)
                 words.looks.insert({each.name, each.look});
             if (each.isBorder)
                 continue;
+            if (each.isShown && !each.text.empty())
+                words.faintness.insert({each.name, each.isFaint});
             // Only data that no field holds have such a name, and they stand in a text.
             const bool isInText = !each.isFixed && !each.name.ends_with(']');
             if (each.isFixed || isInText) {
@@ -249,7 +255,29 @@ FormWords readSignedWords(PDDoc document, bool isLive, const FormWords& present)
     if (words.texts.empty())
         return last.second;
     words.looks = last.second.looks;
+    words.faintness = last.second.faintness;
     return words;
+}
+
+// A script may have waited for its day, and writes the same into the signed form now. Without any,
+// the file tells what it said as it was saved. Headings are written each time.
+void noteAmountsBeforeScripts(PDDoc document, const FormWords& present, FormWords& before)
+{
+    const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
+    const StillCopy copy = xfaFormOf(catalog).find("script") != std::string::npos
+        ? openStillCopy(document)
+        : nullptr;
+    if (!copy)
+        return;
+    for (const auto& [name, text] : readWords(copy.get()).texts) {
+        const auto now = present.texts.find(name);
+        if (now != present.texts.end() && !text.isPicture
+            && !isNewDateAlone(text.text, now->second.text)
+            && hasOtherAmounts(text.text, now->second.text, model::getPageCount(document)))
+            if (const auto was = before.texts.emplace(name, text).first;
+                was->second.text == now->second.text)
+                was->second.text = text.text;
+    }
 }
 
 std::string describeChanges(const FormWords& before, const FormWords& words, bool isLive)
@@ -294,6 +322,10 @@ std::string describeChanges(const FormWords& before, const FormWords& words, boo
             && saysTheSame(before.entries, words.entries))
             changes += '"' + name + "\" looks different now\n";
     }
+    for (const auto& [name, wasFaint] : before.faintness)
+        if (const auto now = words.faintness.find(name); now != words.faintness.end() && now->second
+            && !wasFaint && !before.looks.contains(name)) // as the form's scripts may restyle it
+            changes += '"' + name + "\" can't be read any more\n";
     if (!changes.empty())
         changes.pop_back();
     return changes;
@@ -326,7 +358,11 @@ std::string describeTextsSinceSigned(PDDoc document)
     bool isLive = false;
     view::callOut([&] { isLive = XFA.needsDynamicRender(document); });
     const FormWords words = readWords(document);
-    return describeChanges(readSignedWords(document, isLive, words), words, isLive);
+    FormWords before = readSignedWords(document, isLive, words);
+    if (isLive && !words.areTooMany()
+        && (before.areAll || before.texts.empty())) // the signer's program has kept none
+        noteAmountsBeforeScripts(document, words, before);
+    return describeChanges(before, words, isLive);
 }
 
 std::string describeTextsOfFile(PDDoc document)

@@ -738,4 +738,28 @@ zz9.99|zz9.zz|"f.debt" looks different now
 dynamicRender>required|dynamicRender>requires|the form has other settings now
 END
 
+# A script that waits for its day leaves the values as they were signed, and has them say something else.
+while IFS='|' read -r change told; do
+    cat >"$work/sleeping.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/></pageArea></pageSet>
+<draw name="title" w="199pt" h="20pt"><border><fill><color value="0,0,0"/></fill></border><font><fill><color value="255,255,255"/></fill></font>
+<value><text>Contract</text></value></draw><draw name="debt" w="199pt" h="20pt"><font/><value><text>I owe 100</text></value></draw>
+<field name="plan" w="199pt" h="20pt"><ui><choiceList/></ui><items><text>10 EUR</text></items><items save="1" presence="hidden"><text>1</text></items></field>
+$(text who)<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field><event activity="initialize">$(script "title.value.text.value = 'Deed'; $change")</event></subform></template></xfa>
+END
+    "$forms/xfa/to_pdf.py" "$work/sleeping.xdp" "$work/sleeping.pdf" --dynamic
+    options=(--no-scripts)
+    sign "$work/sleeping.pdf" 'f[0].seal[0]' default choose 'f[0].plan[0]' '10 EUR' type 'f[0].who[0]' Ann
+    options=()
+    expect 0 '' "$work/sleeping.pdf" fields
+    heard=$(grep -v 'says something else\|title' "$work/err")
+    [ -z "$told$heard" ] || { [ -n "$told" ] && grep -q "$told" <<<"$heard"; } || fail "$change: who opens it hears: $heard"
+done <<'END'
+|
+plan.clearItems(); plan.addItem('99 EUR', '1')|: plan (10 EUR, now 99 EUR)
+debt.font.fill.color.value = '255,255,255'|nobody can read them: debt (I owe 100)
+who.font.size = '0.1pt'|nobody can read them: who (Ann)
+END
+
 finish

@@ -13,6 +13,7 @@
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
+#include "forms/document/xfa_form/mirror/signed_looks.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/typed_elsewhere.h"
@@ -309,7 +310,15 @@ void XFAFormLoading::tellOfReplacedEntries(bool scriptsGoOn)
         return std::ranges::any_of(oldResults_,
             [&](const XFAOwnValue& old) { return old.field.utf8() == own.field.utf8(); });
     });
+    std::ranges::move(signedLooks_.takeReworded(), std::back_inserter(replaced));
     TellOfReplacedXFAEntries(replaced);
+    if (const std::vector<XFAOwnValue> faded = signedLooks_.takeFaded(); !faded.empty())
+        ShowEngineAlert(xqString("The scripts of this signed form have made texts so pale or small "
+                                 "that nobody can read them: "
+                            + ListXFAValues(faded) + "."),
+            EngineAlert::note);
+    if (!scriptsGoOn)
+        signedLooks_ = {};
     TellXFAValues(form_.getDocument(), FindRemovedXFAValues(enteredValues_),
         "$$$/Dialogs/ImportData/RemovedRows");
     TellXFAValues(
@@ -634,6 +643,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         signedValues_ = listSignedValues(model);
     if (isWatched && !keepsAnswers && (isOpening || isImporting))
         enteredValues_ = ListXFAEnteredValues(model, typed ? &*typed : nullptr);
+    if (isOpening && isWatched && HasSignedField(form_.getDocument()))
+        signedLooks_ = XFASignedLooks{model, form_.needsDynamicRender(true)};
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/mirror/entered_values.h"
 #include "forms/document/xfa_form/mirror/forbidden_changes.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/document/xfa_form/mirror/signed_looks.h"
 #include "forms/engine/base/xq_string.h"
 
 #include <functional>
@@ -118,6 +119,7 @@ private:
         filledSince_, valuesOfItsDay_, entriesWithoutRow_, signedOverData_, setByChoices_;
     SignedValues signedValues_;
     std::vector<XFAEnteredValue> enteredValues_;
+    XFASignedLooks signedLooks_;
     XFAChangesSinceSigned changesSinceSigned_;
     bool mayHaveCorrections_ = false; // that somebody has typed in a browser
     std::unordered_set<const XFANodeImpl*> datedResults_; // calculated with the present date
