@@ -6,6 +6,7 @@
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/table_rows.h"
+#include "forms/xfa/template/queries/taking_turns.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
@@ -36,7 +37,8 @@ std::string_view getLowestHeader(const xqString& header)
     return last == whole.npos ? whole : whole.substr(last + 2);
 }
 
-// To save room, a table may have its columns twice: "Thing", "Number", "Thing", "Number".
+// To save room, a table may have its columns twice: "Thing", "Number", "Thing", "Number". The
+// things may be numbers alone.
 const Cell& getFirstOfSameThing(const std::vector<Cell>& cells, const Cell& own)
 {
     const Cell& first = cells.front();
@@ -44,7 +46,7 @@ const Cell& getFirstOfSameThing(const std::vector<Cell>& cells, const Cell& own)
     xqString header;
     for (const Cell* cell = &own; cell != &first; --cell) {
         if (cell == &own || cell->node->getTag() != XFATag::draw
-            || !hasWord(GetXFACellText(*cell->node)))
+            || GetXFACellText(*cell->node).isEmpty())
             continue;
         if (header.isEmpty())
             header = GetXFATableHeaders(row, first.column, first.column + 1).column;
@@ -230,6 +232,33 @@ xqString getNameOfCheckBox(const std::vector<Cell>& cells, const Cell& own, cons
     return text.isEmpty() ? xqString() : JoinSpokenTexts(text, caption);
 }
 
+bool isNameless(XFANodeImpl& node)
+{
+    return (node.getTag() == XFATag::field || node.getTag() == XFATag::exclGroup)
+        && !hasOwnAssist(&node) && GetNodeCaptionText(&node).trimBlank().isEmpty();
+}
+
+// Of the nodes beside each other, the field may be called by another one than the text before it.
+std::optional<xqString> getNameByTurns(
+    const std::vector<XFANodeImpl*>& nodes, const XFANodeImpl& own)
+{
+    using enum XFARowPart::Kind;
+    std::vector<XFARowPart> parts;
+    std::optional<std::size_t> place;
+    for (XFANodeImpl* const node : nodes) {
+        const xqString words = node == &own ? xqString() : GetXFACellText(*node);
+        if (node == &own)
+            place = parts.size();
+        if (words.isEmpty() && node->getTag() != XFATag::draw)
+            parts.push_back({!isNameless(*node) ? other : isCheckBox(*node) ? box : field, {}});
+        // Right behind a box, "no" and "10 EUR" are answers, too.
+        else if (!parts.empty() && parts.back().kind == box ? !words.isEmpty()
+                                                            : hasWord(words) && !isAmount(words))
+            parts.push_back({text, words});
+    }
+    return place ? GetNameByTurns(parts, *place) : std::nullopt;
+}
+
 xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
 {
     XFANodeImpl& box = getBoxAround(field);
@@ -253,6 +282,10 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
     // Answers with a column each belong to all that the row says.
     if (isGroup && !GetXFATableHeaders(*row, own->column, own->column + 1).column.isEmpty())
         return getRowHeader(cells, *own, true);
+    std::vector<XFANodeImpl*> nodes;
+    std::ranges::transform(cells, std::back_inserter(nodes), &Cell::node);
+    if (const std::optional<xqString> name = getNameByTurns(nodes, field))
+        return *name;
     xqString text;
     for (auto before = own; before != cells.begin() && text.isEmpty();)
         if (XFANodeImpl& node = *(--before)->node; node.getTag() == XFATag::draw)
@@ -273,27 +306,55 @@ XFANodeImpl* findNeighbour(XFANodeImpl& node, XFANodeImpl* (XFANodeImpl::*next)(
     return other;
 }
 
-bool isNameless(XFANodeImpl& node)
-{
-    return (node.getTag() == XFATag::field || node.getTag() == XFATag::exclGroup)
-        && !hasOwnAssist(&node) && GetNodeCaptionText(&node).trimBlank().isEmpty();
-}
-
 bool beginsInSentence(const xqString& text)
 {
     const std::u32string letters = UTF8ToUCS4(text.view());
     return !letters.empty() && u_islower(static_cast<UChar32>(letters.front())) != 0;
 }
 
+// What takes up a line alone, as a heading does, takes no turns with what is below it.
+bool fillsLine(XFANodeImpl& node)
+{
+    const auto widthOf = [](XFANodeImpl& one) {
+        return one.getMeasurement(XFATag::w).toUnits(MeasureUnit::point);
+    };
+    const double line = widthOf(*node.getParent());
+    return line > 0 && widthOf(node) > 0.9 * line;
+}
+
+// The field and what stands on both sides of it, up to what has a name of its own. Empty where that
+// is more than a sentence.
+std::vector<XFANodeImpl*> getLineAround(XFANodeImpl& field)
+{
+    constexpr std::size_t most = 30;
+    std::vector<XFANodeImpl*> line{&field};
+    const auto addAll = [&](XFANodeImpl* (XFANodeImpl::*next)() const) {
+        XFANodeImpl* node = findNeighbour(field, next);
+        for (; line.size() <= most && node && !fillsLine(*node)
+             && (node->getTag() == XFATag::draw || isNameless(*node));
+             node = findNeighbour(*node, next))
+            line.push_back(node);
+    };
+    addAll(&XFANodeImpl::getPreviousSibling);
+    std::ranges::reverse(line);
+    addAll(&XFANodeImpl::getNextSibling);
+    return line.size() <= most ? line : std::vector<XFANodeImpl*>();
+}
+
 // The text before a check box may belong to another one, and that before several fields heads them
 // all. In a sentence, only the next words may say what is asked for: "We need", a number, "chairs".
 xqString getTextAround(XFANodeImpl& field)
 {
-    if (field.getParent()->getTag() != XFATag::subform || isCheckBox(field))
+    if (field.getParent()->getTag() != XFATag::subform)
         return {};
     using enum XFALayoutStrategy;
     const auto layout = field.getParent()->getEnum<XFALayoutStrategy>(XFATag::layout);
     if (layout != tb && layout != lrTb && layout != rlTb)
+        return {};
+    if (layout != tb)
+        if (const std::optional<xqString> name = getNameByTurns(getLineAround(field), field))
+            return *name;
+    if (isCheckBox(field))
         return {};
     XFANodeImpl* const before = findNeighbour(field, &XFANodeImpl::getPreviousSibling);
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);

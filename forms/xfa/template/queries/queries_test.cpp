@@ -119,6 +119,8 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         return "<subform layout='row' name='" + name + "'>" + cells + "</subform>";
     };
     const std::string x = "<field name='x'/>", y = "<field name='y'/>";
+    const std::string boxX = "<field name='x'><ui><checkButton/></ui></field>",
+                      boxY = "<field name='y'><ui><checkButton/></ui></field>";
     const std::string role = "<assist role='TH'/>";
     const auto shown = [](const std::string& text) {
         return "<field access='readOnly'><value><text>" + text + "</text></value></field>";
@@ -151,6 +153,15 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {header + row(text("Nuts") + y) + row(text("Plums") + text("sold out"))
                      + row(text("Apples") + x, "r"),
                  "Apples. Pieces"},
+             {row(text("Fruit") + text("Pieces")) + row(text("Plums") + text("sold out"))
+                     + row(text("Apples") + x, "r"),
+                 "Apples. Pieces"},
+             {row(text("") + text("May") + text("June"))
+                     + row(text("Mornings") + text("8-12") + text("8-12"))
+                     + row(text("Seats") + y + y)
+                     + row(text("Evenings") + text("18-20") + text("18-20"))
+                     + row(text("Seats") + x, "r"),
+                 "Seats. May. 18-20"},
              {header + row(text("From our garden", "colSpan='-1'")) + row(y + x, "r"), "Pieces"},
              {row(text("At", "colSpan='4'")) + row(text("Way") + y + text("No.") + x, "r"), "No."},
              {header + row(y) + again + row(text("Figs") + x, "r"), "Figs. Bags"},
@@ -172,10 +183,19 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {row(x + text("to") + y, "r"), "x"},
              {"<subform layout='table'>" + header + "</subform>" + row(text("Apples") + x, "r"),
                  "Apples. Pieces"},
+             // Words behind their boxes or fields.
+             {row(text("Smoker") + boxY + text("yes") + boxX + text("no"), "r"), "Smoker. no"},
+             {row(boxY + text("Choir") + text("3 EUR") + boxX + text("Chess"), "r"), "Chess"},
+             {row(text("yes") + boxY + text("no") + boxX, "r"), "no"},
+             {row(text("yes") + boxY + text("no") + boxX + text("since") + y, "r"), "x"},
+             {row(y + text("adults") + x + text("children"), "r"), "children"},
              // The same columns twice, to save room.
              {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
                      + row(text("Choir") + y + text("Chess") + x, "r"),
                  "Chess. Yes"},
+             {row(text("No.") + text("Child") + text("No.") + text("Child"))
+                     + row(text("1") + y + text("2") + x, "r"),
+                 "2. Child"},
              {row(text("Boys", "colSpan='2'") + text("Girls", "colSpan='2'"))
                      + row(text("Club") + text("Yes") + text("Club") + text("Yes"))
                      + row(text("Choir") + y + text("Chess") + x, "r"),
@@ -267,8 +287,10 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
 
 TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
 {
-    const std::string x = "<field name='x'/>", y = "<field name='y'/>",
-                      text = "<draw><value><text>Town</text></value></draw>";
+    const auto words = [](const std::string& words) {
+        return "<draw><value><text>" + words + "</text></value></draw>";
+    };
+    const std::string x = "<field name='x'/>", y = "<field name='y'/>", text = words("Town");
     for (const auto& [layout, content, expected] :
         std::initializer_list<std::array<std::string, 3>>{
             {"tb", text + x, "Town"},
@@ -282,6 +304,13 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
             {"tb", text + x + y, "x"}, // a heading of both
             {"tb", text + "<field name='x'><ui><checkButton/></ui></field>", "x"},
             {"position", text + x, "x"},
+            // What they ask for may stand behind them.
+            {"lr-tb", y + words("adults") + x + words("children"), "children"},
+            {"lr-tb", text + x + words("adults") + y + words("children"), "Town ... adults"},
+            {"lr-tb", text + y + words("adults and") + x + words("children"), "children"},
+            {"lr-tb", text + y + words("Name:") + x + words("in capitals"),
+                "Name: ... in capitals"},
+            {"lr-tb", text + y + words("Name") + x + words("(in capitals)"), "Name"},
         }) {
         const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), expected) << layout << content;

@@ -13,6 +13,7 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -35,21 +36,29 @@ bool isHeader(XFANodeImpl& row)
     });
 }
 
+bool hasText(const XFATableCell& cell)
+{
+    return !GetXFACellText(*cell.node).isEmpty();
+}
+
+Cells getNextRow(XFANodeImpl& row)
+{
+    XFANodeImpl* next = row.getNextSibling();
+    while (next && !IsXFATableRow(*next))
+        next = next->getNextSibling();
+    return next ? GetXFATableCells(*next) : Cells{};
+}
+
 // Further down, a row of texts may as well be one of the table's, and one text alone is the heading
 // of a group of rows. But where the next row has no text of its own, or a group of choices below
 // several texts, these say what that is for.
 bool isHeaderFurtherDown(XFANodeImpl& row, const Cells& cells)
 {
-    const auto hasText
-        = [](const XFATableCell& cell) { return !GetXFACellText(*cell.node).isEmpty(); };
     if (std::ranges::count_if(cells, hasText) < 2)
         return false;
     if (IsMarkedAsXFAHeader(row))
         return true;
-    XFANodeImpl* next = row.getNextSibling();
-    while (next && !IsXFATableRow(*next))
-        next = next->getNextSibling();
-    const Cells below = next ? GetXFATableCells(*next) : Cells{};
+    const Cells below = getNextRow(row);
     const auto isBelowAnswers = [&](const XFATableCell& choices) {
         return choices.node->getTag() == XFATag::exclGroup
             && std::ranges::any_of(cells, [&](const XFATableCell& cell) {
@@ -68,6 +77,24 @@ bool isRepeated(const xqString& header, const Cells& cells)
     return std::ranges::count_if(cells, [&](const XFATableCell& cell) {
         return GetXFACellText(*cell.node).view() == header.view();
     }) > 1;
+}
+
+bool haveSameColumns(const Cells& one, const Cells& other)
+{
+    return std::ranges::equal(one, other, [](const XFATableCell& cell, const XFATableCell& next) {
+        return cell.column == next.column && cell.end == next.end && hasText(cell) == hasText(next);
+    });
+}
+
+// As "Plums", "sold out" right below "Fruit", "Pieces", and above "Apples" with a field.
+bool isFirstOfRows(XFANodeImpl& row, const Cells& cells, const Cells& heads)
+{
+    const Cells below = getNextRow(row);
+    return !IsMarkedAsXFAHeader(row) && haveSameColumns(cells, heads)
+        && std::ranges::all_of(cells, hasText) && !below.empty() && hasText(below.front())
+        && std::ranges::none_of(cells, [&](const XFATableCell& cell) {
+               return isRepeated(GetXFACellText(*cell.node), cells);
+           });
 }
 
 // As the rows that the data repeat.
@@ -107,6 +134,8 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
 {
     XFATableHeaders headers;
     bool isBelowRows = false, isNear = !last;
+    Cells heads; // the last row of them
+    std::optional<xqString> aboveHeads; // what the row above it says, if there is one
     for (XFANodeImpl* above = first; above && above != last; above = above->getNextSibling()) {
         if (!above->isKindOf(classContainer))
             continue;
@@ -134,10 +163,22 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
         const Cells cells = GetXFATableCells(*above);
         const bool isOfGroup = cells.size() == 1;
         if (!isOfGroup) {
-            if (isBelowRows && !isHeaderFurtherDown(*above, cells))
+            const bool isOtherHead = isBelowRows && isHeaderFurtherDown(*above, cells);
+            if (isBelowRows && !isOtherHead && !(aboveHeads && haveSameColumns(cells, heads)))
                 continue;
-            if (std::exchange(isBelowRows, false))
+            if (!isBelowRows && isFirstOfRows(*above, cells, heads)) {
+                isBelowRows = true;
+                continue;
+            }
+            if (isOtherHead) {
                 headers.column = {};
+                aboveHeads.reset();
+            } else if (isBelowRows) // as "1 to 5 pm", where "8 to 12 am" stood before
+                headers.column = *aboveHeads;
+            else if (!heads.empty())
+                aboveHeads = headers.column;
+            isBelowRows = false;
+            heads = cells;
         }
         xqString& header = isOfGroup ? headers.group : headers.column;
         for (const XFATableCell& cell : cells)
