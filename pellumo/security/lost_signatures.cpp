@@ -10,27 +10,18 @@
 #include "pellumo/security/signed_file.h"
 
 #include <algorithm>
-#include <array>
-#include <charconv>
 #include <optional>
 
 namespace pellumo::security {
 namespace {
 
-// Of the array that begins there, as every program writes it; 0 unless the gap in it is a signature
-// of the file itself.
+// Of the array that begins there; 0 unless the gap in it is a signature of the file itself.
 std::int64_t endOfRange(std::string_view file, std::size_t position)
 {
-    std::array<std::size_t, 4> range{};
-    for (std::size_t& number : range) {
-        position = std::min(file.find_first_not_of(" \r\n\t[", position), file.size());
-        const auto [end, error]
-            = std::from_chars(file.data() + position, file.data() + file.size(), number);
-        if (error != std::errc{})
-            return 0;
-        position = static_cast<std::size_t>(end - file.data());
-    }
-    const auto [start, gap, rest, length] = range;
+    const auto range = readByteRange(file, position);
+    if (!range)
+        return 0;
+    const auto [start, gap, rest, length] = *range;
     const bool isWhole = start == 0 && gap < rest && rest < file.size()
         && length <= file.size() - rest && file[gap] == '<' && file[rest - 1] == '>';
     return isWhole ? static_cast<std::int64_t>(rest + length) : 0;
@@ -60,11 +51,10 @@ std::vector<std::int64_t> findLostSignatures(PDDoc document, std::string_view fi
             return true;
         },
         &known);
-    constexpr std::string_view key = "/ByteRange";
     constexpr std::size_t most = 10;
     std::vector<std::int64_t> lost;
-    for (std::size_t at = 0; lost.size() < most && (at = file.find(key, at)) != file.npos;)
-        if (const std::int64_t end = endOfRange(file, at += key.size());
+    for (std::size_t at = 0; lost.size() < most && (at = file.find(byteRangeKey, at)) != file.npos;)
+        if (const std::int64_t end = endOfRange(file, at += byteRangeKey.size());
             end && !std::ranges::count(known, end) && !std::ranges::count(lost, end))
             lost.push_back(end);
     return lost;

@@ -9,7 +9,9 @@
 #include "pellumo/security/imitated_signatures.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/own_signatures.h"
+#include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/signed_file.h"
 #include "pellumo/support/whole_file.h"
 
 #include <algorithm>
@@ -27,32 +29,73 @@ using namespace model;
 
 namespace {
 
+std::string_view withoutBlanks(std::string_view text)
+{
+    constexpr std::string_view blanks{"\0\t\n\f\r ", 6};
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
+
 // Between the parts that it covers, there is the signature itself. Anything else could be put there
 // without breaking it.
-bool isOnlySignature(std::string_view gap)
+bool isSignatureAlone(std::string_view before, std::string_view gap)
 {
-    return gap.find_first_not_of("<>0123456789abcdefABCDEF \t\r\n") == gap.npos;
+    gap = withoutBlanks(gap);
+    before = withoutBlanks(before);
+    if (gap.starts_with('<'))
+        gap.remove_prefix(1);
+    else if (before.ends_with('<')) // some programs cover the brackets, too
+        before = withoutBlanks(before.substr(0, before.size() - 1));
+    else
+        return false;
+    if (gap.ends_with('>'))
+        gap.remove_suffix(1);
+    return before.ends_with("/Contents")
+        && gap.find_first_not_of("0123456789abcdefABCDEF \t\r\n") == gap.npos;
+}
+
+// The same bytes could then be signed with the gap in another place. All that stands between the
+// two would be shifted, and the file could lead its readers to other pages.
+bool hasOtherPlace(std::string_view covered, std::size_t gap)
+{
+    for (std::size_t at = 0; (at = covered.find(byteRangeKey, at)) != covered.npos;)
+        if (const auto range = readByteRange(covered, at += byteRangeKey.size());
+            range && (*range)[1] != gap && (*range)[1] + (*range)[3] == covered.size())
+            return true;
+    return false;
 }
 
 // The bytes that a signature covers; nothing where the file doesn't have them.
 std::optional<std::string> coveredBytes(CosObj signature, std::string_view file)
 {
-    std::size_t end = 0;
     const CosObj range = entryOf(signature, internAtom("ByteRange"));
-    std::string covered;
-    for (std::int32_t i = 0; i + 1 < lengthOf(range); i += 2) {
-        const std::int32_t from = integerOr(itemOf(range, i), -1),
-                           length = integerOr(itemOf(range, i + 1), -1);
-        if (from < 0 || length < 0 || static_cast<std::size_t>(from) > file.size()
-            || static_cast<std::size_t>(length) > file.size() - static_cast<std::size_t>(from)
-            || covered.size() + static_cast<std::size_t>(length) > INT_MAX
-            || (static_cast<std::size_t>(from) > end
-                && !isOnlySignature(file.substr(end, static_cast<std::size_t>(from) - end))))
-            return std::nullopt;
-        end = static_cast<std::size_t>(from) + static_cast<std::size_t>(length);
-        covered += file.substr(static_cast<std::size_t>(from), static_cast<std::size_t>(length));
-    }
-    return covered;
+    const auto number = [&](std::int32_t i) {
+        return static_cast<std::size_t>(std::max(integerOr(itemOf(range, i), 0), 0));
+    };
+    const std::size_t gap = number(1), rest = number(2), length = number(3);
+    if (lengthOf(range) != 4 || number(0) != 0 || gap >= rest || rest > file.size()
+        || length > file.size() - rest || gap + length > INT_MAX
+        || !isSignatureAlone(file.substr(0, gap), file.substr(gap, rest - gap)))
+        return std::nullopt;
+    std::string covered{file.substr(0, gap)};
+    covered += file.substr(rest, length);
+    return hasOtherPlace(covered, gap) ? std::nullopt : std::optional{std::move(covered)};
+}
+
+// Whether the file ended behind what the signature covers, and had it then. Otherwise somebody
+// could write all that others read there.
+bool isOfWholeRevision(PDDoc document, CosObj signature, std::string_view file)
+{
+    const std::int64_t end = endOfSigned(signature);
+    if (withoutBlanks(file.substr(static_cast<std::size_t>(end))).empty())
+        return true;
+    const Revision revision = openSigned(document, signature, file);
+    if (!revision)
+        return false;
+    const RevisionForm form{revision.get(), ShownLooks::Fonts::byName};
+    return std::ranges::any_of(form.names, [&](const std::string& name) {
+        return endOfSigned(signatureOf(form.findField(name))) == end;
+    });
 }
 
 enum class Fit : std::uint8_t { good, broken, unknown };
@@ -231,9 +274,12 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
                 return true;
             // A large file can claim thousands, and each covers all of it.
             constexpr std::clock_t seconds = 15;
-            const Fit fit = std::clock() - own.start < seconds * CLOCKS_PER_SEC
-                ? judge(signatureOf(field), own.file)
+            const CosObj signature = signatureOf(field);
+            Fit fit = std::clock() - own.start < seconds * CLOCKS_PER_SEC
+                ? judge(signature, own.file)
                 : Fit::unknown;
+            if (fit == Fit::good && !isOfWholeRevision(owner, signature, own.file))
+                fit = Fit::broken;
             if (fit != Fit::good)
                 (fit == Fit::broken ? own.doubtful.broken : own.doubtful.unknown)
                     .push_back(fullNameOf(field));

@@ -9,6 +9,7 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/signature_check.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/call_out.h"
@@ -162,12 +163,14 @@ void tellThatItIsLocked()
 
 constexpr const char* nobodySigns = "Signatures are not available"; // by a click, that is
 
-// Whose signature it says to be; empty for a field that isn't signed.
+// Empty for a field that isn't signed. Anybody may write another name beside the certificate.
 std::string describeSignature(PDAnnot widget)
 {
     const CosObj field = getAnnotCosObj(widget);
     if (!isSigFieldSigned(nullptr, field, nullptr))
         return "";
+    if (const std::optional<Certificate> signer = signerOf(signatureOf(field)))
+        return "Signed by " + signer->holder();
     // Some programs write the name in UTF-8 without saying so.
     const std::string name{model::bytesOf(entryOf(signatureOf(field), "Name"_atom))};
     constexpr char16_t unknown = 0xFFFD;

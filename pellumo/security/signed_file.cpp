@@ -4,6 +4,7 @@
 #include "pellumo/security/field_locks.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -34,6 +35,20 @@ Revision openFirst(PDDoc document, std::string_view file)
     return end == file.npos
         ? nullptr
         : openRevisionUntil(document, static_cast<std::int64_t>(end + mark.size()), file);
+}
+
+std::optional<std::array<std::size_t, 4>> readByteRange(std::string_view file, std::size_t position)
+{
+    std::array<std::size_t, 4> range{};
+    for (std::size_t& number : range) {
+        position = std::min(file.find_first_not_of(" \r\n\t[", position), file.size());
+        const auto [end, error]
+            = std::from_chars(file.data() + position, file.data() + file.size(), number);
+        if (error != std::errc{})
+            return std::nullopt;
+        position = static_cast<std::size_t>(end - file.data());
+    }
+    return range;
 }
 
 }

@@ -2,8 +2,11 @@
 
 #include "pellumo/cos/objects.h"
 
+#include <array>
+#include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <type_traits>
 
@@ -21,5 +24,11 @@ Revision openSigned(PDDoc document, CosObj signature, std::string_view file);
 Revision openRevisionUntil(PDDoc document, std::int64_t end, std::string_view file);
 // As it was before anybody appended anything to its file; null where nobody has.
 Revision openFirst(PDDoc document, std::string_view file);
+
+// What a signature covers, as every program writes it: two starts, each with its length. `position`
+// is behind the key.
+inline constexpr std::string_view byteRangeKey = "/ByteRange";
+std::optional<std::array<std::size_t, 4>> readByteRange(
+    std::string_view file, std::size_t position);
 
 }

@@ -73,22 +73,31 @@ import re, sys
 data = open(sys.argv[1], "rb").read()
 open(sys.argv[2], "wb").write(re.sub(rb"(?<=/Contents <)\w+", lambda value: b"0" * len(value[0]), data))
 END
-# One that leaves out more of the file than itself would let others write there.
-python3 - "$work/default.pdf" "$work/loose.pdf" "$work/pellumo/ids" <<'END'
+# One that leaves out more of the file than itself, or what follows, would let others write there. What else could be
+# signed with the same bytes might say anything.
+python3 - "$work/filled.pdf" "$work" <<'END'
 import re, subprocess, sys
 data = open(sys.argv[1], "rb").read()
-range = list(re.finditer(rb"/ByteRange ?\[ ?0 (\d+) (\d+) (\d+)", data))[0]
+range = list(re.finditer(rb"/ByteRange ?\[ ?0 (\d+) (\d+) (\d+)[ \d]*", data))[0]
 end, start, rest = map(int, range.groups())
-less = range[0].replace(range[1], str(end - 9).encode(), 1).ljust(len(range[0]))
-data = data[:range.start()] + less + data[range.end():]
-value = subprocess.run(["openssl", "cms", "-sign", "-binary", "-outform", "DER", "-signer", sys.argv[3] + "/jane.pem",
-    "-inkey", sys.argv[3] + "/key"], input=data[:end - 9] + data[start:start + rest], capture_output=True).stdout
-hex = b"<" + value.hex().encode().ljust(start - end - 2, b"0") + b">"
-open(sys.argv[2], "wb").write(data[:end] + hex + data[start:])
+def sign(name, data, covered, rest):
+    new = (b"/ByteRange [0 %d %d %d" % (covered, start, rest)).ljust(len(range[0]))
+    data = data[:range.start()] + new + data[range.end():]
+    ids = sys.argv[2] + "/pellumo/ids/"
+    value = subprocess.run(["openssl", "cms", "-sign", "-binary", "-noattr", "-outform", "DER", "-signer", ids + "jane.pem", "-inkey", ids + "key"],
+        input=data[:covered] + data[start:start + rest], capture_output=True).stdout
+    hex = b"<" + value.hex().encode().ljust(start - end - 2, b"0") + b">"
+    open(sys.argv[2] + "/" + name + ".pdf", "wb").write(data[:end] + hex + data[start:])
+sign("same", data, end, len(data) - start)
+sign("loose", data, end - 9, rest)
+sign("ending", data, end, 9)
+other = b"%%/ByteRange [0 9 9 %09d]\n"
+more = data + other % (end + len(data) + len(other % 0) - start - 9)
+sign("movable", more, end, len(more) - start)
 END
-for file in filled anew forged emptied loose; do
+for file in filled same anew forged emptied loose ending movable; do
     expect 0 '' "$work/$file.pdf" fields
-    [ $file = filled ] && broken=0 || broken=1
+    [ $file = filled ] || [ $file = same ] && broken=0 || broken=1
     [ "$(grep -c 'not valid any more: "seal"' "$work/err")" -eq $broken ] || fail "$file: the signature is said to be what it is not"
 done
 
