@@ -179,7 +179,8 @@ SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDD
                     form_ = alive_.emplace(form_).openAnew();
             }
         });
-    isKnown_ = likeness > 0;
+    // Translations share the identifier of the form from which they were made.
+    isKnown_ = form_ || (likeness > 0 && likeness != sameIdentity - 1);
     isSameCopy_ = likeness == sameCopy;
     const PDDoc found = opened_ ? opened_.get() : form_ ? form_ : target;
     isOtherVersion_ = !isAtPlace && NameOtherForm(named, GetFormIdentity(found));

@@ -102,30 +102,11 @@ bool mayBeThousands(CPDField& field, std::string_view text)
 
 constexpr int months = 12;
 
-struct DayAndMonth { // in any order
-    int first = 0, second = 0;
-    char mark = 0;
-};
-
-// Before a point, it is the day for everybody.
-std::optional<DayAndMonth> readDayAndMonth(const std::string& text)
-{
-    DayAndMonth date;
-    int year = 0;
-    char sameMark = 0;
-    const int count = std::sscanf(
-        text.c_str(), "%2d%c%2d%c%4d", &date.first, &date.mark, &date.second, &sameMark, &year);
-    return count == 5 && date.mark == sameMark && date.mark != '.' ? std::optional{date}
-                                                                   : std::nullopt;
-}
-
 // The mark of a day up to the 12th; 0 where day and month can't be confused.
 char markOfOpenDate(const std::string& text)
 {
-    const auto date = readDayAndMonth(text);
-    return date && date->first != date->second && date->first <= months && date->second <= months
-        ? date->mark
-        : 0;
+    const auto date = ReadDayAndMonth(text);
+    return date && date->isOpen() ? date->mark : 0;
 }
 
 bool hasOtherMark(CPDField& field, const std::string& date)
@@ -135,6 +116,22 @@ bool hasOtherMark(CPDField& field, const std::string& date)
     return picture && picture->utf8().find(mark) == std::string::npos;
 }
 
+}
+
+bool DayAndMonth::isOpen() const
+{
+    return first != second && first <= months && second <= months;
+}
+
+std::optional<DayAndMonth> ReadDayAndMonth(const std::string& text)
+{
+    DayAndMonth date;
+    int year = 0;
+    char sameMark = 0;
+    const int count = std::sscanf(
+        text.c_str(), "%2d%c%2d%c%4d", &date.first, &date.mark, &date.second, &sameMark, &year);
+    return count == 5 && date.mark == sameMark && date.mark != '.' ? std::optional{date}
+                                                                   : std::nullopt;
 }
 
 FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& value)
@@ -189,7 +186,7 @@ bool MayBeInAnotherMonth(CPDField& field, const FormString& value)
 bool HasDayForMonth(CPDField& field, const FormString& value)
 {
     const auto date = GetTypedFormat(field) == TypedFormat::dateOrTime
-        ? readDayAndMonth(value.toText().utf8())
+        ? ReadDayAndMonth(value.toText().utf8())
         : std::nullopt;
     const auto picture = date ? GetFieldDatePicture(field) : std::nullopt;
     if (!picture)

@@ -4,6 +4,9 @@
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/util/strings/form_string.h"
 
+#include <optional>
+#include <string>
+
 // Numbers and dates whose text leaves open what they are until one knows the form: "1,250" may be
 // 1250, and "10/11/2029" may be in October.
 
@@ -26,6 +29,15 @@ bool MayMeanAnotherValue(CPDField& field, const FormString& value);
 bool MayBeInAnotherMonth(CPDField& field, const FormString& value);
 // Whether it is so for certain, as with 18/03/2011 where this one begins with the month.
 bool HasDayForMonth(CPDField& field, const FormString& value);
+
+// The numbers before the year in "18/03/2011", in whichever order. Nothing where a point stands
+// between them: before it, everybody has the day.
+struct DayAndMonth {
+    int first = 0, second = 0;
+    char mark = 0;
+    bool isOpen() const; // either may be the month
+};
+std::optional<DayAndMonth> ReadDayAndMonth(const std::string& date);
 
 // One data file is written in one way: beside "1.250,00", "3.500" is 3500 also for a field that
 // shows a decimal point.

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -16,6 +17,7 @@
 #include <vector>
 
 class CPDField;
+class WrittenNotation;
 enum class ForeignAmount;
 
 struct ForeignValue {
@@ -42,6 +44,9 @@ struct DocScriptState {
     std::vector<std::pair<CosObj, CosObj>> filledInPlaces;
     // By the dictionaries of their fields, once somebody has asked.
     std::optional<std::unordered_map<CosObj, ForeignValue>> foreignAmounts;
+    // Of a copy without formats, as that form reads it which was the last to do so.
+    std::shared_ptr<const WrittenNotation> notation;
+    PDDoc readerOfNotation = nullptr;
     // Sets what follows from entries that another program has made, before the next one counts.
     std::function<void()> followFormerEntries;
     std::vector<CAS::Text> onByPage; // names of buttons that the page shows on, and the value off

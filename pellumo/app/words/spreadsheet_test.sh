@@ -235,7 +235,7 @@ grep -q 'german.xfdf,.*"1000","2","2000"' "$work/german.csv" || fail "another fo
 # Without a name, nobody knows in which language an amount was written.
 sed "s,<f href='german.pdf'/>,,; s,1\.000,1.250," "$work/german.xfdf" >"$work/untold.xfdf"
 merge 0 "$work/untold.csv" "$work"/{bill.pdf,untold.xfdf}
-tells "untold.xfdf: .*another language.*price.0. (1.250)"
+tells "untold.xfdf' .*another language.*price.0. (1.250)"
 # So it does where another viewer has changed the data, and no script has run.
 qpdf --qdf --object-streams=disable "$work/kept.pdf" - | LC_ALL=C sed 's,>2.5</price,>5</price,' >"$work/changed.pdf"
 merge 0 "$work/changed.csv" "$work/changed.pdf"
@@ -809,6 +809,34 @@ for type in csv xml; do
     merge 0 "$work/typed.$type" "$work"/{plain,german}.pdf
     tells 'plain.pdf.*another language.*: .*on (7/5/2025)' 'fee (1,250)'
 done
+# All that somebody has typed, or a page shows, tells the language of a copy without formats, also where the translation kept
+# identifier and captions.
+expect 0 '' resources/letter.pdf draw Tx on 1 300,500 draw Tx fee 1 300,450 draw Tx tip 1 300,400 save "$work/spelt.pdf"
+for form in 'de dd.mm.yyyy 2' 'us mm/dd/yyyy 0'; do
+    read -r name date marks <<<"$form"
+    expect 0 '' "$work/spelt.pdf" script "for (const event of ['Keystroke', 'Format']) {
+        getField('on').setAction(event, 'AFDate_' + event + 'Ex(\"$date\");')
+        for (const amount of ['fee', 'tip']) getField(amount).setAction(event, 'AFNumber_' + event + '(2, $marks, 0, 0, \"\", true);') }" \
+        save "$work/$name.pdf"
+done
+expect 0 '' "$work/us.pdf" type on 06/05/1990 type tip 1250.5 save "$work/shown.pdf"
+while IFS='|' read -r on fee tip beside cells; do
+    { echo '<?xml version="1.0"?>'; xfdf "<field name='on'><value>$on</value></field><field name='fee'><value>$fee</value></field>
+        <field name='tip'><value>$tip</value></field>"; } >"$work/spelt.xfdf"
+    TMPDIR=$work pdftk "$work/spelt.pdf" fill_form "$work/spelt.xfdf" output "$work/copy.pdf"
+    [ "$tip" != shown ] || cp "$work/shown.pdf" "$work/copy.pdf"
+    qpdf --qdf --object-streams=disable "$work/copy.pdf" - | LC_ALL=C sed 's,/AA <<,/XX <<,' >"$work/typed.pdf"
+    merge 0 "$work/days.csv" "$work/typed.pdf" $(printf " $work/%s.pdf" $beside)
+    tr '\r' '\n' <"$work/days.csv" | grep -qF "typed.pdf,$cells" || fail "$on $fee $tip beside $beside: $(tr '\r' '\n' <"$work/days.csv")"
+    [[ $cells != *"$on"* ]] || tells "'typed.pdf' .*another language.*[ ]on ($on)"
+done <<'EOF'
+5.6.1990|1.250||de us|"1990-06-05","1250",""
+6/5/1990|1,250||de us|"1990-06-05","1250",""
+6/5/1990|1,250||de|"6/5/1990","1,250",""
+5/6/1990|1.250|7,50|de|"1990-06-05","1250","7.50"
+06/05/1990||shown|de|"06/05/1990","","1250.5"
+06/05/1990||shown|de us|"1990-06-05","","1250.5"
+EOF
 merge 0 "$work/days.csv" "$work"/{last,paid}.pdf "$work/last.xml"
 tr '\r' ' ' <"$work/days.csv" | grep -q 'last.xml,"2",* ' || fail "a total comes from nowhere: $(tr '\r' ' ' <"$work/days.csv")"
 tells "totals of 'last.xml'.*: sum"

@@ -479,6 +479,27 @@ std::vector<const DataForm*> FindCalculatingForms(DataRows rows, const DataForms
     return findFormsOf(rows, known);
 }
 
+std::vector<XFAOwnValue> FindForeignValues(
+    const FormIdentity& named, const std::vector<FormIdentity>& files, const ReadCells& read)
+{
+    const Likeness likeness{named, files, true};
+    // A translation may have the identifier of the form from which it was made.
+    const bool isThis = likeness.isSameCopy || (likeness.identity && likeness.hasSameFile);
+    return isThis ? std::vector<XFAOwnValue>{} : read.foreign;
+}
+
+void KeepAsWritten(
+    const std::string& rowKey, const std::vector<XFAOwnValue>& values, CollectedFiles& collected)
+{
+    for (const XFAOwnValue& value : values) {
+        const CAS::Text column
+            = CAS::Text::fromUTF8(collected.fieldColumns.find(value.field.utf8()));
+        collected.rows[rowKey][column].setFromUnicode(QuoteCell(value.value.units()));
+        collected.numbers.ofRows[rowKey][column].isUndecided = true;
+    }
+    collected.reports.addTotals("Uncertain", GetRowName(rowKey), values);
+}
+
 void ReadDataRow(
     DataRow& row, const std::vector<const DataForm*>& readers, CollectedFiles& collected)
 {
@@ -514,8 +535,8 @@ void ReadDataRow(
             for (const CAS::Text& column : read.otherDates)
                 collected.otherDates.insert(WithoutIndices(column.units()));
         }
-        if (form == readers.front() && !Likeness{row.form, form->files, true}.identity)
-            row.uncertain = read.foreign;
+        if (form == readers.front())
+            row.uncertain = FindForeignValues(row.form, form->files, read);
     }
     ExportRow& cells = collected.rows[row.key];
     // Some programs leave out of FDF and XFDF what nobody has chosen.
@@ -536,7 +557,7 @@ void ReadDataRow(
         if (!undecided.contains(column))
             cells[column] = cell;
     if (undecided.empty())
-        return;
+        return KeepAsWritten(row.key, row.uncertain, collected);
     row.uncertain.clear();
     for (const CAS::Text& column : undecided) {
         numbers[column].isUndecided = true;

@@ -173,6 +173,13 @@ std::vector<const DataForm*> FindReaders(std::span<const DataRow> rows, const Da
 std::vector<const DataForm*> FindCalculatingForms(
     std::span<const DataRow> rows, const DataForms& forms);
 
+// What a form in another language would read otherwise, unless the data name a file of this one.
+std::vector<XFAOwnValue> FindForeignValues(
+    const FormIdentity& named, const std::vector<FormIdentity>& files, const ReadCells& read);
+// Such values stay in their row as they are, which is told.
+void KeepAsWritten(
+    const std::string& rowKey, const std::vector<XFAOwnValue>& values, CollectedFiles& collected);
+
 // Writes what the data mean into their row. What the forms read otherwise stays as it is, and is
 // noted.
 void ReadDataRow(

@@ -3,9 +3,11 @@
 #include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/field_columns.h"
+#include "forms/document/formdata/spreadsheet/input_document.h"
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/document/formdata/spreadsheet/input_totals.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/formdata/spreadsheet/other_formats.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/xml/document.h"
@@ -27,20 +29,6 @@ std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint);
 
 enum class InputKind { pdf, fdf, xfdf, xml, xdp, text, other };
 InputKind GetInputKind(const CAS::Path& path); // a file of no known type is taken for XFDF
-
-// A PDF file, open while this lives. Raises a host error when it can't be opened.
-class InputDocument {
-public:
-    explicit InputDocument(const CAS::Path& path);
-    // The document; of a secure envelope, the form inside.
-    PDDoc form() const { return inner_ ? inner_.get() : outer_.get(); }
-
-private:
-    struct Close {
-        void operator()(PDDoc document) const;
-    };
-    std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> outer_, inner_;
-};
 
 // What can't be read raises a host error, and what is malformed an error of the engine.
 xqDocument LoadInputXML(CAS::File& file);
@@ -72,36 +60,6 @@ struct DataRow {
 struct XFADataText {
     std::string key, xml;
     FormIdentity form; // that the data name
-};
-
-// Who fills in a field without a format writes numbers and dates as he likes. A form that has one
-// there reads them, as it does the data of others: one in the same language, if there is any.
-class OtherFormats {
-public:
-    void addRow(const std::string& key, const OrderedTextSet& ownDates);
-    void add(InputDocument form); // stays open if it reads what no other one does
-    // What two of them read otherwise stays as it was written, and is told.
-    void read(CollectedFiles& collected) const;
-    // The same in a document that is only open to be exported. Answers with what stays.
-    std::vector<XFAOwnValue> writeInto(PDDoc form, const FormLists& own) const;
-
-private:
-    struct Form {
-        FormLists words; // without any items
-        std::map<std::string, std::string> dates; // by column
-        std::map<std::string, NumberColumn> numbers;
-        auto operator<=>(const Form&) const = default;
-    };
-    struct Readers { // by column
-        std::map<CAS::Text, std::vector<CPDField*>, TextOrder> dates;
-        std::map<CAS::Text, std::vector<NumberColumn>, TextOrder> numbers;
-    };
-    Readers findReaders(const std::set<const FormLists*>& own) const;
-    static std::optional<CAS::Text> read(const Readers& readers, const CAS::Text& column,
-        const CAS::Text& text, std::vector<XFAOwnValue>& uncertain);
-
-    std::map<Form, InputDocument> forms_;
-    std::map<std::string, OrderedTextSet> ofRows_; // the dates that their own forms have read
 };
 
 // What the files of one export have given so far.

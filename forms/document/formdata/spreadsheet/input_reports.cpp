@@ -189,7 +189,6 @@ void InputReports::addDataRow(const DataRow& row)
     const CAS::Text file = GetRowName(row.key);
     if (!row.note.isEmpty())
         addNote(row.note, file);
-    addValues("ImportData/Uncertain", file, row.uncertain);
     addValues("InputReports/Undecided", file, row.undecided);
 }
 

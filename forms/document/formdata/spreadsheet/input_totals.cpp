@@ -12,6 +12,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/formats/written_notation.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -473,22 +474,29 @@ PDDoc InputTotals::completeCopy(
             byWords[countOthers(words, form->getWords())].push_back(form);
         candidates = std::move(byWords.begin()->second);
     }
+    if (candidates.size() > 1) { // a translation may have left the words as they were
+        std::map<std::size_t, std::vector<WholeForm*>> byNotation;
+        for (WholeForm* const form : candidates)
+            byNotation[GetNotationOfCopy(copy, form->getTotals().form()).countMisfits()].push_back(
+                form);
+        candidates = std::move(byNotation.begin()->second);
+    }
     if (candidates.size() == 1)
         candidates.front()->makeRoomFor(copy);
     bool isOfOtherForm = !haveSameFields && !isSameCopy;
-    if (!isNamed) {
-        TotalsOfCopies& reader = candidates.front()->getTotals();
-        const std::vector<XFAOwnValue> uncertain = FindUncertainValues(copy, reader.form());
-        reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)), uncertain);
-        if (!uncertain.empty()) {
-            if (!XFA.isXFADocument(reader.form()))
-                return nullptr;
-            reader.calculate(copy); // which reads the other values
-            return reader.form();
-        }
-        // Programs that take pages out of a form make a file with an identifier of its own.
-        isOfOtherForm = false;
+    TotalsOfCopies& reader = candidates.front()->getTotals();
+    const std::vector<XFAOwnValue> uncertain = FindUncertainValues(copy, reader.form());
+    reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)), uncertain);
+    if (MayHaveOtherTotals(copy, reader.form(), uncertain)) {
+        reports.addTotals(
+            "OtherForm", GetFileName(GetPathOfDocument(copy)), listDoubted(reader, copy));
+        if (!XFA.isXFADocument(reader.form()))
+            return nullptr;
+        reader.calculate(copy); // which reads the other values
+        return reader.form();
     }
+    // Programs that take pages out of a form make a file with an identifier of its own.
+    isOfOtherForm = isOfOtherForm && isNamed;
     // Rows that a form has no place for don't count in its totals.
     if (candidates.size() > 1)
         prefer([&](WholeForm* form) { return hasFieldsOf(form->getTotals().form(), copy); });

@@ -11,9 +11,11 @@
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/formats/written_notation.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -25,6 +27,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -236,6 +239,14 @@ CPDField* findFieldOfColumn(CPDFieldTree* fields, const CAS::Text& column)
     return list && list->getType() == "ListBox"_atom ? list : nullptr;
 }
 
+char drawnDecimal(CPDField& field)
+{
+    const bool isShown = field.getWidgetCount() > 0;
+    return isShown
+        ? GetDrawnDecimal(field.getValueKey(FormString::utf16), field.getWidget(0)->getAnnotDict())
+        : 0;
+}
+
 CAS::Text writeNumber(const CAS::Text& value, const NumberColumn& column)
 {
     std::string number = value.utf8();
@@ -411,20 +422,51 @@ void WriteMeantValues(PDDoc document, PDDoc reader)
         });
 }
 
+DrawnMarks ReadDrawnMarks(PDDoc copy)
+{
+    DrawnMarks marks;
+    if (CPDFieldTree* const fields = GetAllFields(copy, true))
+        fields->forEachField(true, [&](CPDField* field) {
+            tryHost([&] { // a damaged one says nothing
+                if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text)
+                    return;
+                if (const char mark = drawnDecimal(*field))
+                    marks.emplace(field->getFullName().toText(), mark);
+            });
+            return true;
+        });
+    return marks;
+}
+
+const WrittenNotation& GetNotationOfCopy(PDDoc copy, PDDoc reader)
+{
+    DocScriptState& state = *GetDocScriptState(copy, true);
+    if (!state.notation || state.readerOfNotation != reader) {
+        const auto notation = std::make_shared<WrittenNotation>();
+        forEachReadField(
+            copy, reader, [&](CPDField& written, CPDField& field, TypedFormat, const CAS::Text&) {
+                if (GetTypedFormat(written) == TypedFormat::text)
+                    notation->learn(
+                        field, written.getValueKey(FormString::utf16), drawnDecimal(written));
+            });
+        state.notation = notation;
+        state.readerOfNotation = reader;
+    }
+    return *state.notation;
+}
+
 bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value)
 {
-    const bool isAmbiguous = MayMeanAnotherValue(reader, value);
-    const bool hasTwoReadings = GetTypedFormat(reader) == TypedFormat::number
-        && !HasCalculation(written.getDict())
-        && !(ReadTypedAmount(value, false) == ReadTypedAmount(value, true));
-    if (!isAmbiguous && !hasTwoReadings)
+    const TypedFormat format = GetTypedFormat(reader);
+    const CAS::Text text = value.toText();
+    const bool isOpen = format == TypedFormat::number
+        ? FindAmountMarks(text.utf8()).open && !HasCalculation(written.getDict())
+        : format == TypedFormat::dateOrTime && isTypedDate(text);
+    if (!isOpen)
         return false;
     const PDDoc copy = written.getDocument(), form = reader.getDocument();
-    // A translation may have the identifier of the form from which it was made.
-    return !AreInOneLanguage(copy, form)
-        || (isAmbiguous
-            && GetDocIdBytes(copy, DocIdPart::permanent)
-                != GetDocIdBytes(form, DocIdPart::permanent));
+    return GetNotationOfCopy(copy, form)
+        .mayMeanAnother(reader, value, !AreInOneLanguage(copy, form));
 }
 
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
@@ -439,6 +481,19 @@ std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
                 values.push_back({column, value.toText()});
         });
     return values;
+}
+
+bool MayHaveOtherTotals(PDDoc copy, PDDoc reader, const std::vector<XFAOwnValue>& uncertain)
+{
+    const auto isAmount = [&](const XFAOwnValue& value) {
+        CPDField* const field = FindFieldByName(
+            GetAllFields(reader, true), FormString::fromText(InFirstRows(value.field).handle()));
+        return field && GetTypedFormat(*field) == TypedFormat::number;
+    };
+    return !uncertain.empty()
+        && (std::ranges::any_of(uncertain, isAmount)
+            || GetDocIdBytes(copy, DocIdPart::permanent)
+                != GetDocIdBytes(reader, DocIdPart::permanent));
 }
 
 bool HasUnreadValues(PDDoc copy)
@@ -493,9 +548,15 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
         return text;
     };
     AmountsOfData amounts;
+    WrittenNotation notation;
     forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        if (const auto cell = row.find(column); cell != row.end() && format == TypedFormat::number)
-            amounts.learn(field, FormString::fromText(textOf(cell->second).handle()));
+        const auto cell = row.find(column);
+        if (cell == row.end())
+            return;
+        const FormString value = FormString::fromText(textOf(cell->second).handle());
+        notation.learn(field, value);
+        if (format == TypedFormat::number)
+            amounts.learn(field, value);
     });
     forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
         const auto cell = row.find(column);
@@ -506,11 +567,15 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
         if (format == TypedFormat::text || text.isEmpty())
             return;
         const FormString value = FormString::fromText(text.handle());
-        const bool isWhole = amounts.classify(field, value) == ForeignAmount::whole;
+        const ForeignAmount amount = amounts.classify(field, value);
+        const bool isWhole = amount == ForeignAmount::whole;
         const FormString meant
             = isWhole ? WithoutMarks(value) : GetMeantValue(field, format, value);
         read.cells[column].setFromUnicode(QuoteCell(meant.units()));
-        if (!isWhole && MayMeanAnotherValue(field, value))
+        const bool isForeign = format == TypedFormat::number
+            ? !isWhole && amount != ForeignAmount::fraction && MayMeanAnotherValue(field, value)
+            : notation.mayMeanAnother(field, value, false);
+        if (isForeign)
             read.foreign.push_back({column, text});
         if (MayBeInAnotherMonth(field, value))
             read.openDates.push_back(column);

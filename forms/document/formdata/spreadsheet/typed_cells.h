@@ -7,6 +7,7 @@
 class CChkBxBasedField;
 class CChoiceBasedField;
 class CPDField;
+class WrittenNotation;
 class XFAFieldImpl;
 
 // Numbers and dates as spreadsheet programs read them: "1.200,- €" is 1200, and "5. Juni 1950" is
@@ -56,11 +57,19 @@ void WriteMeantValues(PDDoc document);
 // Where it has lost its formats, as a form reads them that has some. What is uncertain there stays
 // as it is.
 void WriteMeantValues(PDDoc document, PDDoc reader);
+// The decimal marks that the widgets of fields without a format show, by column.
+using DrawnMarks = std::map<CAS::Text, char, TextOrder>;
+DrawnMarks ReadDrawnMarks(PDDoc copy);
+// How a copy without formats writes numbers and dates. The reader is a form with some.
+const WrittenNotation& GetNotationOfCopy(PDDoc copy, PDDoc reader);
 // Whether the value of a field without a format may be something else in its own form than for the
 // field that reads it: that form may be in another language.
 bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value);
 // All such values of a copy.
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
+// Whether its totals may be others for that. Where only dates are uncertain, a copy with the
+// reader's identifier has the same.
+bool MayHaveOtherTotals(PDDoc copy, PDDoc reader, const std::vector<XFAOwnValue>& uncertain);
 // Whether it has numbers with marks, or dates, in fields without a format.
 bool HasUnreadValues(PDDoc copy);
 // The same in the cells of such a copy. `ofRow` gets the columns of numbers.

@@ -652,9 +652,11 @@ void completeFields(const DataRow& data, const std::vector<XFADataForm>& forms,
     const XFADataForm* const form = completeRow(
         {data.key, true, data.form, columnsOf(data.asWritten), answersIn(data.asWritten, {}), open},
         forms, ofCopies, collected);
-    if (form && !Likeness{data.form, form->files, true}.identity)
-        collected.reports.addValues("ImportData/Uncertain", GetRowName(data.key),
-            ReadDataCells(form->totals.form(), data.asWritten).foreign);
+    if (form)
+        KeepAsWritten(data.key,
+            FindForeignValues(
+                data.form, form->files, ReadDataCells(form->totals.form(), data.asWritten)),
+            collected);
 }
 
 }

@@ -354,8 +354,9 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
     if (lacksCalculations) {
         // Who adds answers of another collection was asked, and hears what this form calculates.
         const bool isOfCollection = !form.getWorkflowText("workflowId").isEmpty();
-        if (!uncertain.empty() || (!isOfCollection && HasListsOfOtherForm(copy, dataSet))) {
-            BlankForm* const own = uncertain.empty() ? wholeForms.findOther(copy) : nullptr;
+        const bool isDoubted = MayHaveOtherTotals(copy, dataSet, uncertain);
+        if (isDoubted || (!isOfCollection && HasListsOfOtherForm(copy, dataSet))) {
+            BlankForm* const own = !isDoubted ? wholeForms.findOther(copy) : nullptr;
             return own ? CalculateTotalsIn(*own, copy)
                        : ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, copy)};
         }

@@ -1,0 +1,230 @@
+#include "forms/document/formdata/spreadsheet/other_formats.h"
+
+#include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/typed_format.h"
+#include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/meant_values.h"
+#include "forms/fields/formats/written_notation.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/xfa.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+using TextsByColumn = std::map<CAS::Text, CAS::Text, TextOrder>;
+
+struct ReadTexts {
+    TextsByColumn meant;
+    std::vector<XFAOwnValue> uncertain;
+};
+
+}
+
+class OtherFormats::Readers {
+public:
+    explicit Readers(const std::map<Form, InputDocument>& forms)
+    {
+        for (const auto& [form, file] : forms) {
+            Reader& reader = readers_.emplace_back(form);
+            const auto add = [&, &file = file](const std::string& name) -> Column& {
+                const CAS::Text column = CAS::Text::fromUTF8(name);
+                return reader.columns
+                    .emplace(column,
+                        Column{FindFieldByName(GetAllFields(file.form(), true),
+                            FormString::fromText(column.handle()))})
+                    .first->second;
+            };
+            for (const auto& [name, format] : form.dates)
+                add(name);
+            for (const auto& [name, number] : form.numbers)
+                add(name).number = number;
+        }
+    }
+
+    // Of one answer, whose form has these lists and captions.
+    ReadTexts read(const TextsByColumn& texts, const DrawnMarks& drawn,
+        const std::set<const FormLists*>& own) const
+    {
+        struct Witness {
+            const Reader* reader;
+            bool isInOtherLanguage;
+            WrittenNotation notation;
+        };
+        std::vector<Witness> all;
+        for (const Reader& reader : readers_) {
+            Witness& witness = all.emplace_back(&reader, !isInLanguage(reader, own));
+            for (const auto& [column, text] : texts)
+                if (const auto known = reader.columns.find(column);
+                    known != reader.columns.end() && known->second.field) {
+                    const auto mark = drawn.find(column);
+                    witness.notation.learn(*known->second.field,
+                        FormString::fromText(text.handle()),
+                        mark == drawn.end() ? 0 : mark->second);
+                }
+        }
+        ReadTexts read;
+        for (const auto& [column, text] : texts) {
+            std::map<std::pair<bool, std::size_t>, std::vector<const Witness*>> byLikeness;
+            for (const Witness& witness : all)
+                if (witness.reader->columns.contains(column))
+                    byLikeness[{witness.isInOtherLanguage, witness.notation.countMisfits()}]
+                        .push_back(&witness);
+            if (byLikeness.empty())
+                continue;
+            std::optional<CAS::Text> meant;
+            bool isUncertain = false;
+            for (const Witness* const witness : byLikeness.begin()->second) {
+                const Column& known = witness->reader->columns.at(column);
+                const auto value = known.read(text);
+                if (!value)
+                    continue;
+                isUncertain = isUncertain || (meant && meant->compare(*value) != 0)
+                    || (known.field
+                        && witness->notation.mayMeanAnother(*known.field,
+                            FormString::fromText(text.handle()), witness->isInOtherLanguage));
+                meant = value;
+            }
+            if (isUncertain)
+                read.uncertain.push_back({column, text});
+            else if (meant)
+                read.meant.emplace(column, *meant);
+        }
+        return read;
+    }
+
+private:
+    struct Column {
+        CPDField* field = nullptr;
+        std::optional<NumberColumn> number = std::nullopt; // otherwise it has dates
+
+        std::optional<CAS::Text> read(const CAS::Text& text) const
+        {
+            if (number)
+                return ReadNumberOfOtherForm(text, *number);
+            if (!field || !IsDayWithYear(text))
+                return std::nullopt;
+            return GetMeantValue(
+                *field, TypedFormat::dateOrTime, FormString::fromText(text.handle()))
+                .toText();
+        }
+    };
+    struct Reader {
+        const Form& form;
+        std::map<CAS::Text, Column, TextOrder> columns = {};
+    };
+
+    bool isInLanguage(const Reader& reader, const std::set<const FormLists*>& own) const
+    {
+        const auto [known, isNew] = languages_.try_emplace({&reader, own});
+        if (isNew) // thousands of rows have the same
+            known->second = std::ranges::any_of(own,
+                [&](const FormLists* lists) { return lists->hasLanguageOf(reader.form.words); });
+        return known->second;
+    }
+
+    std::vector<Reader> readers_;
+    mutable std::map<std::pair<const Reader*, std::set<const FormLists*>>, bool> languages_;
+};
+
+void OtherFormats::addRow(
+    const std::string& key, const OrderedTextSet& ownDates, const DrawnMarks& drawn)
+{
+    Row& row = rows_[key];
+    for (const CAS::Text& column : ownDates.texts())
+        row.dates.add(column);
+    row.drawn.insert(drawn.begin(), drawn.end());
+}
+
+void OtherFormats::add(InputDocument input)
+{
+    if (XFA.isXFADocument(input.form())) // whose data say what they mean
+        return;
+    Form form;
+    const FormNumbers formats{input.form()};
+    for (const CAS::Text& column : formats.dates.texts())
+        if (CPDField* const field = FindFieldByName(
+                GetAllFields(input.form(), true), FormString::fromText(column.handle())))
+            form.dates.emplace(
+                column.utf8(), GetFieldDatePicture(*field).value_or(CAS::Text{}).utf8());
+    for (const auto& [column, number] : formats.columns)
+        form.numbers.emplace(column.utf8(), number);
+    if (form.dates.empty() && form.numbers.empty())
+        return;
+    form.words = ReadFormLists(input.form());
+    form.words.items.clear();
+    form.words.texts.clear();
+    forms_.try_emplace(std::move(form), std::move(input));
+}
+
+void OtherFormats::read(CollectedFiles& collected) const
+{
+    if (forms_.empty())
+        return;
+    const Readers readers{forms_};
+    const auto& lists = collected.items.get();
+    for (const auto& [key, known] : rows_) {
+        const auto own = lists.find(key);
+        NumberColumns& ownNumbers = collected.numbers.ofRows[key];
+        ExportRow& row = collected.rows[key];
+        TextsByColumn texts;
+        for (const auto& [column, cell] : row) {
+            if (known.dates.contains(column) || ownNumbers.contains(column))
+                continue;
+            CAS::Text text;
+            text.setFromUnicode(UnquoteCell(cell.units()));
+            if (!text.isEmpty())
+                texts.emplace(column, std::move(text));
+        }
+        const ReadTexts read = readers.read(
+            texts, known.drawn, own == lists.end() ? std::set<const FormLists*>{} : own->second);
+        for (const auto& [column, value] : read.meant) {
+            row[column].setFromUnicode(QuoteCell(value.units()));
+            ownNumbers.emplace(column, NumberColumn{});
+        }
+        for (const XFAOwnValue& value : read.uncertain)
+            ownNumbers[value.field].isUndecided = true;
+        collected.reports.addTotals("Uncertain", GetRowName(key), read.uncertain);
+    }
+}
+
+std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& own) const
+{
+    if (forms_.empty() || HasXFAForm(form))
+        return {};
+    ExportRow none;
+    NumberColumns ownNumbers;
+    ReadTypedCells(form, none, ownNumbers);
+    TextsByColumn texts;
+    std::map<CAS::Text, CPDField*, TextOrder> fields;
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        tryHost([&] {
+            const CAS::Text column = field->getFullName().toText();
+            if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text
+                || ownNumbers.contains(column))
+                return;
+            if (const CAS::Text text = field->getValueKey(FormString::utf16).toText();
+                !text.isEmpty()) {
+                texts.emplace(column, text);
+                fields.emplace(column, field);
+            }
+        });
+        return true;
+    });
+    const ReadTexts read = Readers{forms_}.read(texts, ReadDrawnMarks(form), {&own});
+    for (const auto& [column, value] : read.meant)
+        tryHost([&] {
+            const CosObj field = fields.at(column)->getDict();
+            Cos.putDictEntry(field, "V"_atom,
+                NewStringObject(
+                    Cos.getObjectDoc(field), FormString::fromText(value.handle()).bytes()));
+        });
+    return read.uncertain;
+}
