@@ -224,9 +224,27 @@ bool isPhotoFilledIn(
     return isNew && says.isSame(said) && signedForm.isImageField(name);
 }
 
+// Whoever draws a field anew that still says the same may use another font, or have its letters say
+// something else to those who see them than to those who read the file.
+struct RedrawnWidget {
+    std::string field;
+    std::size_t index;
+    CosObj asSigned;
+};
+
+bool isRedrawn(RevisionForm& signedForm, RevisionForm& presentForm, const std::string& name,
+    CosObj before, CosObj now, bool isSaidAlike)
+{
+    const bool isButton = typeOf(before) == "Btn"_atom;
+    return isDrawn(before) && (isButton || isSaidAlike)
+        && !(isButton && signedForm.may(Effect::givesCaption, name))
+        && !(signedForm.may(Effect::colours, name)
+            && signedForm.looks.ofDesign(before) != presentForm.looks.ofDesign(now));
+}
+
 // What has become of a field but for its value, if it had to stay so or has the same value.
 std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
-    const std::string& name, bool isLocked, bool hasSameValue)
+    const std::string& name, bool isLocked, bool hasSameValue, std::vector<RedrawnWidget>& redrawn)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     const std::vector<CosObj> were = widgetsOf(before), are = widgetsOf(now);
@@ -286,6 +304,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             || (says.isPale && !said.isPale && isDrawn(were[i])
                 && !signedForm.may(Effect::colours, name)))
             return " looks different now";
+        if (isRedrawn(signedForm, presentForm, name, were[i], are[i], says.isSame(said)))
+            redrawn.push_back({name, i, were[i]});
     }
     const std::string was = toText(inheritedEntry(before, "TU"_atom)),
                       is = toText(inheritedEntry(now, "TU"_atom));
@@ -335,8 +355,8 @@ bool hasSameItem(CosObj before, CosObj now)
             && (was == shown || is == shown));
 }
 
-std::string describeFieldChange(
-    const std::string& name, RevisionForm& signedForm, RevisionForm& presentForm, bool isLocked)
+std::string describeFieldChange(const std::string& name, RevisionForm& signedForm,
+    RevisionForm& presentForm, bool isLocked, std::vector<RedrawnWidget>& redrawn)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     if (isNull(now))
@@ -351,7 +371,8 @@ std::string describeFieldChange(
             || (!was.empty() && is != toText(inheritedEntry(before, "DV"_atom))
                 && signedForm.isFixed(name))))
         return describeOtherValue(name, before, now);
-    const std::string change = describeLook(signedForm, presentForm, name, isLocked, isSame);
+    const std::string change
+        = describeLook(signedForm, presentForm, name, isLocked, isSame, redrawn);
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
@@ -562,8 +583,9 @@ std::string describeSignatureChange(const std::string& name, RevisionForm& signe
                 said != says)
                 return quoted(name) + " said " + quoted(said) + " and says " + quoted(says) + '\n';
     }
+    std::vector<RedrawnWidget> redrawn; // which doesn't matter where nobody has signed
     const std::string change
-        = describeLook(signedForm, presentForm, name, wasSigned, wasSigned == isSigned);
+        = describeLook(signedForm, presentForm, name, wasSigned, wasSigned == isSigned, redrawn);
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
@@ -884,6 +906,35 @@ bool isToldOfNamesake(
     return before.empty() || before == valueOf(signedForm.findField(first));
 }
 
+// The document shows them as they were signed. A box that somebody has only made look ticked isn't.
+void showAsSigned(
+    PDDoc document, RevisionForm& signedForm, const std::vector<RedrawnWidget>& redrawn)
+{
+    if (redrawn.empty())
+        return;
+    const CosDoc objects = getCosDoc(document),
+                 revision = cos::getObjectDoc(redrawn.front().asSigned);
+    RevisionForm form{objects, fontsOf(objects)};
+    form.nameAsIn(signedForm);
+    // All at once, as they share their fonts.
+    const CosObj looks = cos::newArray(revision, false, static_cast<std::int32_t>(redrawn.size()));
+    for (std::size_t i = 0; i < redrawn.size(); ++i)
+        cos::putArrayItem(looks, static_cast<std::int32_t>(i),
+            cos::copyObject(entryOf(redrawn[i].asSigned, "AP"_atom), revision, false));
+    const CosObj copies = cos::copyObject(looks, objects, true);
+    for (std::size_t i = 0; i < redrawn.size(); ++i) {
+        const auto& [name, index, asSigned] = redrawn[i];
+        const std::vector<CosObj> widgets = widgetsOf(form.findField(name));
+        if (index >= widgets.size())
+            continue;
+        cos::putDictEntry(widgets[index], "AP"_atom, itemOf(copies, static_cast<std::int32_t>(i)));
+        const Atom state = nameOf(entryOf(widgets[index], "AS"_atom));
+        if (isTicked(widgets[index]) && !isTicked(asSigned)
+            && state != nameOf(inheritedEntry(widgets[index], "V"_atom)))
+            cos::putDictEntry(widgets[index], "AS"_atom, cos::newName(objects, false, "Off"_atom));
+    }
+}
+
 std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& search)
 {
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
@@ -901,6 +952,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     const std::int64_t signedEnd = endOfSigned(signatureOf(signatureField));
     std::string changes, gone;
     std::vector<std::string> replaced, chosen, late;
+    std::vector<RedrawnWidget> redrawn;
     const bool wasLast
         = certification == Certification::none && isLastSignature(document, signatureField);
     for (const std::string& each : signedForm.names) {
@@ -915,7 +967,8 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                 += describeSignatureChange(each, signedForm, search.present, certification);
             continue;
         }
-        const std::string change = describeFieldChange(each, signedForm, search.present, isLocked);
+        const std::string change
+            = describeFieldChange(each, signedForm, search.present, isLocked, redrawn);
         changes += change;
         if (!change.empty())
             continue;
@@ -945,6 +998,8 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         if (!answerIn(signedForm.findField(each)).empty())
             search.signedEntries.insert(each);
     }
+    if (!signedForm.isXFA())
+        showAsSigned(document, signedForm, redrawn);
     if (!replaced.empty())
         std::ranges::move(chosen, std::back_inserter(replaced));
     addChangesSince(search.found.takenBack, quoted(name), gone);

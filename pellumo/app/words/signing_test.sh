@@ -288,6 +288,13 @@ done <<'END'
 /DR <</Font|/DR <</Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> /Old|0
 /DA (/Helv 0 Tf 0 g )|/NeedAppearances true|0
 END
+# What reads the same may show something else: the page has it as it was signed.
+cp "$work/layered.pdf" "$work/clipped.pdf"
+sign "$work/clipped.pdf" seal ''
+expect 0 '' "$work/clipped.pdf" picture "$work/signed.png"
+overwrite "$work/clipped.pdf" '0 0 228 20' '0 0 8 20'
+expect 0 '' "$work/clipped.pdf" picture "$work/now.png"
+cmp "$work/signed.png" "$work/now.png" >"$work/out" 2>&1 || fail 'a signed amount lacks digits'
 # Who replaces what somebody has signed hears that, and so does who opens it, until the signer has signed again.
 cp "$work/form.pdf" "$work/agreed.pdf"
 sign "$work/agreed.pdf" seal default type name Ann
