@@ -536,6 +536,10 @@ grep -q 'copy.pdf,"1,250","10/11/2029"' "$work/fee.csv" || fail "a German form r
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"
 sed 's/>bar/>Karte/' "$work/fee.xdp" >"$work/card.xdp"
 "$forms/xfa/to_pdf.py" "$work/card.xdp" "$work/card.pdf"
+expect 0 '' "$work/fee.pdf" choose 'f[0].pay[0]' bar save "$work/paid.pdf"
+expect 0 '' "$work/card.pdf" choose 'f[0].pay[0]' Karte save "$work/charged.pdf"
+merge 0 "$work/paid.xml" "$work"/{paid,charged}.pdf
+tells 'have the codes of each form.*: f\.pay\.'
 TMPDIR=$work pdftk "$work/card.pdf" output "$work/copy.pdf" drop_xfa
 for copy in '' "$work/copy.pdf"; do
     { LC_ALL=de_DE.UTF-8 merge 0 "$work/fee.csv" "$work/fee.xfdf" $copy; } 2>/dev/null

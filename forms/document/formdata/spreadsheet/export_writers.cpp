@@ -6,6 +6,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/xml_answers.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/responses.h"
 #include "forms/host/dialogkit/dialog_base.h"
@@ -358,6 +359,18 @@ std::int32_t writeXMLInput(
     return 0;
 }
 
+// An XFA form that was saved before needn't come to life to say its data.
+FormLists readLists(PDDoc form)
+{
+    FormLists lists = ReadFormLists(form);
+    if (XFA.isXFADocument(form) && lists.items.empty()) {
+        XFAStoredValues values{form};
+        if (XFAFormModelImpl* const model = values.merge())
+            lists = ReadFormLists(*model);
+    }
+    return lists;
+}
+
 // In data, numbers and dates are as the form keeps them.
 std::int32_t writeXMLOfForm(
     CAS::File& output, PDDoc form, const CAS::Text& name, CollectedFiles& collected)
@@ -371,7 +384,7 @@ std::int32_t writeXMLOfForm(
     else if (XFA.isXFADocument(reader))
         WriteMeantValues(form, reader);
     StopErrors([&] {
-        const FormLists lists = ReadFormLists(form);
+        const FormLists lists = readLists(form);
         collected.reports.addTotals(
             "Uncertain", file, collected.otherFormats.writeInto(form, lists));
         collected.items.add(name.utf8(), lists);
