@@ -724,6 +724,9 @@ grep -q '"Hostel"' "$work/stays.csv" && grep -q '"Tent"' "$work/stays.csv" || fa
 expect 0 '' "$work/next.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 expect 0 '	Hostel	Hostel	$1,050.50$' "$work/next_responses.pdf" menu 'Compile Returned Forms...' \
     answer "$work/answer.pdf" click addf answer Yes click OK save "$work/next_responses.pdf" rows
+# An export has the code where this form has nothing that could say otherwise.
+expect 0 '' "$work/next_responses.pdf" answer "$work/stays.csv" menu 'Export Responses...'
+tr '\r' '\n' <"$work/stays.csv" | grep -q '^answer.pdf.*"Hostel".*"2"' || fail "an export has words for codes: $(cat "$work/stays.csv")"
 # So it does in an export where this year's form has the list, and last year's had a text field or buttons.
 expect 0 '' "$work/last.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 expect 0 '' "$work/last.pdf" choose stay 'Please choose' type fee 7 save "$work/none.pdf"

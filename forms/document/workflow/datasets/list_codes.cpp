@@ -84,13 +84,12 @@ void ListCodes::addReader(PDDoc dataSet)
     add(dataSet);
 }
 
-// An XFA form gets lists with its rows.
+// A form that has no such field, as one for something else, says nothing about its codes.
 bool ListCodes::isUnknownToReader(const FieldAdaptor& list) const
 {
-    if (!reader_)
-        return false;
-    const FieldAdaptor there = FindFieldAdaptor(reader_, GetDataName(list));
-    return there ? !hasItems(there) : !HasXFAForm(reader_);
+    const FieldAdaptor there
+        = reader_ ? FindFieldAdaptor(reader_, GetDataName(list)) : FieldAdaptor{};
+    return there && !hasItems(there);
 }
 
 void ListCodes::add(PDDoc form)
