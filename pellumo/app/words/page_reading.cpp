@@ -1,5 +1,6 @@
 #include "pellumo/app/words/page_reading.h"
 
+#include "pellumo/app/words/aligned_captions.h"
 #include "pellumo/app/words/answer_cells.h"
 #include "pellumo/app/words/captions_below.h"
 #include "pellumo/app/words/cell_texts.h"
@@ -498,6 +499,7 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     PageTexts joined = texts;
     joined.words.resize(texts.places.size()); // links have none
     joinLinesOfCells(joined, all);
+    beginCaptionsInLine(joined, all);
     FramedPage page{joined, all};
     return page.hasFrames() ? page.run(stops) : readWhole(joined, stops);
 }

@@ -513,6 +513,15 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "(7) sings         (8) climbs"},
                 "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "
                 "The child (5) swims (6) rides (7) sings (8) climbs "},
+            // Captions that end in line begin anywhere.
+            {{"Landlord                 Tenant", "      Name [1        ]         Name [2        ]",
+                 "", "      Town [3        ]         Town [4        ]", "",
+                 "Tax office [5        ]   Tax office [6        ]", "",
+                 "     Phone [7        ]        Phone [8        ]"},
+                "Landlord Name [1        ] Town [3        ] Tax office [5        ] Phone [7        "
+                "] "
+                "Tenant Name [2        ] Town [4        ] Tax office [6        ] Phone [8        "
+                "] "},
             {{"   Mother            Father", "Name [1    ]      Name [2    ]",
                  "Town [3    ]      Town [4    ]"},
                 "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "},
