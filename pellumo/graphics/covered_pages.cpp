@@ -6,13 +6,19 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdlib>
+#include <map>
 #include <optional>
 #include <string>
+#include <utility>
 
 namespace pellumo::graphics {
 namespace {
 
-using Pixels = std::vector<std::uint32_t>; // red, green and blue
+struct Pixels {
+    std::vector<std::uint32_t> colours; // red, green and blue
+    int columns = 0;
+};
 
 Pixels paintPage(const PaintingLibrary& library, PopplerPage* page)
 {
@@ -26,9 +32,11 @@ Pixels paintPage(const PaintingLibrary& library, PopplerPage* page)
     const int columns = static_cast<int>(width * scale) + 1,
               rows = static_cast<int>(height * scale) + 1;
     constexpr std::uint32_t white = 0xFFFFFF;
-    Pixels pixels(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows), white);
+    Pixels pixels{
+        std::vector(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows), white),
+        columns};
     cairo_surface_t* const surface = library.cairo_image_surface_create_for_data(
-        reinterpret_cast<unsigned char*>(pixels.data()), CAIRO_FORMAT_RGB24, columns, rows,
+        reinterpret_cast<unsigned char*>(pixels.colours.data()), CAIRO_FORMAT_RGB24, columns, rows,
         columns * 4);
     cairo_t* const context = library.cairo_create(surface);
     library.cairo_scale(context, scale, scale);
@@ -39,39 +47,84 @@ Pixels paintPage(const PaintingLibrary& library, PopplerPage* page)
     return pixels;
 }
 
-bool isCovered(const Pixels& free, const Pixels& annotated)
+int brightnessOf(std::uint32_t pixel)
+{
+    return static_cast<int>((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF)) / 3;
+}
+
+// Whether letters have lost their edges, as below a bar of any colour. A line through them, or the
+// colour of a marker, leaves most.
+bool isBlackedOut(const Pixels& free, const Pixels& annotated)
+{
+    if (free.colours.size() != annotated.colours.size())
+        return false;
+    constexpr int edge = 100, noEdge = 30, sizeOfLetter = 24, leastEdges = 28;
+    const auto columns = static_cast<std::size_t>(free.columns);
+    const auto isLost = [&](std::size_t i, std::size_t next) {
+        const auto contrast = [&](const Pixels& pixels) {
+            return std::abs(brightnessOf(pixels.colours[i]) - brightnessOf(pixels.colours[next]));
+        };
+        return contrast(free) >= edge && contrast(annotated) < noEdge;
+    };
+    // A letter may stand where two squares meet.
+    for (const std::size_t shift : {0, sizeOfLetter / 2}) {
+        std::map<std::pair<std::size_t, std::size_t>, int> lost;
+        for (std::size_t i = 0; i + columns < free.colours.size(); ++i)
+            if (free.colours[i] != annotated.colours[i])
+                if (const int count = isLost(i, i + 1) + isLost(i, i + columns); count
+                    && (lost[{(i % columns + shift) / sizeOfLetter,
+                            (i / columns + shift) / sizeOfLetter}]
+                           += count)
+                        >= leastEdges)
+                    return true;
+    }
+    return false;
+}
+
+bool isWhitenedOut(const Pixels& free, const Pixels& annotated)
 {
     constexpr std::ptrdiff_t leastPixels = 6; // of a minus sign
     const auto darkest = [](std::uint32_t pixel) {
         return std::min({pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF});
     };
+    if (free.colours.size() != annotated.colours.size())
+        return false;
     std::ptrdiff_t count = 0;
-    for (std::size_t i = 0; i < std::min(free.size(), annotated.size()); ++i)
-        if (free[i] != annotated[i]) {
+    for (std::size_t i = 0; i < free.colours.size(); ++i)
+        if (free.colours[i] != annotated.colours[i]) {
             constexpr std::uint32_t dark = 128, paper = 200;
-            count += darkest(free[i]) <= dark && darkest(annotated[i]) >= paper;
+            count += darkest(free.colours[i]) <= dark && darkest(annotated.colours[i]) >= paper;
         }
     return count >= leastPixels;
 }
 
 }
 
-CoveredPages findCoveredPages(
-    CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& annotations)
+CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pages,
+    const std::vector<CosObj>& annotations, const std::vector<CosObj>& icons)
 {
     const PaintingLibrary& library = paintingLibrary();
-    PlacedAnnotations nowhere;
-    for (const CosObj annotation : annotations)
-        nowhere.emplace_back(annotation, std::nullopt);
-    const std::string freeFile = writeForPainting(document, {}, nowhere, Medium::paper),
-                      annotatedFile = writeForPainting(document, {}, {}, Medium::paper);
+    const auto write = [&](const std::vector<CosObj>& leftOut) {
+        PlacedAnnotations nowhere;
+        for (const CosObj annotation : leftOut)
+            nowhere.emplace_back(annotation, std::nullopt);
+        return writeForPainting(document, {}, nowhere, Medium::paper);
+    };
+    const std::string freeFile = write(annotations), annotatedFile = write({}),
+                      barsFile = icons.empty() ? "" : write(icons);
     const auto findAll = [&](const support::SendPart& send) {
         const PageFile free{freeFile}, annotated{annotatedFile};
-        for (const std::int32_t index : pages)
-            send(isCovered(paintPage(library, free.startPage(index).get()),
-                     paintPage(library, annotated.startPage(index).get()))
-                    ? "1"
-                    : "0");
+        std::optional<PageFile> bars;
+        if (!icons.empty())
+            bars.emplace(barsFile);
+        for (const std::int32_t index : pages) {
+            const Pixels before = paintPage(library, free.startPage(index).get()),
+                         now = paintPage(library, annotated.startPage(index).get());
+            const bool isCovered = isWhitenedOut(before, now)
+                || isBlackedOut(
+                    before, bars ? paintPage(library, bars->startPage(index).get()) : now);
+            send(isCovered ? "1" : "0");
+        }
     };
     support::PartsDone found{.isStuck = true};
     for (int tries = 0; found.isStuck && tries < 5; ++tries)

@@ -8,15 +8,16 @@
 
 namespace pellumo::graphics {
 
-// Those of the pages where the annotations leave white paper in the place of something dark. What
-// people see lie on it, as the colour of a marker or a frame, counts as little as what is free.
+// Those of the pages where the annotations leave white paper in the place of something dark, or a
+// bar of any colour in the place of letters. What people see through, as the colour of a marker,
+// counts as little as a frame, or as one of them that is the icon of a note.
 // Raises errMissingLibrary without Cairo and poppler.
 struct CoveredPages {
     std::vector<std::int32_t> covered;
     std::vector<std::int32_t>
         unknown; // one takes too long to be painted, and the others come later
 };
-CoveredPages findCoveredPages(
-    CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& annotations);
+CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pages,
+    const std::vector<CosObj>& annotations, const std::vector<CosObj>& icons);
 
 }

@@ -355,6 +355,16 @@ bool hasSameItem(CosObj before, CosObj now)
             && (was == shown || is == shown));
 }
 
+std::pair<Atom, std::int32_t> kindOf(CosObj field)
+{
+    const Atom type = typeOf(field);
+    const std::int32_t ofKind = type == "Tx"_atom ? flagPassword
+        : type == "Btn"_atom                      ? flagPushbutton | flagRadio
+        : type == "Ch"_atom                       ? flagCombo
+                                                  : 0;
+    return {type, integerOr(inheritedEntry(field, "Ff"_atom), 0) & ofKind};
+}
+
 std::string describeFieldChange(const std::string& name, RevisionForm& signedForm,
     RevisionForm& presentForm, bool isLocked, std::vector<RedrawnWidget>& redrawn)
 {
@@ -363,6 +373,8 @@ std::string describeFieldChange(const std::string& name, RevisionForm& signedFor
         return isLocked || std::ranges::any_of(widgetsOf(before), saysSomething)
             ? quoted(name) + " is gone\n"
             : "";
+    if (kindOf(before) != kindOf(now)) // which may hide what it says, and say something else
+        return quoted(name) + " is another kind of field now\n";
     const std::string was = valueOf(before), is = valueOf(now);
     const bool isSame = hasSameItem(before, now);
     // A reset brings back what the form begins with.
@@ -1033,7 +1045,7 @@ std::string describeCommentsSince(PDDoc document, CosObj signatureField, const S
     RevisionForm signedForm{revision.get(), fontsOf(objects)},
         presentForm{objects, fontsOf(objects)};
     presentForm.nameAsIn(signedForm);
-    return describeOtherComments(signedForm, presentForm, objects);
+    return describeOtherComments(document, signedForm, presentForm);
 }
 
 // People sign a form a few times. One that claims thousands of signatures would keep them waiting

@@ -8,6 +8,7 @@
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
 #include "pellumo/security/signed_file.h"
+#include "pellumo/support/support.h"
 
 #include <algorithm>
 #include <optional>
@@ -37,7 +38,12 @@ bool mayHaveBeenSigned(PDDoc document)
         &hasField);
     const CosObj form
         = model::entryOf(cos::getDocRoot(model::getCosDoc(document)), internAtom("AcroForm"));
-    return hasField || !model::isNull(model::entryOf(form, internAtom("SigFlags")));
+    // Somebody may have taken out the form, too. Nobody wants to wait for that with a film in a
+    // PDF.
+    constexpr std::int64_t largest = 100'000'000;
+    const HostFile file = model::getDocFile(document);
+    return hasField || !model::isNull(model::entryOf(form, internAtom("SigFlags")))
+        || (model::isNull(form) && file && support::getFileSize64(file) <= largest);
 }
 
 std::vector<std::int64_t> findLostSignatures(PDDoc document, std::string_view file)
@@ -68,8 +74,10 @@ LostSignature describeLostSignature(
         return {};
     const RevisionForm signedForm{revision.get(), ShownLooks::Fonts::byName};
     for (const std::string& name : signedForm.names) {
-        const CosObj was = signatureOf(signedForm.findField(name)),
-                     is = signatureOf(present.findField(name));
+        const CosObj field = present.findField(name), was = signatureOf(signedForm.findField(name)),
+                     is = model::nameOf(model::inheritedEntry(field, "FT"_atom)) == "Sig"_atom
+            ? signatureOf(field)
+            : cos::getNullObject();
         if (!model::isDictionary(was) || endOfSigned(was) != end)
             continue;
         const std::optional<Certificate> signer = signerOf(was);

@@ -6,6 +6,7 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/graphics/covered_pages.h"
+#include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
@@ -13,8 +14,10 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/signature_check.h"
+#include "pellumo/view/text_finder.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <optional>
@@ -183,6 +186,107 @@ std::string describeOtherNotes(
     return lines + (count > mostTold ? "and more\n" : "");
 }
 
+// Where a comment goes through words: the marked ones, or what stands in the middle of a flat line.
+std::vector<FixedRect> strokesOf(CosObj comment)
+{
+    constexpr Fixed flat = 8 * fixedOne, aside = 2 * fixedOne;
+    const Atom type = nameOf(entryOf(comment, "Subtype"_atom));
+    const bool isMark = type == internAtom("StrikeOut");
+    std::vector<FixedRect> strokes;
+    const auto add = [&](CosObj numbers, std::int32_t first, std::int32_t count) {
+        FixedRect box{};
+        for (std::int32_t i = first; i + 1 < first + count; i += 2) {
+            const Fixed x = fixedOr(itemOf(numbers, i), 0), y = fixedOr(itemOf(numbers, i + 1), 0);
+            box = i == first ? FixedRect{x, y, x, y}
+                             : FixedRect{std::min(box.left, x), std::max(box.top, y),
+                                 std::max(box.right, x), std::min(box.bottom, y)};
+        }
+        if (isMark) {
+            strokes.push_back(box);
+        } else if (box.top - box.bottom <= flat
+            && box.right - box.left > 2 * (box.top - box.bottom)) {
+            const Fixed middle = box.bottom + (box.top - box.bottom) / 2;
+            strokes.push_back({box.left, middle + aside, box.right, middle - aside});
+        }
+    };
+    if (isMark) {
+        const CosObj marked = entryOf(comment, "QuadPoints"_atom);
+        for (std::int32_t i = 0; i + 7 < lengthOf(marked); i += 8)
+            add(marked, i, 8);
+    } else if (type == internAtom("Line")) {
+        add(entryOf(comment, "L"_atom), 0, 4);
+    } else if (type == internAtom("Ink")) {
+        const CosObj lines = entryOf(comment, "InkList"_atom);
+        for (std::int32_t i = 0; i < lengthOf(lines); ++i)
+            add(itemOf(lines, i), 0, lengthOf(itemOf(lines, i)));
+    }
+    return strokes;
+}
+
+// People mark, underline and frame what they read. But a pen, or a small circle, can write a digit.
+bool drawsByHand(CosObj comment)
+{
+    constexpr Fixed smallest = 16 * fixedOne;
+    const Atom type = nameOf(entryOf(comment, "Subtype"_atom));
+    if (type == internAtom("Square") || type == internAtom("Circle")) {
+        const FixedRect box = rectOr(entryOf(comment, "Rect"_atom), {});
+        return box.right - box.left <= smallest && box.top - box.bottom <= smallest;
+    }
+    if (type == internAtom("Line")) {
+        const CosObj ends = entryOf(comment, "L"_atom);
+        return std::abs(fixedOr(itemOf(ends, 1), 0) - fixedOr(itemOf(ends, 3), 0)) > 2 * fixedOne;
+    }
+    return type == internAtom("Ink") || type == internAtom("PolyLine")
+        || type == internAtom("Polygon");
+}
+
+// A line for each text that somebody has struck out since, and for each page on which he has drawn.
+std::string describeDrawings(PDDoc document, RevisionForm& signedForm, RevisionForm& presentForm,
+    const WrittenComments& were)
+{
+    constexpr std::size_t mostTold = 10, mostStrokes = 1000;
+    std::unordered_set<std::int32_t> signedPages;
+    for (const CosObj page : signedForm.pages)
+        signedPages.insert(cos::getObjectNumber(page));
+    std::vector<std::vector<std::vector<FixedRect>>> strokes(presentForm.pages.size());
+    constexpr std::size_t none = static_cast<std::size_t>(-1);
+    std::vector<std::vector<std::size_t>> drawings(presentForm.pages.size()); // with their strokes
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < presentForm.pages.size(); ++i) {
+        const CosObj annotations = entryOf(presentForm.pages[i], "Annots"_atom);
+        for (std::int32_t j = 0; j < lengthOf(annotations); ++j) {
+            const CosObj each = itemOf(annotations, j);
+            const std::size_t look = isDictionary(each)
+                    && signedPages.contains(cos::getObjectNumber(presentForm.pages[i]))
+                ? lookOf(presentForm, each)
+                : 0;
+            if (!look || were.contains(look))
+                continue;
+            std::vector<FixedRect> own = strokesOf(each);
+            const bool isStroke = !own.empty() && ++count <= mostStrokes;
+            if (drawsByHand(each))
+                drawings[i].push_back(isStroke ? strokes[i].size() : none);
+            if (isStroke)
+                strokes[i].push_back(std::move(own));
+        }
+    }
+    std::vector<std::vector<std::string>> struck(strokes.size());
+    static_cast<void>(catchError([&] { struck = view::readTextsAt(document, strokes); }));
+    std::string lines;
+    std::size_t told = 0;
+    for (std::size_t i = 0; i < strokes.size(); ++i) {
+        const std::string page = "page " + std::to_string(i + 1) + ": ";
+        for (const std::string& words : struck[i])
+            if (!words.empty() && ++told <= mostTold)
+                lines += page + '"' + escapeDirectionMarks(words) + "\" is struck out\n";
+        if (std::ranges::any_of(drawings[i], [&](std::size_t stroke) {
+                return stroke >= struck[i].size() || struck[i][stroke].empty();
+            }))
+            lines += page + "something was drawn there\n";
+    }
+    return lines + (told > mostTold ? "and more\n" : "");
+}
+
 // A line for each page of the signed form where something new lies on what the page shows.
 std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
     const WrittenComments& were, CosDoc present)
@@ -211,10 +315,14 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
         if (found.size() > before)
             pages.push_back(static_cast<std::int32_t>(i));
     }
+    std::vector<CosObj> icons;
+    std::ranges::copy_if(found, std::back_inserter(icons),
+        [](CosObj each) { return nameOf(entryOf(each, "Subtype"_atom)) == internAtom("Text"); });
     std::string lines;
     if (!found.empty())
         static_cast<void>(catchError([&] { // pages are painted by a library that may be missing
-            const auto [covered, unknown] = graphics::findCoveredPages(present, pages, found);
+            const auto [covered, unknown]
+                = graphics::findCoveredPages(present, pages, found, icons);
             for (const std::int32_t page : covered)
                 lines
                     += "page " + std::to_string(page + 1) + ": something hides what stood there\n";
@@ -230,12 +338,13 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
 }
 
 std::string describeOtherComments(
-    RevisionForm& signedForm, RevisionForm& presentForm, CosDoc present)
+    PDDoc document, RevisionForm& signedForm, RevisionForm& presentForm)
 {
     const WrittenComments were{signedForm}, are{presentForm, &signedForm};
     return were.describeMissingIn(are, " is gone") + are.describeMissingIn(were, " is new")
         + describeOtherNotes(signedForm, presentForm, are)
-        + describeCovers(signedForm, presentForm, were, present);
+        + describeDrawings(document, signedForm, presentForm, were)
+        + describeCovers(signedForm, presentForm, were, getCosDoc(document));
 }
 
 }

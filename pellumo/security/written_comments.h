@@ -9,6 +9,6 @@ namespace pellumo::security {
 // Comments read as if the page said so, where they write on it and not only in their windows, or
 // lie on what it says. A line for each that only one of the two revisions has.
 std::string describeOtherComments(
-    RevisionForm& signedForm, RevisionForm& presentForm, CosDoc present);
+    PDDoc document, RevisionForm& signedForm, RevisionForm& presentForm);
 
 }

@@ -234,6 +234,7 @@ layered::/OCGs 8 0 R:/OCGs 7 0 R:page 1 looks different now
 layered::/OCGs [7 0 R 8 0 R]/D:/OCGs []/D:other layers of the pages are shown now
 layered::/BlackIs1 false:/BlackIs1 true:page 1 looks different now
 layered::/N 13 0 R:/D 13 0 R:"paid" looks different now
+layered::/Ff 1:/Ff 8193:"paid" is another kind of field now
 layered::4 0 R 11 0 R 12 0 R:4 0 R 12 0 R:"paid" is not on its page any more
 layered:allowNone:/NotApproved:/Approved:page 1 has other comments
 layered::(Not for 900):(For 900):page 1: the comment "Not for 900" says "For 900" now
@@ -284,7 +285,6 @@ done <<'END'
 0.843|0.84|0
 0.843|0.9|1
 /DR <</Font|/DR <</Font << /Helv << /Type /Font /BaseFont /Helvetica /Encoding << /Differences [57 /one] >> >> >> /Old|1
-/Ff 1|/Ff 8193|1
 /DR <</Font|/DR <</Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> /Old|0
 /DA (/Helv 0 Tf 0 g )|/NeedAppearances true|0
 END
@@ -331,6 +331,11 @@ open(sys.argv[1], "wb").write(data)
 END
 expect 0 '' "$work/taken.pdf" fields
 grep -A 1 'taken out of this file, since "seal"' "$work/err" | grep -q '"seal" is not signed any more' || fail 'nobody hears that the only signature is gone'
+cp "$work/layered.pdf" "$work/taken.pdf"
+sign "$work/taken.pdf" seal ''
+overwrite "$work/taken.pdf" '/FT /Sig' '/FT /Btn'
+expect 0 '' "$work/taken.pdf" fields
+grep -q '"seal" is not signed any more' "$work/err" || fail 'nobody hears that a signature is a box now'
 # An earlier signature that a smaller copy has broken names more of the file than this later one: it silences nothing.
 qpdf --qdf --object-streams=disable "$work/form.pdf" "$work/large.pdf"
 sign "$work/large.pdf" second '' type name Ann
@@ -445,7 +450,10 @@ expect 0 '' "$work/drawn.pdf" fields
 grep -q '"goods" was "Sofa" and is "Piano"' "$work/err" || fail 'who opens a form hears of codes'
 grep -q 'had signed: "member" (12345678)\.$' "$work/err" || fail 'a dropdown that nobody has touched counts as filled in'
 # Comments are welcome, but nobody has signed what they say on the page, or hide there.
+expect 0 '' "$work/named.pdf" find Ann
+ann=$(sed 's/.*	\(.*\),\(.*\),\(.*\),\(.*\)/\1 \2 \3 \2 \1 \4 \3 \4/' "$work/out")
 while IFS=: read -r comment told; do
+    comment=${comment/ANN/$ann}
     cp "$work/named.pdf" "$work/noted.pdf"
     sign "$work/noted.pdf" seal ''
     overwrite "$work/noted.pdf" '/Annots [' "/Annots [ << /Subtype /$comment /F 4 >> "
@@ -457,6 +465,10 @@ Text /Rect [9 9 29 29] /Contents (and 900 more):
 FreeText /Rect [9 9 99 30] /Contents (and 900 more):"and 900 more" is new
 Square /Rect [0 0 600 800] /IC [1 1 1]:something hides what stood there
 Square /Rect [0 0 600 800]:
+Square /Rect [0 0 600 800] /IC [0.9 0 0]:something hides what stood there
+Highlight /Rect [0 0 600 800] /C [1 1 0] /QuadPoints [0 800 600 800 0 0 600 0]:
+Ink /Rect [9 9 30 30] /InkList [ [9 9 20 20 30 9] ]:something was drawn there
+StrikeOut /Rect [0 0 600 800] /QuadPoints [ANN]:"Ann" is struck out
 END
 # A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
 for change in 's/(900) Tj/(not 100) Tj/' 's/(900) Tj/(0900) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
