@@ -755,4 +755,16 @@ expect 0 '' "$work/late.pdf" type 'bill[0].customer[0]' Ann choose 'bill[0].days
 expect 0 '' "$work/late_responses.pdf" menu 'Compile Returned Forms...' answer "$work/chosen.pdf" click addf click OK answer "$work/late.csv" menu 'Export Responses...'
 grep -q '"Mon,Wed, late"' "$work/late.csv" || fail "items are exported with marks: $(cat "$work/late.csv")"
 
+# Number fields that keep texts have postcodes, whose zeros stay, and amounts, which are shown and exported as such.
+echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="de_DE"><pageSet><pageArea>
+    <contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
+    <field name="zip" w="90mm" h="8mm"><ui><numericEdit/></ui><value><text/></value></field>
+    <field name="gift" w="90mm" h="8mm"><ui><textEdit/></ui><value><text/></value><format><picture>num{zzz9.99}</picture></format></field></subform></template></xfa>' \
+    >"$work/gift.xdp"
+"$forms/xfa/to_pdf.py" "$work/gift.xdp" "$work/gift.pdf"
+expect 0 '' "$work/gift.pdf" type 'f[0].zip[0]' 01067 type 'f[0].gift[0]' 12,5 save "$work/given.pdf"
+expect 0 '' "$work/gift.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+{ LC_ALL=de_DE.UTF-8 expect 0 '	01067	12,50$' "$work/gift_responses.pdf" menu 'Compile Returned Forms...' answer "$work/given.pdf" click addf click OK rows \
+    answer "$work/gift.csv" menu 'Export Responses...'; } 2>/dev/null
+grep -q '"01067";"12,5"' "$work/gift.csv" || fail "an amount has no decimal comma: $(cat "$work/gift.csv")"
 finish

@@ -301,7 +301,8 @@ NumberColumn GetNumberColumn(CPDField& field)
 // What an XFA form has calculated, others have as its pages show it.
 NumberColumn GetNumberColumn(XFAFieldImpl& field)
 {
-    return {.hasDecimalComma = GetXFAPageLocale(field).getDecimalSymbol() == ","};
+    return {.hasDecimalComma = GetXFAPageLocale(field).getDecimalSymbol() == ",",
+        .mayHaveWords = GetXFANumbers(field) != XFANumbers::own};
 }
 
 void CollectedNumbers::addRow(const std::string& key, const NumberColumns& own)
@@ -606,7 +607,7 @@ void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberCo
     for (const XFANode& node : nodes.getFields()) {
         auto* const field = dynamic_cast<XFAFormFieldImpl*>(node.get());
         if (!field
-            || !(IsXFANumeric(PeekXFAValueContent(*field))
+            || !(GetXFANumbers(*field) != XFANumbers::none
                 || (IsXFACalculated(*node) && isScriptNumber(field->getRawValueText()))))
             continue;
         XFANodeImpl* const named = names == ColumnNames::ofData ? field->getDataNode()

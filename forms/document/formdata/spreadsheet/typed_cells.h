@@ -25,6 +25,7 @@ struct NumberColumn {
     bool isCalculated = false;
     bool isUndecided = false; // the cell stays as it was written
     bool isRounded = false; // as people see it
+    bool mayHaveWords = false; // or codes, which are texts
     auto operator<=>(const NumberColumn&) const = default;
 };
 NumberColumn GetNumberColumn(CPDField& field);

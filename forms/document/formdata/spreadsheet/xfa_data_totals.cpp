@@ -534,9 +534,13 @@ const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& 
         const auto number = numbers.find(column);
         return number != numbers.end() && number->second.isUndecided;
     };
+    const auto isNumber = [&](const CAS::Text& column) {
+        const auto number = form.numbers.find(InFirstRows(column));
+        return number != form.numbers.end() && !number->second.mayHaveWords;
+    };
     for (const auto& [column, cell] : row)
         if (const CAS::Text text = textOf(row, column); !text.isEmpty() && !isUndecided(column)
-            && form.numbers.contains(InFirstRows(column)) && !readNumericText(text.utf8()))
+            && isNumber(column) && !readNumericText(text.utf8()))
             words.push_back({column, text});
     collected.reports.addTotals("Words", GetRowName(data.key), words);
     return readers.forms.size() == 1 ? &form : nullptr;

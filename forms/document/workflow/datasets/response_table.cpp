@@ -20,6 +20,7 @@
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/embedded_files.h"
@@ -289,6 +290,18 @@ CAS::Text showNumber(const FieldAdaptor& field, const CAS::Text& value)
         return ShowNumber(*own, FormString::fromText(value.handle())).toText();
     XFAFieldImpl* const own = AsXFAField(field.getXFANode());
     return own ? NewASTextFromXQString(ShowXFAValue(*own, xqString{value.utf8()})) : value;
+}
+
+XFANumbers numbersOf(const FieldAdaptor& field)
+{
+    XFAFieldImpl* const own = field.getPDField() ? nullptr : AsXFAField(field.getXFANode());
+    return own ? GetXFANumbers(*own) : XFANumbers::none;
+}
+
+// A postcode or an account number, of which a number would change the digits.
+bool isCode(const DataValue& value)
+{
+    return numbersOf(value.field) == XFANumbers::asTexts && IsCodeText(value.text.units());
 }
 
 std::string columnNameOf(const CAS::Text& dataName)
@@ -625,8 +638,10 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         return clearCell(response, column);
     // What is no number or date is there in the words that people have written.
     if (subtype == "N"_atom) {
-        if (const std::optional<double> read
-            = readNumericText(numberOfResponse(response, column, value).utf8()))
+        const std::optional<double> read = isCode(value)
+            ? std::nullopt
+            : readNumericText(numberOfResponse(response, column, value).utf8());
+        if (read)
             Portfolio.setCollectionItemNumber(response, column, *read);
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());
@@ -653,8 +668,11 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         const CAS::Text text = isTime                        ? timeText(value.text)
             : isList(value.field) || areButtons(value.field) ? ReadChoicesForTable(
                   FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
-            : value.field.getKind() == Kind::numeric ? showNumber(value.field, value.text)
-                                                     : value.text;
+            : value.field.getKind() == Kind::numeric
+                || (value.field.getKind() == Kind::text
+                    && numbersOf(value.field) != XFANumbers::none)
+            ? showNumber(value.field, value.text)
+            : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
 }

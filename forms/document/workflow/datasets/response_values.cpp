@@ -218,6 +218,12 @@ bool SetXFATextValue(FieldAdaptor& field, const CAS::Text& value)
 {
     if (breaksLine(field, value))
         return refuseValue(field);
+    XFAFieldImpl* const own = AsXFAField(field.getXFANode());
+    const xqString number = own // the table shows "12,50" for 12.5
+        ? ReadXFATypedNumber(*own, xqString{value.utf8()}).value_or(xqString{})
+        : xqString{};
+    if (!number.isEmpty())
+        return writeRawValue(field, number);
     return writeAndValidate(*field.getXFANode(), [&] { field.setValueText(value); })
         || refuseValue(field);
 }

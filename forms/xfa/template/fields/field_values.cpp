@@ -599,6 +599,14 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
     return readNumber(field, content, text, locale);
 }
 
+XFANumbers GetXFANumbers(XFAFieldImpl& field)
+{
+    const XFANodeImpl* const content = PeekXFAValueContent(field);
+    return IsXFANumeric(content)              ? XFANumbers::own
+        : isTextOfNumberField(field, content) ? XFANumbers::asTexts
+                                              : XFANumbers::none;
+}
+
 bool HoldsXFADateOrTime(XFAFieldImpl& field)
 {
     const XFATag tag = GetXFAValueContent(field).getTag();

@@ -37,6 +37,11 @@ xqString GetXFAEditText(XFAFieldImpl& field);
 // gives nothing for what needn't be an amount.
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);
 
+// Whether its values are numbers, as those of which ReadXFATypedNumber tells; texts among them are
+// codes or amounts.
+enum class XFANumbers { none, asTexts, own };
+XFANumbers GetXFANumbers(XFAFieldImpl& field);
+
 // One form of the characters that numbers are written with: keyboards and other programs have
 // full-width ones, several dashes for a minus, and blanks that don't end a line.
 char32_t PlainXFANumberChar(char32_t character);
