@@ -136,6 +136,8 @@ std::optional<DayAndMonth> ReadDayAndMonth(const std::string& text)
 
 FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& value)
 {
+    if (format == TypedFormat::number && IsPhoneNumber(value))
+        return value;
     if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
         return readByXFA(*own, format, value);
     return format == TypedFormat::dateOrTime

@@ -157,9 +157,19 @@ FormString ReadWrittenAmount(
     return readAs(format, text);
 }
 
+bool IsPhoneNumber(const FormString& text)
+{
+    constexpr std::ptrdiff_t leastDigits = 7;
+    const std::u16string units{text.units()};
+    return units.starts_with(u'+') && units.find_first_of(u".,") == units.npos
+        && std::ranges::count_if(units, [](char16_t c) { return c >= u'0' && c <= u'9'; })
+        >= leastDigits;
+}
+
 FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma)
 {
-    if (text.units().find_first_not_of(u"0123456789") == std::u16string_view::npos)
+    if (text.units().find_first_not_of(u"0123456789") == std::u16string_view::npos
+        || IsPhoneNumber(text))
         return text;
     const FormString amount = withCurrency(text);
     const FormString number = ReadWrittenAmount(amount, hasDecimalComma, {});

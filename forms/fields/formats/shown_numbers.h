@@ -28,8 +28,12 @@ ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const For
 FormString ReadWrittenAmount(
     const FormString& text, bool hasDecimalComma, const FormString& currency);
 
-// The same for a text that people have typed where nothing has read it. There, "1.200" is 1200 with
-// a decimal comma, while a stored value of that text is 1.2.
+// "+49 171 223 344", also where another form keeps numbers in a field of that name: nobody writes a
+// plus before an amount of so many digits.
+bool IsPhoneNumber(const FormString& text);
+
+// The same as above for a text that people have typed where nothing has read it. There, "1.200" is
+// 1200 with a decimal comma, while a stored value of that text is 1.2.
 FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma);
 // Whether both may be one amount, where nothing tells which decimal mark they have: "41,00" is 41,
 // and "1.250" is 1250 or 1.25.

@@ -664,6 +664,16 @@ tells 'other texts for the same codes.*: day\.'
 answer new '["Skiing", "1"], ["Chess", "2"]' Chess
 merge 0 "$work/days.csv" "$work"/{last,new}.pdf
 tr '\r' ' ' <"$work/days.csv" | grep -q '"Friday" .*"Chess"' || fail "two items are one answer: $(tr '\r' ' ' <"$work/days.csv")"
+# Data whose total fits neither year keep their code among the texts, and are named.
+for year in 'five Friday 5' 'six Sunday 6'; do
+    read -r name day price <<<"$year"
+    answer "$name" "['Monday', '1'], ['$day', '2'], ['Other', '${price}0']" "$day" "addField('count', 'text', 0, [20, 300, 200, 280]);
+        addField('sum', 'text', 0, [20, 250, 200, 230]).setAction('Calculate', 'event.value = $price * getField(\"count\").value')"
+done
+printf 'day\tcount\tsum\n1\t2\t8\n' >"$work/four.txt"
+merge 0 "$work/days.csv" "$work"/{five,six}.pdf "$work/four.txt"
+tr '\r' ' ' <"$work/days.csv" | grep -q 'four.txt,"1"' || fail "a third year's code is read: $(tr '\r' ' ' <"$work/days.csv")"
+tells 'may stand for other items: day\..*four.txt'
 # So it is with radio buttons. Without texts of their own, only the page says what a number stands for.
 meals() # NAME TEXT...
 {
@@ -835,6 +845,7 @@ while IFS='|' read -r on fee tip beside cells; do
     [[ $cells != *"$on"* ]] || tells "'typed.pdf' .*another language.*[ ]on ($on)"
 done <<'EOF'
 5.6.1990|1.250||de us|"1990-06-05","1250",""
+5.6.1990|+43 664 123 456||de|"1990-06-05","+43 664 123 456",""
 6/5/1990|1,250||de us|"1990-06-05","1250",""
 6/5/1990|1,250||de|"6/5/1990","1,250",""
 5/6/1990|1.250|7,50|de|"1990-06-05","1250","7.50"

@@ -184,8 +184,7 @@ void completeRow(
     if (!results.empty() && known.mayHaveNone)
         results.try_emplace({}, nullptr);
     if (results.empty()) {
-        for (const auto& form : forms) // nobody knows which of them would have the same items
-            collected.items.add(row.key, form->lists);
+        collected.items.dropItems(row.key); // nobody knows what its version has
         NoteUnknownCodes(row.key, uncertain, collected);
         return tellTotals("OtherTotals", row, ofOtherVersion, collected);
     }

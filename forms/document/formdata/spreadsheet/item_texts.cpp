@@ -278,6 +278,46 @@ void tellOfSharedCodes(CollectedFiles& collected)
     }
 }
 
+// They tell the language.
+FormLists wordsOf(const FormLists& lists)
+{
+    return {.captions = lists.captions, .language = lists.language};
+}
+
+// What stands in a column of texts for no item that any form has there.
+class ItemsOfColumns {
+public:
+    ItemsOfColumns(const CollectedFiles& collected, const std::set<std::u16string>& columns)
+    {
+        std::set<const FormLists*> used;
+        for (const auto& [key, lists] : collected.items.get())
+            used.insert(lists.begin(), lists.end());
+        for (const FormLists* const form : used)
+            for (const auto& [column, items] : form->items)
+                if (const std::u16string name = WithoutIndices(column); columns.contains(name)) {
+                    Items& known = items_[name];
+                    known.areAll &= form->closed.contains(column);
+                    for (const auto& [code, text] : items)
+                        known.texts.insert(text);
+                }
+        for (const std::u16string& text : listTextFields(used))
+            items_.erase(text);
+    }
+
+    bool isCode(const std::u16string& column, const std::u16string& cell) const
+    {
+        const auto known = items_.find(column);
+        return known != items_.end() && known->second.areAll && !known->second.texts.contains(cell);
+    }
+
+private:
+    struct Items {
+        std::set<std::u16string> texts;
+        bool areAll = true; // nobody can write anything else there
+    };
+    std::map<std::u16string, Items> items_;
+};
+
 void tellOfLists(const char* message, const std::set<std::u16string>& lists, InputReports& reports)
 {
     if (lists.empty())
@@ -738,14 +778,18 @@ void ListsOfRows::rename(
         add(rowKey, lists->rename(name));
 }
 
+void ListsOfRows::dropItems(const std::string& rowKey)
+{
+    const auto row = ofRows_.find(rowKey);
+    if (row == ofRows_.end())
+        return;
+    for (const FormLists* const lists : std::exchange(row->second, {}))
+        add(rowKey, wordsOf(*lists));
+}
+
 void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected)
 {
-    FormLists words = lists; // which tell the language
-    words.items.clear();
-    words.buttons.clear();
-    words.states.clear();
-    words.texts.clear();
-    collected.items.add(rowKey, std::move(words));
+    collected.items.add(rowKey, wordsOf(lists));
     for (const auto& [column, cell] : collected.rows[rowKey]) {
         const std::u16string code = UnquoteCell(cell.units());
         const ListItems* const items = findList(lists, column.units());
@@ -769,13 +813,7 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
 {
     tellOfSharedCodes(collected);
     const auto [mixed, inOtherWords, otherNumbers] = findMixedLists(collected);
-    tellOfUnknown("UnknownCodes", collected.unknownCodes, collected.reports);
-    tellOfUnknown("UnknownDates", collected.openDates, collected.reports);
-    tellOfLists("MixedCodes", mixed, collected.reports);
-    tellOfLists("OtherWords", inOtherWords, collected.reports);
-    collected.reports.addOtherNumbers(otherNumbers);
-    if (mixed.empty())
-        return;
+    const ItemsOfColumns known{collected, mixed};
     for (const auto& [key, lists] : collected.items.get()) {
         std::vector<XFAOwnValue> undecided;
         for (auto& [column, cell] : collected.rows[key]) {
@@ -789,7 +827,14 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
                 cell.setFromUnicode(QuoteCell(*shown.begin()));
             else if (!shown.empty())
                 undecided.emplace_back(column).value.setFromUnicode(text);
+            if (shown.size() <= 1 && known.isCode(name, UnquoteCell(cell.units())))
+                collected.unknownCodes[name].insert(key);
         }
         collected.reports.addValues("InputReports/Undecided", GetRowName(key), undecided);
     }
+    tellOfUnknown("UnknownCodes", collected.unknownCodes, collected.reports);
+    tellOfUnknown("UnknownDates", collected.openDates, collected.reports);
+    tellOfLists("MixedCodes", mixed, collected.reports);
+    tellOfLists("OtherWords", inOtherWords, collected.reports);
+    collected.reports.addOtherNumbers(otherNumbers);
 }

@@ -121,6 +121,7 @@ private:
 class ListsOfRows {
 public:
     void add(const std::string& rowKey, FormLists lists);
+    void dropItems(const std::string& rowKey); // its captions still tell the language
     void rename(const std::string& rowKey,
         const std::function<std::u16string(const std::u16string&)>& name);
     const auto& get() const { return ofRows_; }
