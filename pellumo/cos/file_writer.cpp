@@ -190,11 +190,29 @@ void FileWriter::endFreeList(const SavedFile& previous)
             return add(0, {FileEntry::Kind::free, 0xFFFF, 0, 0});
 }
 
+// Some programs count the entries to number what they append, and would write over other objects.
+// A few numbers may be spread over millions.
+void FileWriter::listGaps(const SavedFile* previous)
+{
+    constexpr std::size_t mostGaps = 10'000;
+    const auto start = std::min(entries_.size(), previous ? previous->objectCount : 0);
+    const auto isAbsent
+        = [](const FileEntry& entry) { return entry.kind == FileEntry::Kind::absent; };
+    if (std::count_if(
+            entries_.begin() + static_cast<std::ptrdiff_t>(start), entries_.end(), isAbsent)
+        > static_cast<std::ptrdiff_t>(mostGaps))
+        return;
+    for (std::size_t number = start; number < entries_.size(); ++number)
+        if (isAbsent(entries_[number]))
+            markFree(static_cast<std::uint32_t>(number));
+}
+
 void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
 {
     if (!asStream) {
         if (previous)
             endFreeList(*previous);
+        listGaps(previous);
         crossReference_ = position();
         out_.text() += "xref\n";
         // A first table has no gaps. The numbers in them form no list: some readers look for
@@ -217,6 +235,7 @@ void FileWriter::writeCrossReference(bool asStream, const SavedFile* previous)
         const std::uint32_t number = document_.takeFreeNumber();
         crossReference_ = position();
         startObject(number, 0);
+        listGaps(previous);
         std::string index, data;
         for (const auto& [first, count] : runsOf(entries_)) {
             index += std::to_string(first) + ' ' + std::to_string(count) + ' ';

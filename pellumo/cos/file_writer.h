@@ -48,6 +48,7 @@ private:
     void writeStream(const std::string& dictionary, const SharedBytes& data);
     std::string trailerEntries(const SavedFile* previous);
     void endFreeList(const SavedFile& previous);
+    void listGaps(const SavedFile* previous);
     std::size_t position() const { return start_ + out_.size(); }
 
     CosDocRecord& document_;

@@ -316,9 +316,13 @@ TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
         const CosDoc document = openFile(source);
         saveCopy(document, saved);
         EXPECT_EQ(readWholeFile(saved), original);
-        const CosObj added = newDictionary(document, true, 0);
+        const CosObj gone = newDictionary(document, true, 0),
+                     added = newDictionary(document, true, 0);
         putDictEntry(field(document, 0), key("Added"), added);
+        destroyObject(gone);
         saveIncrementally(document, saved);
+        // Who signs that next may count the numbers to find a new one.
+        EXPECT_NE(readWholeFile(saved)->find(" 65535 f", original.size()), std::string::npos);
         EXPECT_TRUE(dictHasKey(getDocRoot(document), key("Pages")));
         for (const Save save : {saveCopy, saveCopy, saveWhole, saveCopy}) {
             const std::string value = std::to_string(readWholeFile(saved)->size());
@@ -538,7 +542,8 @@ TEST_F(PdfFiles, DontGrowFromSaveToSave)
             EXPECT_TRUE(isSound(file));
             sizes.push_back(std::filesystem::file_size(file));
         }
-        EXPECT_LE(sizes.back(), sizes.front()) << form;
+        constexpr std::size_t freeNumber = 9; // which one save may list, and the next one uses
+        EXPECT_LE(sizes.back(), sizes.front() + freeNumber) << form;
         // Some readers take links between free numbers for places in the file.
         EXPECT_EQ(readWholeFile(file)->find(" 00000 f"), std::string::npos) << form;
 

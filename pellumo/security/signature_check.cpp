@@ -270,8 +270,12 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
         document,
         [](PDDoc owner, CosObj field, void* data) {
             auto& own = *static_cast<Search*>(data);
-            if (!isSigFieldSigned(owner, field, nullptr))
+            if (!isSigFieldSigned(owner, field, nullptr)) {
+                // Some programs write another object over the signature that they make.
+                if (isDictionary(signatureOf(field)))
+                    own.doubtful.broken.push_back(fullNameOf(field));
                 return true;
+            }
             // A large file can claim thousands, and each covers all of it.
             constexpr std::clock_t seconds = 15;
             const CosObj signature = signatureOf(field);
