@@ -109,6 +109,7 @@ private:
         std::string words;
         std::vector<std::size_t> texts; // that show it
         std::optional<std::size_t> stop;
+        bool isCaption = false; // which has the place of its field, and stands beside it
     };
     struct Part { // a text in pieces, or a field with its caption, which have one place
         std::vector<AccessibleItem> items;
@@ -120,6 +121,7 @@ private:
 
     void addPieces(const AccessibleItem& item)
     {
+        DeviceRect lastText;
         for (const AccessibleItem& child : item.children) {
             if (!isText(child) && !isField(child)) {
                 addPieces(child);
@@ -139,10 +141,36 @@ private:
             piece.place = {piece.place.left + half, piece.place.top - half,
                 piece.place.right - half, piece.place.bottom + half};
             if (isField(child)) {
+                if (lastText == child.location)
+                    pieces_[pieces_.size() - 2].isCaption = true;
                 piece.stop = stops_.size();
                 stops_.push_back({stops_.size(), kindOf(child), piece.place});
             }
+            lastText = isText(child) ? child.location : DeviceRect();
         }
+    }
+
+    enum class Tie {
+        saysItThere,
+        isItsCaption,
+        isInCaption,
+        saysIt,
+        holdsIt,
+        isField,
+        isText,
+        none
+    };
+
+    // A heading may have the words of captions around it.
+    static Tie findTie(const Piece& piece, const std::string& words, bool isInside)
+    {
+        if (piece.words.find(words) == piece.words.npos)
+            return isInside ? Tie::holdsIt : piece.stop ? Tie::isField : Tie::isText;
+        if (isInside)
+            return Tie::saysItThere;
+        if (!piece.isCaption)
+            return Tie::saysIt;
+        return piece.words == words ? Tie::isItsCaption : Tie::isInCaption;
     }
 
     // Each text of the page belongs to what says it, or else to what it stands in, or beside.
@@ -152,19 +180,15 @@ private:
             const FixedRect& place = shown_.texts[i].place;
             std::string words;
             appendWithoutBlanks(words, shown_.texts[i].text);
-            enum Tie { saysIt, holdsIt, isField, isText, none };
-            std::pair<Tie, double> best{none, 0};
+            std::pair<Tie, double> best{Tie::none, 0};
             Piece* found = nullptr;
             for (Piece& piece : pieces_) {
                 const double x = centerOf(place), y = middleOf(place);
                 const double distance = std::max({piece.place.left - x, x - piece.place.right, 0.0})
                     + std::max({piece.place.bottom - y, y - piece.place.top, 0.0});
-                if (std::pair{saysIt, distance} >= best)
+                if (std::pair{Tie{}, distance} >= best)
                     continue;
-                const Tie tie = piece.words.find(words) != piece.words.npos ? saysIt
-                    : distance == 0                                         ? holdsIt
-                    : piece.stop                                            ? isField
-                                                                            : isText;
+                const Tie tie = findTie(piece, words, distance == 0);
                 if (std::pair{tie, distance} < best) {
                     best = {tie, distance};
                     found = &piece;
@@ -253,14 +277,26 @@ private:
         for (std::size_t i = 0; i < read.lines.size(); ++i)
             for (const std::size_t text : read.lines[i].texts)
                 if (partOfText[text] != nowhere)
-                    order.emplace_back(read.places[i], partOfText[text]);
+                    order.emplace_back(read.places[i], text);
         std::stable_sort(order.begin(), order.end(),
             [](const auto& one, const auto& other) { return one.first < other.first; });
         std::size_t turn = 0;
         auto next = order.begin();
+        std::vector<bool> isTold(partOfText.size());
+        std::vector<Part> again; // heads of columns, where a row lacks some
         const auto addUntil = [&](const TextPlace& end) {
-            for (; next != order.end() && next->first < end; ++next)
-                parts[next->second].turn = std::min(parts[next->second].turn, ++turn);
+            for (; next != order.end() && next->first < end; ++next) {
+                Part& part = parts[partOfText[next->second]];
+                ++turn;
+                if (!isTold[next->second])
+                    part.turn = std::min(part.turn, turn);
+                else if (!again.empty() && again.back().pieces == part.pieces
+                    && again.back().turn + 1 == turn)
+                    again.back().turn = turn; // the next line of it
+                else
+                    again.push_back({part.items, {}, part.pieces, false, turn});
+                isTold[next->second] = true;
+            }
         };
         for (std::size_t i = 0; i < stops.size(); ++i) {
             addUntil({i, true, true});
@@ -270,6 +306,7 @@ private:
         turn = 0; // what has no place there follows the one before it
         for (Part& part : parts)
             turn = part.turn = part.turn == nowhere ? turn : part.turn;
+        std::ranges::move(again, std::back_inserter(parts));
     }
 
     DescribedPageTexts shown_;

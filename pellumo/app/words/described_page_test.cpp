@@ -159,6 +159,18 @@ TEST(DescribedPage, TellTheHeadsOfColumnsBeforeTheFirstRow)
             {"_2_", {220, 20, 300, 40}}, {"Meals", {0, 44, 100, 64}}, {"_3_", {120, 44, 200, 64}},
             {"_4_", {220, 44, 300, 64}}}),
         "Expense Miles Rate Car _1_ _2_ Meals _3_ _4_ ");
+    EXPECT_EQ(
+        tell({{"Expense", {0, 0, 100, 16}}, {"Miles", {120, 0, 200, 16}},
+            {"Rate", {220, 0, 300, 16}}, {"Car", {0, 20, 100, 40}}, {"_1_", {120, 20, 200, 40}},
+            {"_2_", {220, 20, 300, 40}}, {"Meals", {0, 44, 100, 64}}, {"_3_", {220, 44, 300, 64}}}),
+        "Expense Miles Rate Car _1_ _2_ Meals Rate _3_ ");
+}
+
+TEST(DescribedPage, TellNoHeadingBeforeACaptionWithItsWords)
+{
+    EXPECT_EQ(tell({{"Bank:", {150, 20, 300, 40}}, {"Bank: hers", {0, 45, 300, 58}},
+                  {"Bank:", {150, 65, 300, 85}}}),
+        "Bank: Bank: hers Bank: ");
 }
 
 TEST(DescribedPage, TakeNoTextForTheNameOfAFieldBehindOthers)
