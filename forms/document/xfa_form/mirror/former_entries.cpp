@@ -107,6 +107,15 @@ bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImp
         OverrideXFAResult(*value.field);
         return true;
     });
+    // Others look right only as long as these are calculated.
+    if (kept > 0)
+        VisitFormFields(root, [&](XFANodeImpl& field) {
+            if (IsXFACalculated(field) && !IsXFAResultOverridden(field)
+                && !GetXFARawValueText(field).isEmpty()
+                && corrected.contains(std::string(field.getSOMExpression(root).view())))
+                OverrideXFAResult(field);
+            return true;
+        });
     std::erase_if(
         lost, [&](const auto& value) { return missing[NameInAllXFARows(nameOf(value))] <= 0; });
     TellOfRecalculatedXFAValues(document, lost);
