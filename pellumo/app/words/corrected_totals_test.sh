@@ -73,7 +73,9 @@ done
 expect 0 '^total	text	0$' "$form" "${exports[@]}" menu 'Clear Form' "${imports[@]}" fields
 [ "$(grep -c 'calculated.*: total (120)\.' "$work/err")" -eq 4 ] || fail 'nobody hears that a total is calculated again'
 expect 0 '' "$form" type count 12 "${exports[@]}" menu 'Clear Form' "${imports[@]}"
-! grep -q 'total' "$work/err" || fail 'something is told of a total that is right'
+! grep -v 'do not fit' "$work/err" | grep -q 'total' || fail 'something is told of a total that is right'
+# Until then, it was there without a quantity: the next entry makes 0 of that, which is told.
+[ "$(grep -c 'do not fit its entries, .*: total (120)\.' "$work/err")" -eq 1 ] || fail 'nobody hears of a total that is about to go'
 
 # Programs that join files forget what is calculated, and have their own names for the fields of the second copy.
 expect 0 '' "$form" type count 2 save "$work/two.pdf"

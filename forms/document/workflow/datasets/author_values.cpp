@@ -13,6 +13,7 @@
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -43,6 +44,8 @@ bool mayAssign(std::string_view script, std::string_view name)
     for (std::size_t at = 0; (at = script.find(name, at)) != script.npos; ++at) {
         const std::string_view before = script.substr(0, at);
         std::string_view rest = script.substr(at + name.size());
+        if (!rest.empty() && (isASCIILetterOrDigit(rest.front()) || rest.front() == '_'))
+            continue; // "price2"
         skip(rest, "\"')] \t");
         bool isRead = !before.ends_with("getField(\"") && !before.ends_with("getField('");
         for (const std::string_view property : {".rawValue", ".value"})

@@ -585,10 +585,14 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
                 = sentTotals == SentTotals::mayBeOld || field.getFlags() & flagReadOnly;
             const bool isTaken = mayBeOld && replacesSent(field, result, asksForFields)
                 && !part.keeps(field, result);
-            if (isTaken)
+            if (isTaken) {
                 taken.insert(name);
-            else if (part.hasAllFor(name) && isByHand(field, result.toText()))
-                field.setValueText(ReadNumberByHand(field, field.getValueKey(FormString::utf16)));
+            } else if (part.hasAllFor(name) && isByHand(field, result.toText())) {
+                const FormString sent = field.getValueKey(FormString::utf16);
+                if (mayBeOld && asksForFields && !IsSameTotal(sent.toText(), {}))
+                    totals.ofNothing.push_back({field.getFullName().toText(), sent.toText()});
+                field.setValueText(ReadNumberByHand(field, sent));
+            }
             return isTaken;
         },
         std::move(ofEntries.withoutFunctions));

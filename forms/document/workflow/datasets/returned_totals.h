@@ -22,6 +22,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
     std::vector<XFAOwnValue> readTwoWays; // answers, too: amounts such as "1.250"
     std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
+    std::vector<XFAOwnValue> ofNothing; // so do these, of which the form makes 0 as it calculates
     // Totals that stay, since another program has left out functions that their scripts call.
     std::vector<XFAOwnValue> withoutFunctions;
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others

@@ -26,6 +26,13 @@
 
 namespace {
 
+// Some programs write one as a list of one.
+bool hasSeveralItems(CPDField& field)
+{
+    const CosObj value = field.getEntry("V"_atom);
+    return IsArray(value) && Cos.getArrayLength(value) != 1;
+}
+
 bool isEntry(CPDField& field)
 {
     return field.getType() != "Button"_atom && field.getType() != "Sig"_atom;
@@ -121,7 +128,7 @@ SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
     std::vector<CPDField*> entries;
     fields->forEachField(true, [&](CPDField* field) {
         if ((!given || given->contains(std::u16string{field->getFullName().units()}))
-            && isEntry(*field) && !IsArray(field->getEntry("V"_atom)) && MaySetOthers(*field))
+            && isEntry(*field) && !hasSeveralItems(*field) && MaySetOthers(*field))
             entries.push_back(field);
         return true;
     });
