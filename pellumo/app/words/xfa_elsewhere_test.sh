@@ -635,6 +635,12 @@ edit "$work/again.pdf" "$work/plain.pdf" ''
 for place in Dest start; do
     grep -a -A1 "/$place \[" "$work/plain.pdf" | grep -q "^ *$(first_page "$work/plain.pdf") 0 R" || fail "$place leads nowhere"
 done
+# A corrected amount stays, also one that the form would have without another correction.
+form both "<field name='to'/><field name='base'/>$(result tax 'base / 10')$(result pay 'tax + 0')" ''
+expect 0 '' "$work/both.pdf" type 'f[0].to[0]' one type 'f[0].base[0]' 100 answer Ignore type 'f[0].tax[0]' 15 answer Ignore \
+    type 'f[0].pay[0]' 10 save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/browsed.pdf" 's/one/two/'
+shows "$work/browsed.pdf" 100 10 15 two
 # A row that somebody has removed stays away, whatever else is changed elsewhere.
 form guest "<field name='del'><ui><button/></ui>$(sets click '_guest.removeInstance(0)')</field><field name='to'/>
     <subform name='guest'><occur min='0' max='9' initial='1'/><field name='fee'><value><decimal>30</decimal></value></field></subform>" ''
@@ -650,5 +656,34 @@ expect 0 '' "$work/plan.pdf" choose 'f[0].plan[0]' G save "$work/gold.pdf"
 edit "$work/gold.pdf" "$work/basic.pdf" '/^><plan$/{n;s/G/B/}'
 expect 0 'price.*99$' "$work/basic.pdf" fields
 grep -q 'sets other amounts.*price (99)' "$work/err" || fail 'nobody hears of the price of another choice'
+
+# Entries of data do what a person's would: they fill lists that depend on them, make rows and show parts. What is set as
+# a group is left comes, too, and a price that doesn't fit its item is named.
+form trip "$(field land '' "<ui><choiceList/></ui><items><text>Austria</text><text>Canada</text></items><items save='1'><text>AT</text><text>CA</text></items>
+        $(sets change "town.clearItems(); town.rawValue = null; if (this.boundItem(xfa.event.newText) == 'AT') town.addItem('Vienna', '9'); else town.addItem('Quebec', '2')")")
+    $(field town '' '<ui><choiceList/></ui>')
+    <exclGroup name='size'>$(for name in S M; do field $name '' "<ui><checkButton/></ui><items><text>$name</text></items>"; done)
+        $(sets exit "price.rawValue = this.rawValue == 'M' ? 20 : 10; visa.presence = 'visible'")</exclGroup>
+    $(field price "access='readOnly'" '<value><decimal/></value>')
+    $(field n '' "$(sets exit '_guest.setInstances(this.rawValue || 0)')")
+    <subform name='guest'><occur min='0' max='9' initial='0'/>$(field fee '' '<value><decimal>10</decimal></value>')</subform>
+    $(field visa "presence='hidden'" '')" '' --written
+echo '<f><land>AT</land><town>9</town><size>M</size><n>2</n><visa>V7</visa></f>' >"$work/trip.xml"
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'>$(entry land AT; entry town 9; entry size M; entry n 2
+    entry visa V7)</field></fields></xfdf>" >"$work/trip.xfdf"
+for data in xml xfdf; do
+    expect 0 '' "$work/trip.pdf" import "$work/trip.$data" save "$work/trip.$data.pdf" print "$work/paper.pdf" fields
+    [ "$(cut -f3 "$work/out" | paste -sd '|')" = '10|10|AT|2|20|M|9|V7' ] || fail "$data: $(cat "$work/out")"
+    pdftotext "$work/paper.pdf" - | tr -d ' ' | grep -q Vienna || fail "$data: the page shows a code"
+    expect 0 '' "$work/trip.$data.pdf" choose 'f[0].town[0]' Vienna
+done
+edit "$work/trip.xml.pdf" "$work/plain.pdf" ''
+browse "$work/plain.pdf" "$work/browsed.pdf" ':a; N; $!ba; s,\n>,>,g; s,>AT<,>CA<,; s,>M<,>S<,; s,>2</n,>3</n,'
+expect 0 '' "$work/browsed.pdf" fields
+[ "$(cut -f3 "$work/out" | paste -sd '|')" = '10|10|10|CA|3|10|S||V7' ] || fail "in a browser: $(cat "$work/out")"
+grep -q 'has set it: town (empty), price (10)\.$' "$work/err" || fail 'nobody hears what follows from other choices'
+sed -i 's,<n>,<price>15</price>&,' "$work/trip.xml"
+expect 0 'price.*15$' "$work/trip.pdf" import "$work/trip.xml" fields
+grep -q 'do not fit.*price (15)' "$work/err" || fail "nobody hears of last year's price"
 
 finish

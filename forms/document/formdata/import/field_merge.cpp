@@ -12,6 +12,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/missing_rows.h"
+#include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/xfa_form.h"
@@ -251,6 +252,8 @@ void FieldMerge::makeRows(piDocumentContext& form, const std::vector<FDFFieldEnt
         if (hasValue(entry.dictionary) && !findField(entry.fullName))
             missing.push_back(entry.fullName);
     MakeMissingRows(form, missing);
+    std::erase_if(missing, [this](const FormString& name) { return findField(name) != nullptr; });
+    ShowXFAFieldsToFill(form, missing);
 }
 
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)

@@ -4,6 +4,8 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -246,6 +248,41 @@ std::vector<FormString> GetTexts(CPDField& field)
                   : std::vector{field.getValueKey(FormString::utf16)};
 }
 
+namespace {
+
+// Which of the fields data fill in, or empty.
+class GivenXFAFields {
+public:
+    GivenXFAFields(PDDoc document, const std::vector<FormString>& names)
+        : form_{HasXFAForm(document) ? FindDocumentContext(document) : nullptr}
+    {
+        for (const FormString& name : form_ ? names : std::vector<FormString>{})
+            if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
+                if (const XFANode node = field->getXFANode(true))
+                    before_.emplace(node.get(), GetXFARawValueText(*node));
+    }
+
+    // Their scripts run, as if a person had entered all that.
+    void follow() const
+    {
+        if (!form_ || !form_->getDocument())
+            return;
+        const auto isNamed = [&](XFANodeImpl& field) { return before_.contains(&field); };
+        const auto isGiven = [&](XFANodeImpl& field) {
+            const auto before = before_.find(&field);
+            const xqString now = GetXFARawValueText(field);
+            return before != before_.end() && !(now.isEmpty() && before->second.isEmpty());
+        };
+        form_->loading().noteBesideChoices(form_->loading().followData({isGiven, isNamed}).kept);
+    }
+
+private:
+    const xqRef<piDocumentContext> form_;
+    std::unordered_map<const XFANodeImpl*, xqString> before_;
+};
+
+}
+
 void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
     const std::function<void(CPDField&, std::size_t place, bool isFinal)>& set)
 {
@@ -277,7 +314,9 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
                 taken[i] = GetTexts(*field);
         }
     };
+    const GivenXFAFields ofXFA{document, names};
     setThose({any, list}, !areChecked);
+    ofXFA.follow();
     if (std::ranges::find(turns, calculated) != turns.end()) {
         if (piDocumentContext* const form = FindDocumentContext(document)) {
             const bool calculates = GetDocCalculateFlag(document);

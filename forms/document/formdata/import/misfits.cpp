@@ -7,6 +7,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -271,7 +272,7 @@ void ImportMisfits::compareFields(PDDoc document)
 
 void ImportMisfits::addKept(CPDField& field)
 {
-    kept_.push_back({field.getFullName().toText(), GetToldValue(field)});
+    kept_.push_back({field.getDocument(), field.getFullName(), GetToldValue(field)});
 }
 
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)
@@ -337,6 +338,10 @@ std::vector<XFAOwnValue> ImportMisfits::listOldPrices() const
     if (names.empty())
         return list;
     const PDDoc document = given_.front().document;
+    if (HasXFAForm(document)) {
+        piDocumentContext* const form = FindDocumentContext(document);
+        return form ? std::exchange(form->loading().besideChoices, {}) : list;
+    }
     for (const FormString& name : FindAmountsOfOtherEntries(document, names))
         if (CPDField* const field = FindFieldByName(GetAllFields(document, true), name))
             list.push_back({name.toText(), GetToldValue(*field)});
@@ -370,9 +375,24 @@ std::size_t ImportMisfits::countAnswered() const
     return static_cast<std::size_t>(std::ranges::count_if(given_, isAnswered));
 }
 
+// But for what the form has changed since, by what the data have entered.
+std::vector<XFAOwnValue> ImportMisfits::listKept() const
+{
+    std::vector<XFAOwnValue> list;
+    for (const EnteredValue& each : kept_)
+        if (CPDField* const field = FindFieldByName(GetAllFields(each.document, true), each.field);
+            field && GetToldValue(*field).compare(each.value) == 0)
+            list.push_back({each.field.toText(), each.value});
+    return list;
+}
+
 std::vector<XFAOwnValue> ImportMisfits::listEmptied() const
 {
     std::vector<XFAOwnValue> list;
+    for (const EnteredValue& each : kept_)
+        if (CPDField* const field = FindFieldByName(GetAllFields(each.document, true), each.field);
+            field && IsBlankValue(GetInheritedEntry(field->getDict(), "V"_atom)))
+            list.push_back({each.field.toText(), each.value});
     if (std::ranges::any_of(given_, isAnswered)) // or else they are there to empty the form
         for (const EnteredValue& each : entered_)
             if (!isAnswered(each))
@@ -422,7 +442,7 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     CAS::Text message = isByPerson ? describeLeftOut() : describeRefused();
     const auto icon = message.isEmpty() ? CAVAlert::note : CAVAlert::warning;
     if (isByPerson)
-        addSentence(message, sentenceOf(kept_, "$$$/Dialogs/ImportData/Kept"));
+        addSentence(message, sentenceOf(listKept(), "$$$/Dialogs/ImportData/Kept"));
     show(message, icon);
 }
 

@@ -96,12 +96,13 @@ private:
     std::vector<XFAOwnValue> listOldPrices() const;
     std::vector<XFAOwnValue> listHidden() const;
     std::vector<XFAOwnValue> listFractions() const;
+    std::vector<XFAOwnValue> listKept() const;
     std::vector<XFAOwnValue> listEmptied() const;
     CAS::Text describeRefused() const;
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);
     CAS::Text describeLost() const;
 
-    std::vector<XFAOwnValue> lost_, refused_, uncertain_, choices_, shared_, kept_;
+    std::vector<XFAOwnValue> lost_, refused_, uncertain_, choices_, shared_;
     std::vector<CAS::Text> actions_, items_, looks_;
     std::unordered_set<std::string> changed_;
     bool hasDocumentScripts_ = false, areOfOtherVersion_ = false;
@@ -112,6 +113,7 @@ private:
         FormString field;
         CAS::Text value;
     };
+    std::vector<EnteredValue> kept_;
     static bool isAnswered(const EnteredValue& each);
     std::vector<EnteredValue> given_, entered_; // fields of the data, and what was in them
     std::vector<HiddenField> hidden_; // that get a value, until a script shows them

@@ -21,6 +21,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
@@ -95,7 +96,7 @@ void readShownValues(PDDoc form)
         return;
     const XFAShownValues values = ReadXFAShownValues(*model);
     context->loading().uncertainAmounts = values.listUncertain();
-    if (context->loading().followChoicesOfData() || !values.read.empty())
+    if (!context->loading().followReplacedData().isEmpty() || !values.read.empty())
         RecalculateReturnedForm(form, {});
 }
 

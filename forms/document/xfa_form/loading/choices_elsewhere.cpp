@@ -4,21 +4,28 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/sent_answers.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/dom/events/event_info.h"
+#include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/field_data.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
@@ -27,6 +34,7 @@
 #include <array>
 #include <map>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -57,28 +65,43 @@ bool namesAny(std::string_view script, const Names& names)
         wordsOf(script), [&](const std::string& word) { return names.contains(word); });
 }
 
+bool callsAny(std::string_view script, std::span<const std::string_view> calls)
+{
+    return std::ranges::any_of(
+        calls, [&](std::string_view call) { return script.find(call) != script.npos; });
+}
+
+// What scripts may change, and by which calls, where that is known.
+struct Targets {
+    std::span<const std::string_view> calls;
+    Names names, objects; // with functions that do so
+
+    bool areMeantBy(std::string_view script) const
+    {
+        return namesAny(script, objects)
+            || ((calls.empty() || callsAny(script, calls)) && namesAny(script, names));
+    }
+    void findObjects(XFANodeImpl& parent)
+    {
+        for (XFANodeImpl* const child : parent.children()) {
+            if (child->getTag() == XFATag::variables) {
+                for (XFANodeImpl* const object : child->children())
+                    if (const auto script = GetScriptInfo(object);
+                        script && !object->getName().isEmpty() && areMeantBy(script->text.view()))
+                        objects.emplace(object->getName().view());
+            } else if (child->getTag() == XFATag::subform) {
+                findObjects(*child);
+            }
+        }
+    }
+};
+
 // Nobody has entered anything just now who could answer, or wants something to be sent.
 bool reachesOut(std::string_view script)
 {
     constexpr std::array<std::string_view, 9> calls{"response", "alert", "submit", "URL",
         "importData", "exportData", "print", "remerge", "execute"};
-    return std::ranges::any_of(
-        calls, [&](std::string_view call) { return script.find(call) != script.npos; });
-}
-
-// Those that name such a field, and the objects with functions that do.
-void addScriptObjects(XFANodeImpl& parent, Names& names)
-{
-    for (XFANodeImpl* const child : parent.children()) {
-        if (child->getTag() == XFATag::variables) {
-            for (XFANodeImpl* const object : child->children())
-                if (const auto script = GetScriptInfo(object);
-                    script && !object->getName().isEmpty() && namesAny(script->text.view(), names))
-                    names.emplace(object->getName().view());
-        } else if (child->getTag() == XFATag::subform) {
-            addScriptObjects(*child, names);
-        }
-    }
+    return callsAny(script, calls);
 }
 
 constexpr std::array<std::pair<XFAActivity, XFAActivityCode>, 2> clicks{
@@ -106,7 +129,9 @@ std::string entryScripts(XFANodeImpl& part)
         if (child->getTag() != XFATag::event)
             continue;
         const auto activity = child->getEnum<XFAActivity>(XFATag::activity);
-        if (activity != change && activity != exit && activity != mouseUp && activity != click)
+        const bool isAround = part.getTag() == XFATag::subform; // and hears when that is left
+        if (activity != exit
+            && (isAround || (activity != change && activity != mouseUp && activity != click)))
             continue;
         if (const auto script = GetScriptInfo(child->peekOneOfChild()))
             scripts.append(script->text.view()).append(1, '\n');
@@ -114,15 +139,9 @@ std::string entryScripts(XFANodeImpl& part)
     return scripts;
 }
 
-bool setsAny(XFANodeImpl& field, const Names& names)
+std::string entryScripts(XFANodeImpl& field, XFANodeImpl& entered)
 {
-    const XFANode entered = findEntered(field);
-    if (!entered)
-        return false;
-    std::string scripts = entryScripts(*entered);
-    if (entered.get() != &field)
-        scripts += entryScripts(field);
-    return !reachesOut(scripts) && namesAny(scripts, names);
+    return &field == &entered ? entryScripts(field) : entryScripts(entered) + entryScripts(field);
 }
 
 bool isForScripts(XFANodeImpl& field)
@@ -132,17 +151,97 @@ bool isForScripts(XFANodeImpl& field)
             || GetXFAEffectivePresence(field) != XFAPresence::visible);
 }
 
-// Where people may write, too. What they have written there stays.
-bool isOpenAmount(XFANodeImpl& node)
+// Whose value scripts may set.
+enum class Kind {
+    closed, // nobody can write there
+    amount, // people can, too, and what they have written stays
+    list, // which may have lost the item
+    other
+};
+
+Kind kindOf(XFANodeImpl& node)
 {
+    if (isForScripts(node))
+        return Kind::closed;
     XFAFieldImpl* const field = IsXFACalculated(node) ? nullptr : AsXFAField(&node);
+    XFANodeImpl* const widget = field ? PeekXFAWidget(*field) : nullptr;
+    if (GetXFATag(widget) == XFATag::choiceList && !widget->getFlag(XFATag::textEntry))
+        return Kind::list;
     const XFATag content = field ? GetXFATag(PeekXFAValueContent(*field)) : XFATag::none;
-    return content == XFATag::decimal || content == XFATag::float_ || content == XFATag::integer;
+    return content == XFATag::decimal || content == XFATag::float_ || content == XFATag::integer
+        ? Kind::amount
+        : Kind::other;
 }
 
-void runScripts(piDocumentContext& context, const XFANode& entered)
+bool isListToFill(XFANodeImpl& field)
 {
+    return GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList;
+}
+
+bool hasItems(XFANodeImpl& list)
+{
+    XFANodeImpl* const items = list.getChildByTag(XFATag::items, 0);
+    return items && items->hasChildren();
+}
+
+// What scripts make of entries.
+class Effects {
+public:
+    Effects(XFAFormModelImpl& form, const XFAFormNodes& nodes, Names ofValues)
+    {
+        values_.names = std::move(ofValues);
+        for (const XFANode& field : nodes.getFields())
+            if (isListToFill(*field)) {
+                lists_.names.merge(wordsOf(field->getName().view()));
+                if (!hasItems(*field))
+                    emptyLists_.names.merge(wordsOf(field->getName().view()));
+            }
+        for (const XFANode& node : nodes.getRows())
+            if (auto* const rows = castObject<XFAFormInstanceManagerImpl>(node.get());
+                rows && rows->getMin() != rows->getMax()) {
+                rows_.names.merge(wordsOf(rows->getName().view()));
+                rows_.names.merge(wordsOf(rows->getTemplate()->getName().view()));
+            }
+        if (XFANodeImpl* const root = form.getFormRoot())
+            for (Targets* const each : {&values_, &lists_, &emptyLists_, &rows_})
+                if (!each->names.empty())
+                    each->findObjects(*root);
+    }
+
+    bool areMeantBy(const std::string& script) const
+    {
+        return !script.empty() && !reachesOut(script)
+            && (values_.areMeantBy(script) || lists_.areMeantBy(script)
+                || rows_.areMeantBy(script));
+    }
+    bool fillsLists(const std::string& script) const
+    {
+        return !script.empty() && !emptyLists_.names.empty() && !reachesOut(script)
+            && emptyLists_.areMeantBy(script);
+    }
+
+private:
+    static constexpr std::array<std::string_view, 3> fillingLists{
+        "addItem", "setItems", "clearItems"};
+    static constexpr std::array<std::string_view, 4> makingRows{
+        "setInstances", "addInstance", "insertInstance", "removeInstance"};
+    Targets values_{}, lists_{fillingLists}, emptyLists_{fillingLists}, rows_{makingRows};
+};
+
+struct Entry {
+    XFANode field; // which has the value
+    XFANode entered; // for a group, its chosen button
+    xqString value;
+};
+
+void runScripts(piDocumentContext& context, const Entry& entry)
+{
+    const XFANode& entered = entry.entered;
     const auto isThere = [&] { return context.getDocument() && entered->getModel(); };
+    if (!isThere())
+        return;
+    if (GetXFARawValueText(*entry.field) != entry.value) // another script has changed it
+        SetXFARawValue(*entry.field, entry.value);
     XFAEventInfo event;
     event.name = XFAActivityCode::change;
     event.target = entered;
@@ -162,27 +261,98 @@ void runScripts(piDocumentContext& context, const XFANode& entered)
         context.events().fireExitEvent(entered);
 }
 
+// Whoever leaves a group hears what it still wants, but nobody has come to it here.
+void leaveGroup(piDocumentContext& context, XFAFormModelImpl& form, const XFANode& group)
+{
+    XFAHostPseudoModelImpl* const host = form.getHost();
+    if (!host || !context.getDocument() || !group->getModel())
+        return;
+    const AtEnd end{[host = xqRef{host}, was = host->getValidationsEnabled()] {
+        host->setValidationsEnabled(was);
+    }};
+    host->setValidationsEnabled(false);
+    context.events().fireExitEvent(group);
 }
 
-XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& form,
-    const std::function<bool(XFANodeImpl& field)>& isGiven)
+// How many there are may follow from an entry, unless the data have them.
+struct Rows {
+    XFANode manager;
+    std::vector<XFANode> before;
+    std::vector<XFANode> filled; // of them, in which somebody has entered something
+    std::size_t now = 0;
+
+    XFAFormInstanceManagerImpl& get() const
+    {
+        return static_cast<XFAFormInstanceManagerImpl&>(*manager);
+    }
+    bool haveChanged() const
+    {
+        return manager->getModel()
+            && !std::ranges::equal(get().getInstances(), before,
+                [](const XFANodeImpl* is, const XFANode& was) { return is == was.get(); });
+    }
+    bool areAllKept() const
+    {
+        return std::ranges::all_of(
+            filled, [](const XFANode& row) { return row->getModel() != nullptr; });
+    }
+};
+
+template <class Test> bool hasFieldWith(XFANodeImpl& row, const Test& test)
+{
+    bool isFound = false;
+    VisitFormFields(&row, [&](XFANodeImpl& field) {
+        isFound = test(field);
+        return !isFound;
+    });
+    return isFound;
+}
+
+std::vector<Rows> listRows(const XFAFormNodes& nodes, const XFAGivenEntries& given)
+{
+    const auto isEntry
+        = [](XFANodeImpl& field) { return !IsXFACalculated(field) && !IsXFAFieldUnfilled(field); };
+    std::vector<Rows> list;
+    for (const XFANode& node : nodes.getRows()) {
+        auto* const rows = castObject<XFAFormInstanceManagerImpl>(node.get());
+        if (!rows || rows->getMin() == rows->getMax())
+            continue;
+        const auto* const around
+            = castObject<XFADataGroupImpl>(FindXFADataAround(rows->getParent()));
+        const auto instances = rows->getInstances();
+        if ((given.replaceAll && around && around->lacksNoRows)
+            || (given.isNamed && std::ranges::any_of(instances, [&](XFANodeImpl* row) {
+                   return hasFieldWith(*row, given.isNamed);
+               })))
+            continue;
+        Rows& each = list.emplace_back(Rows{node, {instances.begin(), instances.end()}});
+        for (const XFANode& row : each.before)
+            if (hasFieldWith(*row, isEntry))
+                each.filled.push_back(row);
+    }
+    return list;
+}
+
+}
+
+XFASetByChoices FollowXFAChoices(
+    piDocumentContext& context, XFAFormModelImpl& form, const XFAGivenEntries& given)
 {
     XFASetByChoices result;
-    const bool isImporting = context.loading().isImporting;
     const XFAFormNodes nodes{form};
     struct Value {
         XFANode field;
         xqString before, now;
-        bool mayBeSet, isOpen;
+        Kind kind;
+        bool mayBeSet;
     };
     std::vector<Value> values;
     Names names;
     for (const XFANode& field : nodes.getFields()) {
-        const bool isOpen = !isForScripts(*field) && isOpenAmount(*field);
-        values.push_back({field, GetXFARawValueText(*field), {},
-            (isOpen || isForScripts(*field)) && !context.loading().isLockedMeanwhile(field),
-            isOpen});
-        if (!values.back().mayBeSet)
+        const Kind kind = kindOf(*field);
+        values.push_back({field, GetXFARawValueText(*field), {}, kind,
+            kind != Kind::other && !context.loading().isLockedMeanwhile(field)});
+        if (!values.back().mayBeSet || kind == Kind::list)
             continue;
         names.merge(wordsOf(field->getName().view()));
         // A tick may show the part in which it stands.
@@ -192,13 +362,37 @@ XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& f
                 && part->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
                 names.merge(wordsOf(part->getName().view()));
     }
-    if (XFANodeImpl* const root = form.getFormRoot(); root && !names.empty())
-        addScriptObjects(*root, names);
-    std::vector<XFANode> entries;
-    for (const XFANode& field : nodes.getFields())
-        if (!IsXFACalculated(*field) && setsAny(*field, names) && isGiven(*field))
-            entries.push_back(findEntered(*field));
-    if (entries.empty())
+    const Effects effects{form, nodes, std::move(names)};
+    std::vector<Entry> entries, fillingLists;
+    std::vector<XFANode> groups; // that are left behind them, the inner ones first
+    std::map<const XFANodeImpl*, bool> haveExits;
+    for (const XFANode& field : nodes.getFields()) {
+        const XFANode entered = IsXFACalculated(*field) ? nullptr : findEntered(*field);
+        if (!entered)
+            continue;
+        const std::string scripts = entryScripts(*field, *entered);
+        std::vector<XFANode> around;
+        for (XFANodeImpl* part = field->getParent(); part && part != form.getFormRoot();
+             part = part->getParent())
+            if (part->getTag() == XFATag::subform) {
+                const auto [hasExit, isNew] = haveExits.try_emplace(part);
+                if (isNew)
+                    hasExit->second = effects.areMeantBy(entryScripts(*part));
+                if (hasExit->second)
+                    around.emplace_back(part);
+            }
+        const bool isMeant = effects.areMeantBy(scripts);
+        if ((isMeant || !around.empty()) && given.isGiven(*field)) {
+            if (isMeant)
+                entries.push_back({field, entered, GetXFARawValueText(*field)});
+            for (const XFANode& group : around)
+                if (std::ranges::find(groups, group) == groups.end())
+                    groups.push_back(group);
+        } else if (effects.fillsLists(scripts) && !GetXFARawValueText(*field).isEmpty()) {
+            fillingLists.push_back({field, entered, GetXFARawValueText(*field)});
+        }
+    }
+    if (entries.empty() && groups.empty() && fillingLists.empty())
         return result;
 
     const XFAEventDispatch::Hold hold(context.events());
@@ -207,43 +401,78 @@ XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& f
     }};
     XFASentAnswers answers;
     answers.remember(form);
+    const auto putBack = [&] {
+        result.renewed.merge(answers.putRowsBack());
+        answers.restore(false);
+    };
+    // Nobody has changed these, and they set nothing else.
+    for (const Entry& entry : fillingLists)
+        runScripts(context, entry);
+    if (!context.getDocument())
+        return result;
+    if (!fillingLists.empty())
+        putBack();
+    std::vector<Rows> rows
+        = entries.empty() && groups.empty() ? std::vector<Rows>{} : listRows(nodes, given);
     // A script that counts how often it runs says something else each time.
     for (const bool isFirst : {true, false}) {
-        for (const XFANode& entry : entries)
-            if (context.getDocument() && entry->getModel())
-                runScripts(context, entry);
+        for (const Entry& entry : entries) {
+            runScripts(context, entry);
+            if (entry.field != entry.entered)
+                leaveGroup(context, form, entry.field);
+        }
+        for (const XFANode& group : groups)
+            leaveGroup(context, form, group);
         if (!context.getDocument())
             return result;
-        for (auto& [field, before, now, mayBeSet, isOpen] : values) {
+        for (auto& [field, before, now, kind, mayBeSet] : values) {
             const xqString last
                 = std::exchange(now, field->getModel() ? GetXFARawValueText(*field) : xqString());
             mayBeSet &= isFirst || now == last;
-            if (isOpen && std::ranges::find(entries, field) != entries.end())
+            if (kind != Kind::closed
+                && std::ranges::find(entries, field, &Entry::field) != entries.end())
                 mayBeSet = false;
         }
+        std::erase_if(rows, [isFirst](Rows& each) {
+            const std::size_t last = std::exchange(each.now, each.get().getCount());
+            return !isFirst && each.now != last;
+        });
     }
-    // Data that name an amount and have none there are those of somebody who has cleared it.
-    const auto isLeftEmpty = [&](XFANodeImpl& field, const xqString& before) {
-        const XFADataNodeImpl* const data = GetXFABoundData(&field);
-        return before.isEmpty() && isImporting && data && !form.merge().hasFilled(*data);
+
+    for (const Rows& each : rows)
+        if (each.haveChanged() && each.areAllKept()) {
+            answers.leaveRows(*each.manager);
+            result.haveRowsChanged = true;
+        }
+    putBack();
+    // The regions of another country.
+    const auto isGone = [&](XFANodeImpl& list, const xqString& before) {
+        return !given.replaceAll && hasItems(list) && !given.isGiven(list)
+            && AsXFAField(&list)->lookupDisplayText(before).isEmpty();
     };
-    answers.putRowsBack();
-    answers.restore(false);
-    for (const auto& [field, before, now, mayBeSet, isOpen] : values) {
+    for (const auto& [field, before, now, kind, mayBeSet] : values) {
         if (!field->getModel())
             continue;
-        const bool isSet = mayBeSet && now.view() != "undefined" && now.view() != "NaN"
-            && !(isOpen && isLeftEmpty(*field, before)) && !IsSameXFAValue(*field, before, now);
-        if (isSet && (before.isEmpty() || (!isOpen && !isGiven(*field)))) {
+        context.fields().syncChoiceListItems(*field, true);
+        const bool isOther = mayBeSet && now.view() != "undefined" && now.view() != "NaN"
+            && !IsSameXFAValue(*field, before, now);
+        const bool isSet = isOther
+            && (kind == Kind::closed ? before.isEmpty() || !given.isGiven(*field)
+                    : before.isEmpty()
+                    ? kind == Kind::amount && !(given.isNamed && given.isNamed(*field))
+                    : kind == Kind::amount ? false
+                                           : isGone(*field, before));
+        if (isSet) {
             SetXFARawValue(*field, now);
             result.set.push_back(field);
             continue;
         }
         if (GetXFARawValueText(*field) != before) // it has no data
             SetXFARawValue(*field, before);
-        if (isSet && readNumericText(before.view()) && readNumericText(now.view()))
-            result.kept.push_back({NewASTextFromXQString(GetXFAKnownName(field)),
-                NewASTextFromXQString(TellXFAValue(*field, before))});
+        const bool isToldOf = kind == Kind::closed
+            || (kind == Kind::amount && (!given.isNamed || context.loading().keepsAnswers));
+        if (isOther && isToldOf && readNumericText(before.view()) && readNumericText(now.view()))
+            result.kept.push_back(field);
     }
     return result;
 }
@@ -266,11 +495,12 @@ std::set<const XFANodeImpl*> ListXFAFieldsForEntries(XFAFormModelImpl& form)
             continue;
         const auto [isNamed, isNew] = areNamed.try_emplace(std::string{field->getName().view()});
         if (isNew) {
-            Names names = wordsOf(isNamed->first);
+            Targets field{{}, wordsOf(isNamed->first)};
             if (XFANodeImpl* const root = form.getFormRoot())
-                addScriptObjects(*root, names);
-            isNamed->second = std::ranges::any_of(
-                names, [&](const std::string& name) { return named.contains(name); });
+                field.findObjects(*root);
+            const auto isMeant = [&](const std::string& name) { return named.contains(name); };
+            isNamed->second = std::ranges::any_of(field.names, isMeant)
+                || std::ranges::any_of(field.objects, isMeant);
         }
         if (isNamed->second)
             fields.insert(field.get());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/document/xfa_form/loading/sent_answers.h"
 #include "forms/xfa/dom/node/node.h"
 
 #include <functional>
@@ -15,11 +15,22 @@ class piDocumentContext;
 // entry.
 struct XFASetByChoices {
     std::vector<XFANode> set; // that have what belongs to the choices now
-    std::vector<XFAOwnValue> kept; // amounts that don't, since others have written them
+    std::vector<XFANode> kept; // amounts that don't, since others have written them
+    bool haveRowsChanged = false;
+    XFASentAnswers::Partners
+        renewed; // rows that the scripts have removed, and that are there again
+    bool isEmpty() const { return set.empty() && !haveRowsChanged; }
 };
-// `isGiven` tells of a field whether another program has written its value. All other values stay
-// as they were, whatever the scripts make of them.
-XFASetByChoices FollowXFAChoices(piDocumentContext& context, XFAFormModelImpl& form,
-    const std::function<bool(XFANodeImpl& field)>& isGiven);
+// All other values stay as they were, whatever the scripts make of them.
+struct XFAGivenEntries {
+    // Whether others have written the value of a field.
+    std::function<bool(XFANodeImpl& field)> isGiven;
+    // Whether their data have it at all: then no script fills it, nor adds rows beside that in
+    // which it stands. Null for what a program has written into the form itself.
+    std::function<bool(XFANodeImpl& field)> isNamed;
+    bool replaceAll = false; // these data have come in the place of the form's
+};
+XFASetByChoices FollowXFAChoices(
+    piDocumentContext& context, XFAFormModelImpl& form, const XFAGivenEntries& given);
 // The fields in which nobody can write, and that such scripts name.
 std::set<const XFANodeImpl*> ListXFAFieldsForEntries(XFAFormModelImpl& form);

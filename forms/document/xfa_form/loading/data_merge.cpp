@@ -118,6 +118,13 @@ bool hasSignedData(XFAAppModelImpl& form)
     return data && data->getXMLNode() && HasDSigSignatureElement(*data->getXMLNode());
 }
 
+// As people know both.
+XFAOwnValue knownValueOf(XFANodeImpl& node)
+{
+    return {NewASTextFromXQString(GetXFAKnownName(&node)),
+        NewASTextFromXQString(TellXFAValue(node, GetXFARawValueText(node)))};
+}
+
 XFAOwnValue ownValueOf(XFAFormModelImpl& model, XFANodeImpl& node)
 {
     return {NewASTextFromXQString(node.getSOMExpression(&model)),
@@ -684,35 +691,63 @@ void XFAFormLoading::followChoices(
         sentAnswers_.putRowsBack();
         sentAnswers_.restore(false);
     }
-    XFASetByChoices choices = FollowXFAChoices(form_, model, isGiven);
+    XFASetByChoices choices = FollowXFAChoices(form_, model, {isGiven});
+    for (XFAEnteredValue& entered : enteredValues_)
+        if (const auto again = choices.renewed.find(entered.field.get());
+            again != choices.renewed.end())
+            entered.field = again->second;
     if (isAsSaved || keepsAnswers)
-        besideChoices = std::move(choices.kept);
-    if (choices.set.empty() || !form_.getDocument())
+        noteBesideChoices(choices.kept);
+    if (choices.isEmpty() || !form_.getDocument())
         return;
+    if (XFAFormLayout* const layout = form_.rendering().getLayout();
+        layout && choices.haveRowsChanged && HasOwnXFAPages(form_.getDocument()))
+        layout->haveContentsChanged = true;
     areChangesInCopies_ = true;
     saveWithForm(form_.getDocument());
     for (const XFANode& field : choices.set) {
         sentAnswers_.replace(*field);
+        std::erase_if(
+            enteredValues_, [&](const XFAEnteredValue& old) { return old.field == field; });
         if (isWatched && isOfOthers)
-            setByChoices_.push_back({NewASTextFromXQString(GetXFAKnownName(field)),
-                NewASTextFromXQString(TellXFAValue(*field, GetXFARawValueText(*field)))});
+            setByChoices_.push_back(knownValueOf(*field));
     }
 }
 
-bool XFAFormLoading::followChoicesOfData()
+void XFAFormLoading::noteBesideChoices(const std::vector<XFANode>& fields)
+{
+    besideChoices.clear();
+    for (const XFANode& field : fields)
+        besideChoices.push_back(knownValueOf(*field));
+}
+
+XFASetByChoices XFAFormLoading::followData(const XFAGivenEntries& given)
 {
     const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
     if (!model || IsSignedByOthers(form_.getDocument()))
-        return false;
-    XFASetByChoices choices = FollowXFAChoices(form_, *model, [&](XFANodeImpl& field) {
-        const XFADataNodeImpl* const data = GetXFABoundData(&field);
-        return data && !model->merge().hasFilled(*data) && !GetXFARawValueText(field).isEmpty();
-    });
+        return {};
+    XFASetByChoices choices = FollowXFAChoices(form_, *model, given);
+    if (XFAFormLayout* const layout = form_.getDocument() ? form_.rendering().getLayout() : nullptr;
+        layout && choices.haveRowsChanged && HasOwnXFAPages(form_.getDocument()))
+        layout->haveContentsChanged = true;
     if (keepsAnswers)
-        besideChoices = std::move(choices.kept);
+        noteBesideChoices(choices.kept);
     for (const XFANode& field : choices.set)
         sentAnswers_.replace(*field);
-    return !choices.set.empty();
+    return choices;
+}
+
+XFASetByChoices XFAFormLoading::followReplacedData()
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
+    const auto isNamed = [&](XFANodeImpl& field) {
+        const XFADataNodeImpl* const data = GetXFABoundData(&field);
+        return data && !model->merge().hasFilled(*data);
+    };
+    const auto isGiven = [&](XFANodeImpl& field) {
+        return isNamed(field) && !GetXFARawValueText(field).isEmpty();
+    };
+    return followData({isGiven, isNamed, true});
 }
 
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)

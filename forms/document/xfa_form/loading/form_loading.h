@@ -17,6 +17,8 @@
 class XFAFormModelImpl;
 class XFATypedElsewhere;
 class piDocumentContext;
+struct XFAGivenEntries;
+struct XFASetByChoices;
 
 // Brings the form of an open document to life: its packets become models, its data is merged into
 // its template, and the document's fields show the result.
@@ -67,9 +69,10 @@ public:
     // So are amounts that another program has written, and for which the form sets others by what
     // is chosen there.
     std::vector<XFAOwnValue> besideChoices;
-    // Sets what follows from the choices in data that have just replaced those of the form. Answers
-    // whether there was something to set.
-    bool followChoicesOfData();
+    void noteBesideChoices(const std::vector<XFANode>& fields);
+    // Sets what follows from the entries that data have just brought, or have replaced all with.
+    XFASetByChoices followData(const XFAGivenEntries& given);
+    XFASetByChoices followReplacedData();
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, in the place of the form's or into its fields
     bool isFollowingEntries = false; // of others, whom the scripts can tell nothing
@@ -99,6 +102,7 @@ private:
     void keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed);
     using FilledData = std::unordered_set<const XFANodeImpl*>;
     FilledData takeOwnValues(XFAFormModelImpl& model); // from the document's fields
+
     void followChoices(
         XFAFormModelImpl& model, const XFATypedElsewhere& typed, const FilledData& taken);
     void drawWhatOthersLeft();

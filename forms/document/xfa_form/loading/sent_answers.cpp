@@ -13,7 +13,6 @@
 #include <algorithm>
 #include <iterator>
 #include <set>
-#include <unordered_map>
 
 namespace {
 
@@ -47,8 +46,7 @@ XFANode findPart(XFANodeImpl* child)
 }
 
 // A new row has the parts of the one that is gone, in the same order, once it has as many rows.
-void pairParts(
-    XFANodeImpl& gone, XFANodeImpl& made, std::unordered_map<const XFANodeImpl*, XFANode>& partners)
+void pairParts(XFANodeImpl& gone, XFANodeImpl& made, XFASentAnswers::Partners& partners)
 {
     partners.emplace(&gone, &made);
     XFANode now = findPart(made.getFirstChild());
@@ -113,9 +111,14 @@ bool XFASentAnswers::isAnswered(const XFANodeImpl& part) const
             part.children(), [this](const XFANodeImpl* child) { return isAnswered(*child); });
 }
 
-void XFASentAnswers::putRowsBack()
+void XFASentAnswers::leaveRows(const XFANodeImpl& manager)
 {
-    std::unordered_map<const XFANodeImpl*, XFANode> partners;
+    std::erase_if(rows_, [&](const Rows& rows) { return rows.manager.get() == &manager; });
+}
+
+XFASentAnswers::Partners XFASentAnswers::putRowsBack()
+{
+    Partners partners;
     for (const auto& [node, sent] : rows_) {
         auto& manager = static_cast<XFAFormInstanceManagerImpl&>(*node);
         try {
@@ -141,6 +144,7 @@ void XFASentAnswers::putRowsBack()
         follow(manager);
         std::ranges::for_each(instances, follow);
     }
+    return partners;
 }
 
 void XFASentAnswers::restore(bool fillsGaps)

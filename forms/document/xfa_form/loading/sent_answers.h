@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/node/node_ref.h"
 
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -17,7 +18,10 @@ class XFAFormNodes;
 class XFASentAnswers {
 public:
     void remember(XFAFormModelImpl& form); // before any script runs
-    void putRowsBack(); // that scripts have removed
+    // That scripts have removed. Answers with the new parts of the form, by those that are gone.
+    using Partners = std::unordered_map<const XFANodeImpl*, XFANode>;
+    Partners putRowsBack();
+    void leaveRows(const XFANodeImpl& manager); // as the scripts have made them
     // With `fillsGaps`, what he has left empty may have a value now.
     void restore(bool fillsGaps);
     // His viewer has run no scripts: totals are those of what the form said before, and are

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
@@ -344,8 +345,12 @@ void XFAImportReport::readShownValues()
     const xqRef context{FindDocumentContext(document_)};
     const Scoped importing(context->loading().isImporting, true);
     uncertain_ = ReadXFAShownValues(*form).listUncertain();
-    if (context->loading().followChoicesOfData())
+    const XFASetByChoices choices = context->loading().followReplacedData();
+    if (!choices.isEmpty())
         context->events().recalculate();
+    if (XFAFormModelImpl* const followed = formOf(document_))
+        prices_ = ListXFAFieldsForEntries(*followed);
+    oldPrices_ = choices.kept;
 }
 
 void TellOfRecalculatedXFAValues(
@@ -409,7 +414,8 @@ std::vector<XFAOwnValue> XFAImportReport::findOtherFixed(XFAFormModelImpl& form)
     const XFAFormNodes nodes(form);
     for (const XFANode& field : nodes.getFields()) {
         const xqString fixed = GetXFAFixedValue(*field), value = GetXFARawValueText(*field);
-        if (fixed.isEmpty() || IsSameXFAValue(*field, fixed, value))
+        if (fixed.isEmpty() || prices_.contains(field.get())
+            || IsSameXFAValue(*field, fixed, value))
             continue;
         const auto before = fixed_.find(std::string(field->getSOMExpression(&form).view()));
         if (before == fixed_.end() || before->second != value)
@@ -421,7 +427,10 @@ std::vector<XFAOwnValue> XFAImportReport::findOtherFixed(XFAFormModelImpl& form)
 bool XFAImportReport::hasOtherFixed() const
 {
     XFAFormModelImpl* const form = formOf(document_);
-    return form && !findOtherFixed(*form).empty();
+    return form
+        && (!findOtherFixed(*form).empty()
+            || std::ranges::any_of(oldPrices_,
+                [](const XFANode& price) { return !GetXFAFixedValue(*price).isEmpty(); }));
 }
 
 // Viewers without scripts send the totals of the empty form.
@@ -499,6 +508,11 @@ void XFAImportReport::tell() const
     TellXFAValues(document_, uncertain_, "$$$/Dialogs/ImportData/ReadTwoWays");
     if (!isEmptying)
         TellXFAValues(document_, findOtherFixed(*form), "$$$/Dialogs/ImportData/OtherFixed");
+    std::vector<XFAOwnValue> oldPrices;
+    for (const XFANode& price : oldPrices_)
+        if (price->getModel() == form)
+            oldPrices.push_back(describe(*price, GetXFARawValueText(*price)));
+    TellXFAValues(document_, oldPrices, "$$$/Dialogs/ImportData/OldPrices");
     unread.tell(document_, true);
     TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Emptied");
     TellXFAValues(document_, findKept(*form), "$$$/Dialogs/ImportData/Kept");

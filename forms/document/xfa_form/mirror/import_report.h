@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/xfa/dom/node/node_ref.h"
 #include "forms/xfa/form/calculation/replaced_values.h"
 
 #include <map>
@@ -75,6 +76,8 @@ private:
     std::map<std::string, xqString> fixed_; // what stood in fields with a fixed value
     std::set<std::string> unusedNames_; // of data that the form had beside its fields
     std::vector<XFAOwnValue> uncertain_; // of the amounts in the data
+    std::set<const XFANodeImpl*> prices_; // and whatever else follows from entries
+    std::vector<XFANode> oldPrices_; // that don't fit those of the data
 };
 
 // Amounts that the form has calculated again.

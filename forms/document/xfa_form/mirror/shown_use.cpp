@@ -5,9 +5,11 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_form/rendering/shown_parts.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 
 XFAShownUse::XFAShownUse(piDocumentContext& form)
@@ -59,6 +61,33 @@ void ShowFilledXFAFields(piDocumentContext& form)
     if (const XFAFormModel model
         = form.getDocument() ? GetXFAFormModel(form.getAppModel()) : nullptr)
         ShowXFAWidgets(ShowFilledXFAParts(*model));
+}
+
+void ShowXFAFieldsToFill(piDocumentContext& form, const std::vector<FormString>& names)
+{
+    const XFAFormModel model = GetXFAFormModel(form.getAppModel());
+    if (names.empty() || !model || !HasOwnXFAPages(form.getDocument()))
+        return;
+    const XFAFormNodes nodes(*model);
+    std::vector<XFANode> hidden;
+    for (const FormString& name : names) {
+        const XFANode field = nodes.find(std::string(XQStringFromFormString(name).view()));
+        if (field && GetXFAEffectivePresence(*field) != XFAPresence::visible
+            && GetXFARawValueText(*field).isEmpty()) {
+            SetXFARawValue(*field, "1"_xq);
+            hidden.push_back(field);
+        }
+    }
+    if (hidden.empty())
+        return;
+    ShowFilledXFAFields(form);
+    for (const XFANode& field : hidden)
+        SetXFARawValue(*field, {});
+    if (XFAFormLayout* const layout = form.rendering().getLayout()) {
+        layout->requestFullRelayout();
+        layout->haveContentsChanged = true;
+    }
+    form.rendering().regenerate(false);
 }
 
 void BeginXFAFormAnew(piDocumentContext& form)

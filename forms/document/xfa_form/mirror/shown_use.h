@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/util/strings/form_string.h"
 #include "forms/xfa/template/containers/container.h"
 
 #include <string>
@@ -25,6 +26,10 @@ private:
 
 // For parts that were shown while nobody listened to them.
 void ShowXFAWidgets(const std::vector<XFANode>& parts);
+
+// Pages that stand in the file have no fields for hidden parts. Shows those that data are about to
+// fill in, and that scripts may show, too.
+void ShowXFAFieldsToFill(piDocumentContext& form, const std::vector<FormString>& names);
 
 // Where the fields of a static form have been filled in, one by one, and no script has followed.
 void ShowFilledXFAFields(piDocumentContext& form);
