@@ -13,8 +13,17 @@
 
 namespace pellumo::script {
 
+static bool areAllForNobody = false;
+
+void setForNobody(bool isOn)
+{
+    areAllForNobody = isOn;
+}
+
 bool isForNobody()
 {
+    if (areAllForNobody)
+        return true;
     ScriptObject event = getCurrentContext();
     const PDDoc document = event ? event->context->document : nullptr;
     const auto cabinet = static_cast<HostCab>(event ? getPrivateData(event, "Event") : nullptr);

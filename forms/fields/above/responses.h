@@ -30,6 +30,9 @@ struct CompletedForm {
 };
 CompletedForm CompleteReturnedForm(PDDoc form);
 
+// Brings an XFA form to life as its sender has left it, with what its scripts put into its lists.
+void OpenReturnedForm(PDDoc form);
+
 using CopyTotals = std::map<std::u16string, std::u16string>; // those that it lacks, by field
 
 // A form that does that for its copies from which another program has taken what calculates: the

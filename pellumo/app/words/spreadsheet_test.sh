@@ -531,6 +531,24 @@ TMPDIR=$work pdftk "$work/english.pdf" fill_form "$work/fee.xfdf" output "$work/
 merge 0 "$work/fee.csv" "$work"/{fee,copy}.pdf
 tells 'copy.pdf.*another language.*: .*fee.0. (1,250)'
 grep -q 'copy.pdf,"1,250","10/11/2029"' "$work/fee.csv" || fail "a German form reads an English copy: $(cat "$work/fee.csv")"
+# An author may have his data written as another system wants them, or fill a list by a script: both mean what people see.
+for item in Table Lamp; do
+    echo "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb' locale='de_DE'><pageSet><pageArea>
+        <contentArea w='190mm' h='270mm'/><medium stock='a4' short='210mm' long='297mm'/></pageArea></pageSet>
+        <field name='on' w='90mm' h='8mm'><ui><dateTimeEdit/></ui><value><date/></value><bind><picture>date{MM/DD/YYYY}</picture></bind></field>
+        <field name='cents' w='90mm' h='8mm'><ui><numericEdit/></ui><value><decimal/></value><bind><picture>num{zzz9v99}</picture></bind></field>
+        <field name='item' w='90mm' h='8mm'><ui><choiceList/></ui><event activity='initialize'><script contentType='application/x-javascript'>
+            this.clearItems(); this.addItem('$item', '1'); xfa.host.messageBox('Choose well')</script></event></field></subform></template></xfa>" >"$work/item.xdp"
+    "$forms/xfa/to_pdf.py" "$work/item.xdp" "$work/item.pdf"
+    expect 0 '' "$work/item.pdf" type 'f[0].on[0]' 5.6.2031 type 'f[0].cents[0]' 12,5 choose 'f[0].item[0]' "$item" save "$work/$item.pdf"
+done
+merge 0 "$work/items.csv" "$work"/{Table,Lamp}.pdf
+! grep -q 'Choose well' "$work/err" || fail 'forms that nobody sees speak'
+tr '\r' ' ' <"$work/items.csv" | grep -q 'Lamp.pdf,"2031-06-05","12.5","Lamp" .*Table.pdf,"2031-06-05","12.5","Table"' ||
+    fail "data are taken for what they mean: $(tr '\r' ' ' <"$work/items.csv")"
+merge 0 "$work/items.xml" "$work"/{Table,Lamp}.pdf
+tells 'the codes of each form.*: f\.item\.'
+grep -q '<on>2031-06-05<.*<cents>12.5<' "$work/items.xml" || fail "XML has other values than a spreadsheet: $(cat "$work/items.xml")"
 # Data for an XFA form have the person's decimal mark. A copy of another version may be theirs, though they name the form.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"

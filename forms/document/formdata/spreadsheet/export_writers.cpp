@@ -2,10 +2,12 @@
 
 #include "forms/document/datafiles/text_files.h"
 #include "forms/document/formdata/import/xml_records.h"
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/xml_answers.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/responses.h"
@@ -320,12 +322,35 @@ CAS::Text nameOfPart(const CAS::Text& file, const CAS::Text& part)
     return name;
 }
 
-std::int32_t copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Text& name)
+// The form that is open to be exported, or that it has stored.
+template <class Read> void readMergedForm(PDDoc document, const Read& read)
+{
+    const piDocumentContext* const live = FindDocumentContext(document, true);
+    if (XFAFormModelImpl* const model = live ? GetXFAFormModel(live->getAppModel()) : nullptr)
+        return read(*model);
+    XFAStoredValues values{document};
+    if (XFAFormModelImpl* const model = values.merge())
+        read(*model);
+}
+
+std::int32_t copyXMLFile(
+    CAS::File& output, const CAS::Path& path, const CAS::Text& name, const ExportRow& cells)
 {
     CAS::File input;
     if (const std::int32_t error = tryHost([&] { input.open(path, fileOpenRead); }))
         return writeFailure(output, name, error);
-    return CopyXMLDataWithComment(output, input, name);
+    if (cells.empty())
+        return CopyXMLDataWithComment(output, input, name);
+    std::string text;
+    if (const std::int32_t error = StopErrors([&] {
+            const xqDocument data = LoadInputXML(input);
+            WriteCellsIntoXML(*data->getDocumentElement(), cells);
+            text = GetRootElementText(*data);
+        }))
+        return writeFailure(output, name, error);
+    writeComment(output, name);
+    WriteAllBytes(output, text.ends_with('\n') ? text : text + '\n');
+    return 0;
 }
 
 // The data of several forms stand beside those of the other files, each with a name of its own.
@@ -362,12 +387,12 @@ std::int32_t writeXMLInput(
 // An XFA form that was saved before needn't come to life to say its data.
 FormLists readLists(PDDoc form)
 {
-    FormLists lists = ReadFormLists(form);
-    if (XFA.isXFADocument(form) && lists.items.empty()) {
-        XFAStoredValues values{form};
-        if (XFAFormModelImpl* const model = values.merge())
-            lists = ReadFormLists(*model);
-    }
+    if (!XFA.isXFADocument(form))
+        return ReadFormLists(form);
+    if (auto lists = ReadScriptedLists(form))
+        return *std::move(lists);
+    FormLists lists;
+    readMergedForm(form, [&](XFAFormModelImpl& model) { lists = ReadFormLists(model); });
     return lists;
 }
 
@@ -547,7 +572,13 @@ std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, con
     });
     if (!isExported)
         return writeFailure(output, name, error ? error : errGeneral);
-    return copyXMLFile(output, data, name);
+    ExportRow patterned;
+    if (XFA.isXFADocument(document))
+        StopErrors([&] {
+            readMergedForm(
+                document, [&](XFAFormModelImpl& form) { patterned = ReadPatternedCells(form); });
+        });
+    return copyXMLFile(output, data, name, patterned);
 }
 
 std::int32_t CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name)

@@ -1,13 +1,18 @@
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 
-#include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/formdata/spreadsheet/input_document.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 #include "forms/xfa/dom/kinds/text_node.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -45,6 +50,26 @@ bool HasListsOfOtherForm(PDDoc copy, PDDoc form)
         return isSame;
     });
     return hasOthers && !changesLists(form);
+}
+
+std::optional<FormLists> ReadScriptedLists(PDDoc answer)
+{
+    if (!HasXFAForm(answer) || !changesLists(answer))
+        return std::nullopt;
+    std::optional<FormLists> lists;
+    ESHFT.beginAnswerOfStranger();
+    ESHFT.setForNobody(true);
+    const AtEnd end{[] {
+        ESHFT.setForNobody(false);
+        ESHFT.endAnswerOfStranger();
+    }};
+    StopErrors([&] {
+        const InputDocument again{GetPathOfDocument(answer)};
+        OpenReturnedForm(again.form());
+        if (FormLists own = ReadFormLists(again.form()); !own.items.empty())
+            lists = std::move(own);
+    });
+    return lists;
 }
 
 bool ChangesLists(const FormScripts& scripts)

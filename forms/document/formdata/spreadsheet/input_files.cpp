@@ -254,10 +254,11 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     XFAStoredValues values{document};
     CollectDataModelRow(values.getData(), rowKey, collected.columns, collected.rows,
         ColumnNames::ofData, &collected.attributes);
+    FormLists lists;
     if (XFAFormModelImpl* form = values.merge()) {
         CollectXFAFieldOrder(*form, collected.fieldOrder);
         collected.fieldColumns.learn(*form);
-        collected.items.add(rowKey, ReadFormLists(*form));
+        lists = ReadFormLists(*form);
         NumberColumns numbers;
         CollectXFANumberColumns(*form, ColumnNames::ofData, numbers);
         collected.numbers.addRow(rowKey, numbers);
@@ -266,11 +267,16 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     if (XFAFormModelImpl* form = values.merge()) {
         collected.reports.addValues("ImportData/ReadTwoWays", GetRowName(rowKey),
             readShownCells(document, *form, collected.rows[rowKey]));
+        for (const auto& [column, cell] : ReadPatternedCells(*form))
+            if (const auto own = collected.rows[rowKey].find(column);
+                own != collected.rows[rowKey].end())
+                own->second = cell;
         fillGaps(*form, ownValues, rowKey, collected);
         addDefaults(values, rowKey, collected);
     }
     // After this, its fields show what the form's data say.
     collected.totals.complete(document, collected.reports);
+    collected.items.add(rowKey, ReadScriptedLists(document).value_or(std::move(lists)));
     ReadXFATotals(document, collected.rows[rowKey], collected.columns);
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
         if (!FindDocumentContext(document, true)->loading().isSetByEntries(*field))
@@ -552,6 +558,17 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     }
 }
 
+}
+
+ExportRow ReadPatternedCells(XFAFormModelImpl& form)
+{
+    ExportRow cells;
+    const XFAFormNodes nodes{form};
+    for (const XFANode& field : nodes.getFields())
+        if (!PeekXFAText(field, {XFATag::bind, XFATag::picture}).isEmpty())
+            if (XFANodeImpl* const data = GetXFABoundData(field.get()))
+                cells.insert_or_assign(columnOf(*data), cellOf(*field));
+    return cells;
 }
 
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)

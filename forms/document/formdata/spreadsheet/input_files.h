@@ -118,6 +118,10 @@ struct RowPlace {
 };
 RowPlace GetRowPlace(const std::string& key);
 
+// The author of an XFA form may have dates and amounts written into its data as another system
+// wants them. These are what they mean.
+ExportRow ReadPatternedCells(XFAFormModelImpl& form);
+
 // What the fields of an XFA form have calculated, if it has come to life.
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
 // Of data with other totals than the form calculates: whether their version of it may also have

@@ -177,3 +177,14 @@ void XMLAnswers::complete(xqElementImpl& data, const std::string& rowKey) const
         cells.put(column.utf8(), xqString{textOfCell(cell).utf8()});
     }
 }
+
+void WriteCellsIntoXML(xqElementImpl& data, const ExportRow& cells)
+{
+    xqElementImpl* const record = recordIn(&data);
+    if (!record)
+        return;
+    XMLCells written{*record};
+    for (const auto& [column, cell] : cells)
+        if (!isEmpty(cell))
+            written.put(column.utf8(), xqString{textOfCell(cell).utf8()});
+}

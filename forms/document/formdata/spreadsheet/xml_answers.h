@@ -15,3 +15,6 @@ private:
     const CollectedFiles& collected_;
     ExportRowTable sent_;
 };
+
+// Into the data of one form, where they have such values.
+void WriteCellsIntoXML(xqElementImpl& data, const ExportRow& cells);

@@ -520,6 +520,11 @@ CompletedForm CompleteReturnedForm(PDDoc form)
     return completed;
 }
 
+void OpenReturnedForm(PDDoc form)
+{
+    LoadReturnedForm(form);
+}
+
 TotalsOfCopies::TotalsOfCopies(PDDoc form)
     : blank_{std::make_unique<BlankForm>(form)}
 {
