@@ -15,13 +15,16 @@
 #include "pellumo/app/words/typing.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/given_password.h"
+#include "pellumo/cos/safe_file.h"
 #include "pellumo/model/changed_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
 #include "pellumo/net/trust.h"
 #include "pellumo/script/limits.h"
+#include "pellumo/security/signed_file.h"
 #include "pellumo/security/signed_texts.h"
 #include "pellumo/support/file_errors.h"
+#include "pellumo/support/file_record.h"
 #include "pellumo/sync/synchronisation.h"
 #include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/controls/window.h"
@@ -318,6 +321,25 @@ static void requireSmallEnough(PDDoc document, Path copy)
         throw LimitPassed{"the form has become too large to be opened again"};
 }
 
+// Others may have signed meanwhile what the person opened, and the older copy would replace it. Who
+// makes a file anew replaces the former one without being asked, signed or not.
+static void requireLeaveToReplace(PDDoc document, const std::string& file)
+{
+    const HostFile own = model::getDocFile(document);
+    const std::optional<std::string> opened
+        = own ? cos::readWholeFile(own->path.file) : std::nullopt;
+    const std::optional<std::string> there = opened ? cos::readWholeFile(file) : std::nullopt;
+    if (!there || !there->starts_with(*opened) || !security::hasOtherSignatures(*there, *opened))
+        return;
+    const ui::Alert question{"",
+        file
+            + " is a later version of this form, and has a signature that this one lacks. Do you "
+              "want to replace it?",
+        2, {"Replace", "Cancel"}, {}, false, ui::Alert::other};
+    if (ui::person().answerAlert(question).button != 1)
+        throw Refusal{file + ": it stays as it was signed"};
+}
+
 void FormUser::save(const std::string& file)
 {
     // A PDF under such a name would not be opened as one, least of all in place of the data.
@@ -328,6 +350,7 @@ void FormUser::save(const std::string& file)
     if (const std::int32_t code = catchError(
             [&] { saved = view::settleInFile(document_, target.fileSystem(), target.get()); }))
         refuse(file, code);
+    requireLeaveToReplace(view::getPDFDocument(document_), file);
     prepare(file, [&](os::Replacement& copy) {
         const OwnPath path{copy.path()};
         const SavingWatch scripts;

@@ -51,4 +51,19 @@ std::optional<std::array<std::size_t, 4>> readByteRange(std::string_view file, s
     return range;
 }
 
+bool hasOtherSignatures(std::string_view other, std::string_view file)
+{
+    for (std::size_t key = other.find(byteRangeKey); key != other.npos;
+         key = other.find(byteRangeKey, key + 1)) {
+        const auto range = readByteRange(other, key + byteRangeKey.size());
+        if (!range || (*range)[1] >= (*range)[2] || (*range)[2] > other.size())
+            continue;
+        const std::string_view signature = other.substr((*range)[1], (*range)[2] - (*range)[1]);
+        if (signature.starts_with('<') && signature.find_first_not_of("<0> \r\n") != signature.npos
+            && file.find(signature) == file.npos)
+            return true;
+    }
+    return false;
+}
+
 }

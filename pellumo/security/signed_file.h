@@ -30,5 +30,7 @@ Revision openFirst(PDDoc document, std::string_view file);
 inline constexpr std::string_view byteRangeKey = "/ByteRange";
 std::optional<std::array<std::size_t, 4>> readByteRange(
     std::string_view file, std::size_t position);
+// Whether `other` holds a signature that `file` doesn't, in whatever revision.
+bool hasOtherSignatures(std::string_view other, std::string_view file);
 
 }

@@ -61,7 +61,12 @@ for kind in allowNone default; do
         # Data bring values, and nothing else.
         expect 0 '^false b$' "$form" import "$work/more.fdf" script 'getField("member").hidden + " " + getField("name").value'
         expect 1 'not allowed' "$form" script 'getField("seal").hidden = true'
+        cp "$form" "$work/older.pdf"
         sign "$form" second ''
+        cp "$form" "$work/newer.pdf"
+        "$program" "$work/older.pdf" type name Ann save "$form" >"$work/out" 2>"$work/err" && fail 'an older copy replaces a signed one'
+        cmp "$form" "$work/newer.pdf" >"$work/out" 2>&1 || fail 'a signature is saved over'
+        expect 0 '' "$work/older.pdf" answer Replace save "$work/newer.pdf"
     fi
 done
 
