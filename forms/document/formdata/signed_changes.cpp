@@ -359,6 +359,12 @@ void WatchSignedForm(PDDoc document)
     PeluView.registerIdleProc(hostCallback<tellOfOpeningScripts>(), document, 0);
 }
 
+void EndOpeningOfSignedForm(PDDoc document)
+{
+    if (watchedForms().contains(document))
+        tellOfOpeningScripts(document);
+}
+
 void NoteEntriesOfSigner(PDDoc document)
 {
     if (!SignedRevision::isWholeFile(document)) // he has thought better of it

@@ -29,6 +29,8 @@ private:
 
 // Before the document's own scripts run. Once they have, the person hears of what they change.
 void WatchSignedForm(PDDoc document);
+// Before other data come into it, which are no doing of these.
+void EndOpeningOfSignedForm(PDDoc document);
 
 // Once somebody has signed the open form, who may go on with it.
 void NoteEntriesOfSigner(PDDoc document);

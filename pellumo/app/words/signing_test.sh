@@ -574,6 +574,12 @@ expect 0 '^notes	text	late$' "$work/drawn.pdf" fields
 expect 0 '' "$work/theirs.pdf" export "$work/theirs.fdf"
 expect 0 '^name	text	Bob$' "$work/theirs.fdf" fields
 grep -q 'signatures forbid' "$work/err" || fail 'data open a changed form without a word'
+# And what these replace there, which is no doing of the form.
+cp "$work/named.pdf" "$work/meant.pdf"
+sign "$work/meant.pdf" seal ''
+expect 0 '' "$work/meant.pdf" type name Bob type notes new export "$work/meant.fdf"
+expect 0 '^name	text	Bob$' "$work/meant.fdf" fields
+grep -q 'when the form was signed: name (Ann)\.' "$work/err" && ! grep -q 'calculates\|fills in' "$work/err" || fail 'data that replace a signed entry are taken for scripts'
 
 # Fields that other programs have filled in and not drawn are drawn as it is signed, which changes nothing of what they say.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/undrawn.pdf"

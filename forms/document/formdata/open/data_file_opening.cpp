@@ -8,6 +8,7 @@
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
 #include "forms/document/formdata/open/named_forms.h"
+#include "forms/document/formdata/signed_changes.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -270,14 +271,18 @@ private:
 
     void importIntoView()
     {
-        RequireImportPermission(PeluView.getPDFDocument(view_));
+        const PDDoc document = PeluView.getPDFDocument(view_);
+        RequireImportPermission(document);
         EndEditBeforeImport(view_);
+        EndOpeningOfSignedForm(document);
         const bool isOwnFile = !IsFetchableURL(source_.utf8());
-        ImportReceivedFDF(view_, PeluView.getPDFDocument(view_), data_,
+        ImportReceivedFDF(view_, document, data_,
             {.checkOrigin = true,
                 .origin = source_,
                 .isOwnFile = isOwnFile,
                 .file = isOwnFile ? &path_ : nullptr});
+        if (PeluView.findViewDoc(document)) // whoever only reads it saves nothing
+            TellOfReplacedSignedEntries(document);
     }
 
     CAS::Path path_;
