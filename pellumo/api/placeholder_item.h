@@ -7,27 +7,33 @@
 #include <string>
 #include <string_view>
 
+// Small letters, with a blank between the words and at both ends. Signs are none.
+inline std::string foldWords(std::string_view text)
+{
+    constexpr std::string_view signs[] = {"–", "—", "…", "\u00A0", "„", "“", "”", "€"};
+    std::string folded = toASCIILower(text);
+    for (const std::string_view sign : signs)
+        for (std::size_t at; (at = folded.find(sign)) != folded.npos;)
+            folded.replace(at, sign.size(), " ");
+    std::string words = " ";
+    for (const char each : folded + ' ')
+        if (each < 0 || isASCIILetterOrDigit(each))
+            words += each;
+        else if (words.back() != ' ')
+            words += ' ';
+    return words;
+}
+
 // Whether a dropdown's item only asks for a choice, as "---" and "Please choose" do, and is none.
 inline bool isPlaceholderItem(std::string_view item)
 {
-    constexpr std::string_view dashes[] = {"–", "—", "…", "\u00A0"},
-                               verbs[]
-        = {"choose", "select", "wählen", "auswählen", "waehlen", "auswaehlen", "choisir",
-            "choisissez", "sélectionner", "sélectionnez", "elegir", "elija", "seleccionar",
-            "seleccione", "scegliere", "scegli", "selezionare", "seleziona", "kies een",
-            "selecteer"},
-                               wholeItems[] = {"auswahl", "keine auswahl", "no selection"};
-    std::string words = ' ' + toASCIILower(item) + ' ';
-    for (const std::string_view dash : dashes)
-        for (std::size_t at; (at = words.find(dash)) != words.npos;)
-            words.replace(at, dash.size(), " ");
-    std::ranges::replace_if(
-        words, [](char each) { return each >= 0 && !isASCIILetterOrDigit(each); }, ' ');
-    const std::size_t start = words.find_first_not_of(' ');
-    if (start == words.npos)
-        return true;
-    const std::string whole = words.substr(start, words.find_last_not_of(' ') + 1 - start);
-    return std::ranges::find(wholeItems, whole) != std::end(wholeItems)
+    constexpr std::string_view verbs[] = {"choose", "select", "wählen", "auswählen", "waehlen",
+        "auswaehlen", "choisir", "choisissez", "sélectionner", "sélectionnez", "elegir", "elija",
+        "seleccionar", "seleccione", "scegliere", "scegli", "selezionare", "seleziona", "kies een",
+        "selecteer"},
+                               wholeItems[] = {" auswahl ", " keine auswahl ", " no selection "};
+    const std::string words = foldWords(item);
+    return words == " " || std::ranges::find(wholeItems, words) != std::end(wholeItems)
         || std::ranges::any_of(verbs, [&](std::string_view verb) {
                return words.find(' ' + std::string{verb} + ' ') != words.npos;
            });

@@ -4,6 +4,7 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/changes_since.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/entry_request.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
@@ -472,10 +473,27 @@ bool isSameOnPage(const RevisionForm& form, const std::string& name, CosObj befo
         && isSameByFormat(form, name, valueOf(now), says, false);
 }
 
-// What the form calculates or hides is no entry. Nor is what it begins with, where its author
-// certifies it for others to fill that in: who approves it agrees to that. So is a choice without a
-// default, which the plug-in gives to those that somebody has picked. But an amount is one that
-// stands in a text field: office programs write whatever it holds as its default, too.
+// A part of a name counts as one: many fields begin with it.
+std::string lastNameIn(const std::string& name)
+{
+    return name.substr(name.rfind('.') + 1);
+}
+
+bool isPreparedByAuthor(RevisionForm& signedForm)
+{
+    return std::ranges::any_of(signedForm.names, [&](const std::string& name) {
+        const CosObj field = signedForm.findField(name);
+        return typeOf(field) == "Tx"_atom
+            && !(integerOr(inheritedEntry(field, "Ff"_atom), 0) & (flagReadOnly | flagPassword))
+            && isPreparedText(valueOf(field), lastNameIn(name)) && !signedForm.isCalculated(name)
+            && std::ranges::any_of(widgetsOf(field), visibilityOf);
+    });
+}
+
+// What the form calculates or hides is no entry. Nor is what only asks for one, where its author
+// certifies it for others to fill that in: who approves it agrees to that. So is a choice that the
+// form begins with, unless he has prepared it as a contract; the plug-in gives a default to those
+// that somebody has picked.
 std::string describeReplacedEntry(const std::string& name, RevisionForm& signedForm,
     const RevisionForm& presentForm, Certification certification)
 {
@@ -484,8 +502,9 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
     const std::string was = answerIn(before);
     const bool isLocked = integerOr(inheritedEntry(before, "Ff"_atom), 0) & flagReadOnly,
                isText = typeOf(before) == "Tx"_atom,
-               isDefault
-        = isNull(standard) ? !isText : was == toText(standard) && !(isText && saysWholeAmount(was));
+               isDefault = isText
+        ? !isNull(standard) && was == toText(standard) && isEntryRequest(was, lastNameIn(name))
+        : isNull(standard) || was == toText(standard);
     if (isNull(now) || was.empty()
         || (isDefault && !isLocked && certification != Certification::none)
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
@@ -965,6 +984,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     std::string changes, gone;
     std::vector<std::string> replaced, chosen, late;
     std::vector<RedrawnWidget> redrawn;
+    const bool isPrepared = certification != Certification::none && isPreparedByAuthor(signedForm);
     const bool wasLast
         = certification == Certification::none && isLastSignature(document, signatureField);
     for (const std::string& each : signedForm.names) {
@@ -990,8 +1010,9 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
             replaced.push_back(std::move(words));
         if (signedForm.isXFA())
             continue;
-        const bool isChosen
-            = certification != Certification::none && search.isChosen(document, each, signedForm);
+        const bool isChosen = certification != Certification::none
+            && (isPrepared ? typeOf(signedForm.findField(each)) != "Tx"_atom
+                           : search.isChosen(document, each, signedForm));
         if (std::string entry = describeReplacedEntry(
                 each, signedForm, search.present, isChosen ? Certification::none : certification);
             !entry.empty()) {

@@ -1,3 +1,4 @@
+#include "pellumo/api/entry_request.h"
 #include "pellumo/api/placeholder_item.h"
 #include "pellumo/model/testing.h"
 #include "pellumo/security/cabinets.h"
@@ -242,6 +243,19 @@ TEST_F(SignedFields, AReferenceSaysWhatTheLockSays)
     EXPECT_EQ(Cos.getDictEntry(reference, "Data"_atom), Cos.getDocRoot(objects));
     EXPECT_EQ(cos::text(Cos.getDictEntry(reference, "TransformParams"_atom)),
         "<</Type /TransformParams/Action /Include/Fields [(a)]/V /1.2>>");
+}
+
+TEST(EntryRequest, SaysNothingThatAnybodySigns)
+{
+    for (const char* const text : {"", "...", "______", "Your name", "Ihr Name", "Bitte ausfüllen",
+             "Name hier eintragen", "Enter your full address", "[Name]", "<Ort>", "Ort, Datum",
+             "Name, Vorname", "dd/mm/yyyy", "TT.MM.JJJJ", "XXX", "0", "0,00 €", "0.00 EUR", "+43 ",
+             "Vienna, __.__.2027", "Name:", "z. B. 12 Monate", "E-Mail", "Employee"})
+        EXPECT_TRUE(isEntryRequest(text, "employee")) << text;
+    for (const char* const text : {"Verkauf meines Autos", "Senior clerk", "950", "38.5", "1.4.2027",
+             "keine", "Anna Muster", "W", "Haustiere sind verboten", "3 Monatsmieten", "100 EUR",
+             "The tenant may enter the garden", "日本"})
+        EXPECT_FALSE(isEntryRequest(text, "employee")) << text;
 }
 
 TEST(PlaceholderItem, OnlyAsksForAChoice)

@@ -29,6 +29,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/entry_request.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -70,25 +71,38 @@ std::map<PDDoc, Values>& watchedForms()
     return forms;
 }
 
-// What the form begins with is one where somebody has approved it, and not only certified it for
-// others to fill in. A choice without a default is such, unless `NotePickedChoices` has given it
-// one. But nobody sees whether an amount or a date was typed.
-bool isSignedEntry(const FieldAdaptor& field, bool isApproved)
+// In front of its number, where it has one: many fields begin with that.
+std::string lastNameOf(const FieldAdaptor& field)
+{
+    const std::string name = field.getName().toText().utf8();
+    return name.substr(
+        name.rfind('.') + 1, name.find('[', name.rfind('.') + 1) - name.rfind('.') - 1);
+}
+
+// What the form begins with is one where somebody has approved it. Where he has only certified it
+// for others to fill in, texts are, unless they ask for that, and choices in a form that he has
+// prepared with texts of his own. A choice without a default is what the form begins with, unless
+// `NotePickedChoices` has given it one.
+enum class Signed { toBeFilledIn, asPrepared, asFilledIn };
+
+bool isSignedEntry(const FieldAdaptor& field, Signed state)
 {
     using Kind = FieldAdaptor::Kind;
     const Kind kind = field.getKind();
     const bool isBox = kind == Kind::checkBox || kind == Kind::radioButton,
                isTyped = kind == Kind::text || kind == Kind::numeric || kind == Kind::dateTime;
     CPDField* const own = field.getPDField();
-    if (own && !isApproved && IsChoiceWithoutDefault(*own))
+    if (own && state == Signed::toBeFilledIn && IsChoiceWithoutDefault(*own))
         return false;
     const std::string value = ReadEntry(field).value.utf8();
     if (kind == Kind::comboBox && isPlaceholderItem(value))
         return false;
     if (field.isFilled())
         return true;
-    if (!isApproved)
-        return isTyped && saysWholeAmount(value);
+    if (state != Signed::asFilledIn && isTyped)
+        return !isEntryRequest(value, lastNameOf(field));
+    if (state == Signed::toBeFilledIn)
+        return false;
     return !value.empty() && !(isBox && (!own || value == "Off"));
 }
 
@@ -105,18 +119,26 @@ bool isOpenEntry(const FieldAdaptor& field, PDDoc document)
         && field.getKind() != FieldAdaptor::Kind::signature;
 }
 
-bool isSignedAsFilledIn(PDDoc document) // and not only certified for others to fill in
+Signed howIsSigned(PDDoc document)
 {
-    return FindSignedFields(document).size() > std::size_t{CoreTool.isDocCertified(document)};
+    if (FindSignedFields(document).size() > std::size_t{CoreTool.isDocCertified(document)})
+        return Signed::asFilledIn;
+    bool isPrepared = false;
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        isPrepared = field.getKind() == FieldAdaptor::Kind::text && isOpenEntry(field, document)
+            && isPreparedText(ReadEntry(field).value.utf8(), lastNameOf(field));
+        return !isPrepared;
+    });
+    return isPrepared ? Signed::asPrepared : Signed::toBeFilledIn;
 }
 
 void noteSignedEntries(PDDoc document, PDDoc asSigned)
 {
     auto& entries = GetDocScriptState(document, true)->signedEntries;
     tryHost([&] {
-        const bool isApproved = isSignedAsFilledIn(asSigned);
+        const Signed state = howIsSigned(asSigned);
         VisitDocumentFields(asSigned, [&](const FieldAdaptor& field) {
-            if (isSignedEntry(field, isApproved) && isOpenEntry(field, asSigned))
+            if (isSignedEntry(field, state) && isOpenEntry(field, asSigned))
                 entries.emplace(field.getName().toText().utf8(), ReadEntry(field).value);
             return true;
         });
@@ -247,7 +269,8 @@ std::vector<XFAOwnValue> listPutBack(
     std::map<std::string, Entry> present;
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         const std::string name = field.getName().toText().utf8();
-        if (!entries.contains(name) && isSignedEntry(field, true) && isOpenEntry(field, document))
+        if (!entries.contains(name) && isSignedEntry(field, Signed::asFilledIn)
+            && isOpenEntry(field, document))
             present.emplace(withoutRoot(name), Entry{ReadEntry(field).field, !field.isFilled()});
         return true;
     });
@@ -263,13 +286,13 @@ std::vector<XFAOwnValue> listPutBack(
         const FormerRevision revision{document, static_cast<std::uint32_t>(ends[i])};
         if (!revision.get())
             break;
-        const bool isApproved = isSignedAsFilledIn(revision.get());
+        const bool isApproved = howIsSigned(revision.get()) == Signed::asFilledIn;
         VisitDocumentFields(revision.get(), [&](const FieldAdaptor& field) {
             const auto found = present.find(field.getName().toText().utf8());
             if (found == present.end())
                 return true;
             const CPDField* const own = field.getPDField();
-            const bool isEntry = isSignedEntry(field, true);
+            const bool isEntry = isSignedEntry(field, Signed::asFilledIn);
             const bool wasDefault = (found->second.isDefault || isApproved) && own
                 && !IsBlankValue(GetInheritedEntry(own->getDict(), "DV"_atom));
             if (i == 0 ? !isEntry && wasDefault : isEntry)

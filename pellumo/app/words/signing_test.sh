@@ -399,6 +399,20 @@ default|Australia|colour:red|colour (red), notes (950)
 |Australia|colour:red|colour (red), country (Australia), notes (950)
 |Choose it||notes (950)
 END
+# Words that a certified form begins with are its author's, with what is chosen beside them, unless they only ask for others.
+while IFS='|' read -r words told; do
+    cp "$work/form.pdf" "$work/agreed.pdf"
+    sign "$work/agreed.pdf" seal default script "var text = getField('notes'); text.defaultValue = text.value = '$words'"
+    expect 0 '' "$work/agreed.pdf" choose country Japan type notes 'Sale of my house' save "$work/agreed.pdf"
+    heard=$(sed -n 's/.*when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err")
+    [ "$heard" = "$told" ] || fail "$words: who replaces them hears: $heard"
+    expect 0 '' "$work/agreed.pdf" fields
+    heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
+    [ "$heard" = "$told" ] || fail "$words: who opens it hears: $heard"
+done <<'END'
+Sale of my car|country (Australia), notes (Sale of my car)
+Enter your reason|
+END
 # Once everybody has signed, nobody is expected to fill in the rest, unless the form's author has said so.
 while IFS=: read -r form kind told; do
     cp "$work/$form.pdf" "$work/rest.pdf"

@@ -39,6 +39,7 @@
 #include "pellumo/api/changes_since.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/entry_request.h"
 #include "pellumo/api/late_entries.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/placeholder_item.h"
@@ -191,8 +192,8 @@ bool isOpen(XFANodeImpl& field)
     return GetXFAEffectiveAccess(field) == XFAAccess::open;
 }
 
-// What the form begins with doesn't count, unless nobody may fill that in, or somebody has approved
-// it; he hasn't approved an empty box. But nobody sees whether an amount or a date was typed.
+// What the form begins with doesn't count where it only asks to be filled in, or is a choice,
+// unless nobody may fill that in, or somebody has approved it; he hasn't approved an empty box.
 bool isFilledIn(XFANodeImpl& field, bool isApproved)
 {
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
@@ -201,8 +202,10 @@ bool isFilledIn(XFANodeImpl& field, bool isApproved)
         return false;
     const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
         || widget == XFATag::dateTimeEdit,
-               isAmount = isTyped && saysWholeAmount(GetXFARawValueText(field).view()),
-               counts = !isOpen(field) || isAmount || (isApproved && widget != XFATag::checkButton);
+               isOfAuthor
+        = isTyped && !isEntryRequest(GetXFARawValueText(field).view(), field.getName().view()),
+               counts
+        = !isOpen(field) || isOfAuthor || (isApproved && widget != XFATag::checkButton);
     return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
 }
 

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "pellumo/api/numeric_text.h"
+#include "pellumo/api/placeholder_item.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <iterator>
+#include <sstream>
+#include <string>
+#include <string_view>
+
+// Whether the text with which a field begins only asks people to fill it in, or to complete it, as
+// "Your name", "dd/mm/yyyy", "Vienna, __.__.2027" and "0.00" do. Many fields begin with their own
+// name.
+inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {})
+{
+    constexpr std::string_view starts[]
+        = {"enter", "type", "insert", "click", "please enter", "please type", "please insert",
+            "geben sie", "bitte geben", "e g", "z b", "zb", "max muster", "john doe", "jane doe"},
+        possessives[] = {"your", "ihr", "ihre", "ihren", "dein", "deine", "votre", "vos", "su",
+            "sus", "tu", "il tuo", "la tua", "uw", "seu", "sua"},
+        requests[] = {"click here", "fill in", "fill out", "type here", "enter here", "enter your",
+            "ausfüllen", "ausfuellen", "eingeben", "eintragen", "einfügen", "einfuegen", "angeben",
+            "hier klicken", "veuillez", "saisir", "saisissez", "remplir", "remplissez", "indiquez",
+            "introduzca", "escriba", "rellene", "rellenar", "inserire", "inserisci", "compilare",
+            "invullen", "preencher", "insira", "digite", "mustermann"},
+        labels[] = {"name", "names", "first", "last", "full", "surname", "vorname", "nachname",
+            "familienname", "zuname", "and", "und", "or", "oder", "nom", "prénom", "nombre",
+            "apellido", "apellidos", "nome", "cognome", "naam", "date", "datum", "fecha", "data",
+            "place", "ort", "lieu", "address", "adresse", "anschrift", "street", "straße",
+            "strasse", "nr", "no", "city", "stadt", "zip", "code", "plz", "postcode", "country",
+            "land", "phone", "telefon", "tel", "telephone", "mobile", "fax", "e", "mail", "email",
+            "signature", "unterschrift", "text", "textfeld", "textfield", "field", "feld", "value",
+            "wert", "amount", "betrag", "comment", "comments", "bemerkung", "bemerkungen",
+            "anmerkungen", "notes"},
+        lettersOfDigits = "adghjmstxy"; // in dates, times and numbers
+    constexpr std::size_t longestRequest = 80, longestOfYours = 30;
+    const std::string words = foldWords(text);
+    const auto startsWith
+        = [&](std::string_view start) { return words.starts_with(' ' + std::string{start} + ' '); };
+    const auto isFor = [&](const auto& test) {
+        std::istringstream stream{words};
+        return std::all_of(std::istream_iterator<std::string>{stream}, {}, test);
+    };
+    const auto letters
+        = std::ranges::count_if(words, [](char each) { return each < 0 || isASCIILetter(each); });
+    constexpr std::ptrdiff_t currency = 3;
+    if (words == " "
+        || (!saysAmount(text) && letters <= currency && letters + 2 < std::ssize(words))
+        || text.ends_with(' ') || text.ends_with(':') || text.find("__") != text.npos
+        || text.find("...") != text.npos || text.find("…") != text.npos)
+        return true;
+    constexpr std::string_view open = "[<{(", close = "]>})";
+    const std::size_t bracket = open.find(text.front());
+    return (bracket != open.npos && text.back() == close[bracket])
+        || (!fieldName.empty() && words == foldWords(fieldName))
+        || isFor([&](const std::string& word) {
+               return word.size() > 1 && lettersOfDigits.find(word.front()) != lettersOfDigits.npos
+                   && word.find_first_not_of(word.front()) == word.npos;
+           })
+        || isFor([&](const std::string& word) {
+               return std::ranges::find(labels, word) != std::end(labels);
+           })
+        || (text.size() <= longestOfYours && std::ranges::any_of(possessives, startsWith))
+        || (text.size() <= longestRequest
+            && (std::ranges::any_of(starts, startsWith)
+                || std::ranges::any_of(requests, [&](std::string_view request) {
+                       return words.find(' ' + std::string{request} + ' ') != words.npos;
+                   })));
+}
+
+// Whether it says something in words. A certified form that begins so is a contract that its author
+// has prepared, and what is chosen there belongs to it. Others begin with what most people choose.
+inline bool isPreparedText(std::string_view text, std::string_view fieldName = {})
+{
+    constexpr std::size_t longestUnit = 3;
+    std::istringstream words{foldWords(text)};
+    return !isEntryRequest(text, fieldName)
+        && std::any_of(std::istream_iterator<std::string>{words}, {}, [](const std::string& word) {
+               return word.size() > longestUnit && !isASCIIDigit(word.front());
+           });
+}
