@@ -170,9 +170,14 @@ bool XFAFormLoading::load()
     if (loads && isWatched && keepsAnswers)
         TellXFAValues(
             form_.getDocument(), sentAnswers_.listRemoved(), "$$$/Dialogs/ImportData/RemovedRows");
-    if (const XFAFormModel form = GetXFAFormModel(form_.getAppModel()); loads && isWatched && form
-        && (sentAnswers_.areTotalsOld || form->state().isAsSaved() != true))
-        TellOfUnreadXFAValues(form_.getDocument());
+    if (const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
+        loads && isWatched && form) {
+        if (sentAnswers_.areTotalsOld || form->state().isAsSaved() != true)
+            TellOfUnreadXFAValues(form_.getDocument());
+        else // who has saved it isn't who reads the sum
+            TellXFAValues(form_.getDocument(), FindWordsForXFANumbers(form_.getDocument()),
+                "$$$/Dialogs/ImportData/UnreadNumbers");
+    }
     if (loads)
         form_.fields().barcodesAtLoad.record(form_.getFormModel());
     bool hasSynced = false;
