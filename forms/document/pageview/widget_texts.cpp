@@ -1,5 +1,6 @@
 #include "forms/document/pageview/widget_texts.h"
 
+#include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_form/mirror/date_texts.h"
 #include "forms/fields/above/accessible_form.h"
@@ -128,15 +129,22 @@ CAS::Text selectedItems(CChoiceBasedField& field, CWidget* widget)
     return content.getSelectedText();
 }
 
-// As the page shows it, which other viewers leave to the field's format script.
-CAS::Text shownText(CPDField& field)
+// As the page shows it, which other viewers leave to the field's format script. That may say
+// something else by now than the page, which stays as it was signed.
+CAS::Text shownText(CPDField& field, CWidget& widget)
 {
     const bool isRich = field.getFlags() & flagRichText;
     if (isRich || HasXFAForm(field.getDocument()))
         return (isRich ? GetPlainValueText(field, FormString::pdfText)
                        : field.getValueKey(FormString::pdfText))
             .toText();
-    return field.getDisplayValue({}).toText();
+    const WidgetGuard isStillThere{widget};
+    const FormString shown = field.getDisplayValue({});
+    if (!isStillThere || !IsAsSigned(widget))
+        return shown.toText();
+    return DigSigPrivHFT.saysWords(widget.getAnnotDict(), shown.toText().handle())
+        ? shown.toText()
+        : field.getValueKey(FormString::pdfText).toText();
 }
 
 CAS::Text valueText(CPDField* field, CWidget* widget)
@@ -155,7 +163,7 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
     if (const XFANode node = field->getXFANode(true);
         type == "Button"_atom && IsXFAKindOf(node, classField))
         return NewASTextFromXQString(DescribeXFAImage(*node));
-    return type == "Tx"_atom ? HidePassword(*field, shownText(*field)) : CAS::Text();
+    return type == "Tx"_atom ? HidePassword(*field, shownText(*field, *widget)) : CAS::Text();
 }
 
 // What is typed isn't drawn until its field is left, and what was there is forgotten.

@@ -293,6 +293,12 @@ done <<'END'
 /DR <</Font|/DR <</Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> /Old|0
 /DA (/Helv 0 Tf 0 g )|/NeedAppearances true|0
 END
+# A format script that waits for its day says nothing of its own to screen readers.
+sed 's,/Ff 1 /T (paid),/AA << /F << /S /JavaScript /JS (event.value = "100") >> >> /T (paid),' "$work/layered.pdf" >"$work/formatted.pdf"
+options=(--no-scripts)
+sign "$work/formatted.pdf" seal ''
+options=()
+expect 0 'paid	900' "$work/formatted.pdf" accessible
 # What reads the same may show something else: the page has it as it was signed.
 cp "$work/layered.pdf" "$work/clipped.pdf"
 sign "$work/clipped.pdf" seal ''

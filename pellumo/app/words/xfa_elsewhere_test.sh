@@ -338,7 +338,8 @@ grep -q 'no numbers.*: c (many)' "$work/err" || fail 'nobody hears of a text in 
 [ "$(data "$work/saved.pdf" 'concat(//a, " ", //b, " ", //c, " ", //d)')" = '2300.75 4100.75 many 2027-01-31' ] \
     || fail "stored: $(cat "$work/data.xml")"
 expect 0 '' "$work/saved.pdf" fields
-[ -s "$work/err" ] && fail 'what the form was saved with is told again'
+[ "$(grep -c 'no numbers.*: c (many)' "$work/err")" = 1 ] && [ "$(wc -l <"$work/err")" = 1 ] ||
+    fail 'the next reader hears nothing of that text, or more'
 
 # They damage the font of a field. It has its value all the same, and the form reckons with that.
 form undrawn "<field name='a'/><field name='b'><calculate><script>a * 2</script></calculate></field>" '<a>3</a>'
