@@ -12,7 +12,7 @@
 // Needs: forms/xfa/config/settings forms/xfa/template/barcodes forms/xfa/template/containers
 // Needs: forms/xfa/template/content forms/xfa/template/fields forms/xfa/template/grammar
 // Needs: forms/xfa/template/model forms/xfa/template/properties forms/xfa/template/svg
-// Needs: forms/package/utf8_text.cpp
+// Needs: forms/package/utf8_text.cpp forms/xfa/dom/queries forms/xfa/template/queries
 
 #include "forms/xfa/template/testing.h"
 #include "fuzz/engine.h"
