@@ -252,9 +252,9 @@ TEST(EntryRequest, SaysNothingThatAnybodySigns)
              "Name, Vorname", "dd/mm/yyyy", "TT.MM.JJJJ", "XXX", "0", "0,00 €", "0.00 EUR", "+43 ",
              "Vienna, __.__.2027", "Name:", "z. B. 12 Monate", "E-Mail", "Employee"})
         EXPECT_TRUE(isEntryRequest(text, "employee")) << text;
-    for (const char* const text : {"Verkauf meines Autos", "Senior clerk", "950", "38.5", "1.4.2027",
-             "keine", "Anna Muster", "W", "Haustiere sind verboten", "3 Monatsmieten", "100 EUR",
-             "The tenant may enter the garden", "日本"})
+    for (const char* const text : {"Verkauf meines Autos", "Senior clerk", "950", "38.5",
+             "1.4.2027", "keine", "Anna Muster", "W", "Haustiere sind verboten", "3 Monatsmieten",
+             "100 EUR", "The tenant may enter the garden", "日本"})
         EXPECT_FALSE(isEntryRequest(text, "employee")) << text;
 }
 
