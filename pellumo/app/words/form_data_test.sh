@@ -201,6 +201,13 @@ expect 0 '' "$work/shop.pdf" import "$work/shop.fdf"
 sed -i 's/(Book)/(Pen)/' "$work/shop.fdf"
 expect 0 '' "$work/shop.pdf" import "$work/shop.fdf"
 grep -q 'do not fit what was entered or chosen.*: price (9)\.' "$work/err" || fail "nobody hears of another item's price: $(cat "$work/err")"
+# And who opens such a file, also where people may write the price: theirs is none that the form sets for another item.
+for price in 9:1 8:0; do
+    expect 0 '' "$work/shop.pdf" script "getField('price').readonly = false; getField('price').value = ${price%:*}" save "$work/open.pdf"
+    qpdf --qdf --object-streams=disable "$work/open.pdf" - | LC_ALL=C sed 's,/V (Book),/V [(Pen)],' >"$work/edited.pdf" 2>"$work/err"
+    expect 0 '' "$work/edited.pdf" print "$work/paper.pdf"
+    [ "$(grep -c 'do not fit what was.*: price (9)' "$work/err")" -eq "${price#*:}" ] || fail "another item's price of ${price%:*}: $(cat "$work/err")"
+done
 
 # What the form refuses, also without a word, is told as `type` tells it.
 expect 0 '' "$sample" script 'getField("name").setAction("Validate", "event.rc = event.value != \"Bob\"");

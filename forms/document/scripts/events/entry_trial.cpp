@@ -142,13 +142,17 @@ EntryTrial::EntryTrial(CPDField& entry)
     isOfItsDay = CountClockReads(context.get()) != clockReads;
 }
 
-bool EntryTrial::isSettled(CPDField& field, const FormString& value) const
+bool EntryTrial::hasResult(CPDField& field, const FormString& value) const
 {
     const std::string text = value.toText().utf8();
     // A script that counts its entries has no other result to compare with.
     return &field != &entry_ && !asked.contains(&field) && !isOfItsDay && text != "undefined"
-        && text != "NaN" && !HasCalculation(field.getDict())
-        && !(isAsBegun(entry_) && isAsBegun(field));
+        && text != "NaN" && !HasCalculation(field.getDict());
+}
+
+bool EntryTrial::isSettled(CPDField& field, const FormString& value) const
+{
+    return hasResult(field, value) && !(isAsBegun(entry_) && isAsBegun(field));
 }
 
 bool EntryTrial::allowsSetter(std::string_view name)
@@ -178,14 +182,11 @@ void FollowGivenEntries(PDDoc document, const std::vector<FormString>& names)
             continue;
         const bool isBlank = IsBlankValue(entry->getEntry("V"_atom));
         const EntryTrial trial{*entry};
-        for (const auto& [field, value] : trial.values) {
-            const std::string text = value.toText().utf8();
-            if (!trial.isOfItsDay && !trial.asked.contains(field) && !text.empty()
-                && text != "undefined" && text != "NaN" && !HasCalculation(field->getDict())
+        for (const auto& [field, value] : trial.values)
+            if (trial.hasResult(*field, value) && !value.isEmpty()
                 && !(isBlank && IsBlankValue(field->getEntry("V"_atom)))
                 && !IsLockedBySignature(*field))
                 values.insert_or_assign(std::u16string{field->getFullName().units()}, value);
-        }
     }
     for (const FormString& name : names)
         values.erase(std::u16string{name.units()});

@@ -24,7 +24,9 @@ public:
     std::map<CPDField*, FormString> values; // none where the entry is refused
     std::set<CPDField*> asked; // fields that were read before the scripts had written into them
     bool isOfItsDay = false; // they have asked for the date, or for chance
-    // Whether the field should have this value of them, now that somebody has made the entry.
+    // Whether the field should have this value of them, once somebody has made the entry,
+    bool hasResult(CPDField& field, const FormString& value) const;
+    // and whether he has: both may be as the form begins.
     bool isSettled(CPDField& field, const FormString& value) const;
 
     static EntryTrial* getCurrent() { return current_; } // while its scripts run

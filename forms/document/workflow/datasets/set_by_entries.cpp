@@ -11,13 +11,17 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/empty_trial.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 #include <map>
@@ -165,4 +169,55 @@ SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
             result.replaced.push_back({fullName, sent});
     }
     return result;
+}
+
+namespace {
+
+std::vector<CosObj> listChoices(CPDField& entry)
+{
+    std::vector<CosObj> values;
+    if (auto* const list = dynamic_cast<CChoiceBasedField*>(&entry)) {
+        for (const ChoiceOption& item : list->buildOptionList(FormString::pdfText).options)
+            values.push_back(
+                NewStringObject(PDModel.getCosDoc(entry.getDocument()), item.key().bytes()));
+    } else if (auto* const buttons = dynamic_cast<CChkBxBasedField*>(&entry)) {
+        for (std::uint32_t i = 0; i < buttons->getWidgetCount(); ++i)
+            if (const CChkBxBasedWidget* const button = buttons->getButton(i);
+                button && button->getOnState() != Atom::none)
+                values.push_back(Cos.newName(
+                    PDModel.getCosDoc(entry.getDocument()), false, button->getOnState()));
+    }
+    return values;
+}
+
+}
+
+std::vector<XFAOwnValue> FindPricesOfOtherItems(PDDoc copy, const std::vector<XFAOwnValue>& amounts)
+{
+    constexpr std::size_t mostItems = 500; // of all lists
+    std::size_t tried = 0;
+    std::vector<XFAOwnValue> found;
+    if (amounts.empty())
+        return found;
+    GetAllFields(copy, true)->forEachField(true, [&](CPDField* entry) {
+        const std::vector<CosObj> choices
+            = isEntry(*entry) && MaySetOthers(*entry) ? listChoices(*entry) : std::vector<CosObj>{};
+        for (const CosObj choice : choices) {
+            if (++tried > mostItems)
+                return false;
+            Cos.putDictEntry(entry->getDict(), "V"_atom, choice);
+            const EntryTrial trial{*entry};
+            for (const auto& [field, value] : trial.values)
+                for (const XFAOwnValue& amount : amounts)
+                    if (trial.hasResult(*field, value)
+                        && amount.field.compare(field->getFullName().toText()) == 0
+                        && IsSameTotal(amount.value, value.toText())
+                        && std::ranges::none_of(found, [&](const XFAOwnValue& known) {
+                               return known.field.compare(amount.field) == 0;
+                           }))
+                        found.push_back(amount);
+        }
+        return true;
+    });
+    return found;
 }

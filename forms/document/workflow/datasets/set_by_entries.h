@@ -14,3 +14,7 @@ struct SetByEntries {
 bool MayFollowEntries(PDDoc form); // whether it has such scripts
 // Of data, only those fields are entries that are `given`.
 SetByEntries FollowEntries(PDDoc answer, const FieldNames* given);
+// Of amounts that people may write, those that the form sets for another item than the chosen one:
+// they were there before. In a copy, where something else is chosen then.
+std::vector<XFAOwnValue> FindPricesOfOtherItems(
+    PDDoc copy, const std::vector<XFAOwnValue>& amounts);

@@ -368,7 +368,7 @@ void tellOfOldTotals(void* opened)
     if (!PeluView.findViewDoc(document) || !PDModel.getDocFile(document)
         || !mayHaveOldTotals(document))
         return;
-    std::vector<XFAOwnValue> old;
+    std::vector<XFAOwnValue> old, beside;
     ESHFT.beginAnswerOfStranger();
     tryHost([&] {
         if (!HoldsEntries(document) // what a blank form calculates is for those who fill it in
@@ -394,6 +394,7 @@ void tellOfOldTotals(void* opened)
                 = [document] { FollowEntries(document, nullptr); };
         old = std::move(calculated.replaced);
         std::ranges::move(calculated.ofNothing, std::back_inserter(old));
+
         std::erase_if(old, [&](const XFAOwnValue& total) {
             return std::ranges::none_of(totals, [&](CPDField* field) {
                 return isOf({field, {}}, total)
@@ -403,9 +404,12 @@ void tellOfOldTotals(void* opened)
         addMissing(old, totals, calculated);
         for (XFAOwnValue& total : old)
             total.value = asShown(copy.get(), total.field, total.value);
+        beside = FindPricesOfOtherItems(copy.get(), calculated.besideEntries);
     });
-    if (!ESHFT.endAnswerOfStranger())
+    if (!ESHFT.endAnswerOfStranger()) {
         TellXFAValues(document, old, "$$$/Forms/Signed/OldTotals");
+        TellXFAValues(document, beside, "$$$/Dialogs/ImportData/OldPrices");
+    }
 }
 
 void onSigning(const SignatureEvent* event, void*)
