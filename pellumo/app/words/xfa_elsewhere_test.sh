@@ -687,4 +687,11 @@ sed -i 's,<n>,<price>15</price>&,' "$work/trip.xml"
 expect 0 'price.*15$' "$work/trip.pdf" import "$work/trip.xml" fields
 grep -q 'do not fit.*price (15)' "$work/err" || fail "nobody hears of last year's price"
 
+# So it is with a day that a server has put into the saved form, but not with the day's date, which scripts write there.
+form due "$(field day '' "<ui><dateTimeEdit/></ui><value><date/></value>$(sets exit 'fee.rawValue = 9')")$(field fee "access='readOnly'" '<value><decimal/></value>')
+    $(field today '' "<ui><dateTimeEdit/></ui><value><date/></value>$(sets initialize 'this.rawValue = \"2027-03-04\"')$(sets exit 'fee.rawValue = 7')")" '<day/>'
+expect 0 '' "$work/due.pdf" save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,<day$,<day>2027-01-05</day><x,; s,2027-03-04,2026-03-04,'
+expect 0 'fee.*	9$' "$work/edited.pdf" fields
+
 finish

@@ -661,16 +661,22 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         layout->haveContentsChanged = true;
     if (isOpening)
         drawWhatOthersLeft();
+    OtherDates dates;
+    for (const XFANode& field : typed&& model.state().isAsSaved() == false
+            ? XFAFormNodes{model}.getFields()
+            : std::vector<XFANode>{})
+        if (typed->hasOtherDate(*field))
+            dates.emplace(field.get(), GetXFARawValueText(*field));
     model.runInitializeEvents();
     if (isOpening)
         for (const XFANode& list : model.state().restoreLists(hasOtherChoices))
             fields.syncChoiceListItems(*list, true);
     if (typed)
-        followChoices(model, *typed, taken);
+        followChoices(model, *typed, taken, dates);
 }
 
-void XFAFormLoading::followChoices(
-    XFAFormModelImpl& model, const XFATypedElsewhere& typed, const FilledData& taken)
+void XFAFormLoading::followChoices(XFAFormModelImpl& model, const XFATypedElsewhere& typed,
+    const FilledData& taken, const OtherDates& dates)
 {
     const std::optional<bool> isAsSaved = model.state().isAsSaved();
     if ((isAsSaved == true && taken.empty()) || IsSignedByOthers(form_.getDocument()))
@@ -681,7 +687,9 @@ void XFAFormLoading::followChoices(
         const XFADataNodeImpl* const data = GetXFABoundData(&field);
         if (!data)
             return false;
-        if (taken.contains(data) || typed.hasOtherData(field))
+        const auto date = dates.find(&field);
+        if (taken.contains(data) || typed.hasOtherData(field)
+            || (date != dates.end() && date->second == GetXFARawValueText(field)))
             return isOfOthers = true;
         XFANodeImpl* const design = static_cast<XFAProtoableNodeImpl&>(field).getProto();
         return !isAsSaved && !model.merge().hasFilled(*data) && design

@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -103,8 +104,9 @@ private:
     using FilledData = std::unordered_set<const XFANodeImpl*>;
     FilledData takeOwnValues(XFAFormModelImpl& model); // from the document's fields
 
-    void followChoices(
-        XFAFormModelImpl& model, const XFATypedElsewhere& typed, const FilledData& taken);
+    using OtherDates = std::unordered_map<const XFANodeImpl*, xqString>; // that others have entered
+    void followChoices(XFAFormModelImpl& model, const XFATypedElsewhere& typed,
+        const FilledData& taken, const OtherDates& dates);
     void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);
     using SignedValues = std::vector<std::pair<XFANode, xqString>>;

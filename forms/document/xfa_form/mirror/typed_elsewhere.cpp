@@ -46,6 +46,12 @@ xqString dataTextOf(XFANodeImpl* node)
     return value ? value->getValue() : xqString();
 }
 
+bool isDate(XFANodeImpl& node)
+{
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    return field && HoldsXFADateOrTime(*field);
+}
+
 // The merge has given the form's own data what the template begins with, so the file's are asked.
 void findChangedData(std::unordered_set<const XFANodeImpl*>& found, XFANodeImpl* data,
     XFANodeImpl* stored, XFANodeImpl* before)
@@ -153,7 +159,12 @@ bool XFATypedElsewhere::hasOtherData(XFANodeImpl& field) const
     const XFADataNodeImpl* const data = GetXFABoundData(&field);
     if (!data || (isChangeKnown_ && !mayHaveAny_))
         return data_.contains(data);
-    auto* const date = castObject<XFAFieldImpl>(&field); // scripts may write that of the day
-    return form_.state().isAsSaved() == false && !(date && HoldsXFADateOrTime(*date))
+    return form_.state().isAsSaved() == false && !isDate(field)
+        && !IsXFADataAsSaved(document_, form_, field);
+}
+
+bool XFATypedElsewhere::hasOtherDate(XFANodeImpl& field) const
+{
+    return form_.state().isAsSaved() == false && isDate(field) && GetXFABoundData(&field)
         && !IsXFADataAsSaved(document_, form_, field);
 }

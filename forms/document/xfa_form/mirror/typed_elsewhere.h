@@ -30,6 +30,8 @@ public:
     bool mayHaveOtherChoices() const;
     // So they have for this field, or a browser has filled it in.
     bool hasOtherData(XFANodeImpl& field) const;
+    // Not for a date, into which scripts may write that of the day. To be asked before they run.
+    bool hasOtherDate(XFANodeImpl& field) const;
 
 private:
     const PDDoc document_;
