@@ -48,6 +48,27 @@ DrawnWords signIn(CosObj box)
     return sign;
 }
 
+// Beside its colours, which a form may change at any time.
+std::size_t arrangementOf(CosObj widget)
+{
+    const auto numberIn = [&](const char* key, CosObj in) {
+        return model::integerOr(model::entryOf(in, internAtom(key)), 0);
+    };
+    const FixedRect place = model::rectOr(model::entryOf(widget, "Rect"_atom), {});
+    const std::string_view style = model::bytesOf(model::inheritedEntry(widget, "DA"_atom));
+    const bool hasSymbols = style.find("/Za") != style.npos || style.find("/Sy") != style.npos;
+    const std::int32_t parts[] = {place.left / fixedOne, place.top / fixedOne,
+        place.right / fixedOne, place.bottom / fixedOne, hasSymbols,
+        model::integerOr(model::inheritedEntry(widget, "Ff"_atom), 0) & flagComb,
+        model::integerOr(model::inheritedEntry(widget, "MaxLen"_atom), 0),
+        numberIn("R", model::entryOf(widget, "MK"_atom)),
+        numberIn("W", model::entryOf(widget, "BS"_atom))};
+    std::size_t arrangement = 1;
+    for (const std::int32_t part : parts)
+        arrangement = arrangement * 31 + std::hash<std::int32_t>{}(part);
+    return arrangement;
+}
+
 }
 
 FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool isXFA)
@@ -80,6 +101,8 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
                     : model::isKind(drawing, CosKind::stream) ? looks.ofDrawing(drawing)
                                                               : 0);
         read.design = read.design * 31 + looks.ofDesign(widget);
+        if (!isXFA)
+            read.arrangement = read.arrangement * 31 + arrangementOf(widget);
         read.words.push_back(isButton && !read.isPushButton ? signIn(widget) : DrawnWords{widget});
         read.isDrawn &= isDrawn(widget);
     }
@@ -205,7 +228,8 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
                     });
         };
         const bool isSameLook = now.look == before.look
-            || (now.design == before.design && (!before.isDrawn || saysTheSame()));
+            || (now.design == before.design && now.arrangement == before.arrangement
+                && (!before.isDrawn || saysTheSame()));
         if (isSame && (isSameLook || (now.dictionary && now.dictionary == signedField)))
             return;
         std::string line = '"' + escapeDirectionMarks(name) + '"';

@@ -155,20 +155,22 @@ std::map<std::string, Change> unexpectedChanges(const FieldValues& before, const
 bool saysMore(const Change& change)
 {
     const auto& [line, before, now, isOfPage] = change;
+    const bool saysNothing = std::ranges::all_of(now.words, &DrawnWords::isEmpty);
     if (!before.dictionary && now.dictionary)
-        return now.isShown && !now.text.empty();
+        return now.isShown && (!now.text.empty() || (now.isPushButton && !saysNothing));
     if (now.text != before.text)
         return false;
     if (!now.isShown)
         return false;
     if (!before.isReadOnly && !before.isPushButton && change.replacesEntry())
         return true;
+    if (before.isShown && !now.text.empty() && now.text != "Off"
+        && now.arrangement != before.arrangement)
+        return true;
     if (before.isShown && before.isPushButton && now.design != before.design)
         return true;
     if (!before.isShown)
-        return !now.isPushButton && !std::ranges::all_of(now.words, [](const DrawnWords& each) {
-            return each.isEmpty();
-        });
+        return !now.isPushButton && !saysNothing;
     return before.isDrawn
         && !std::ranges::equal(now.words, before.words,
             [](const DrawnWords& one, const DrawnWords& other) { return one.isSame(other); });

@@ -299,6 +299,21 @@ options=(--no-scripts)
 sign "$work/formatted.pdf" seal ''
 options=()
 expect 0 'paid	900' "$work/formatted.pdf" accessible
+# Nor does another script put signed answers elsewhere, or something beside them, without a word. It may colour them.
+while IFS='|' read -r change told; do
+    expect 0 '' "$work/named.pdf" script "addScript('wake', \"if (getField('member').value) $change\"); 1" save "$work/sleeping.pdf"
+    options=(--no-scripts)
+    sign "$work/sleeping.pdf" seal '' type member 12345678
+    options=()
+    expect 0 '' "$work/sleeping.pdf" fields
+    heard=$(sed -n '/what it says since it was signed/,$s/^ *"/"/p' "$work/err")
+    [ "$heard" = "$told" ] || fail "$change: who opens it hears: $heard"
+done <<'END'
+getField('name').rect = [300, 600, 400, 580]|"name" looks different now
+getField('name').textFont = font.ZapfD|"name" looks different now
+addField('more', 'button', 0, [9, 99, 99, 9]).buttonSetCaption('9')|"more" is shown now
+getField('name').fillColor = color.yellow|
+END
 # What reads the same may show something else: the page has it as it was signed.
 cp "$work/layered.pdf" "$work/clipped.pdf"
 sign "$work/clipped.pdf" seal ''
