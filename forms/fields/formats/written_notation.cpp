@@ -68,7 +68,7 @@ char GetDrawnDecimal(const FormString& value, CosObj widget)
     const auto look
         = IsDict(looks) ? GetDictValueOfType(looks, "N"_atom, CosKind::stream) : std::nullopt;
     const std::string drawn = look ? CAS::Text::own(readDrawnText(*look)).utf8() : std::string{};
-    if (drawn.find(stored) != drawn.npos)
+    if (drawn.find(stored) != drawn.npos || showsOtherNumber(stored, drawn))
         return 0;
     const AmountMarks marks = FindAmountMarks(drawn);
     const bool isWhole = stored.find('.') == stored.npos;

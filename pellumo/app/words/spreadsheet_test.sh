@@ -549,6 +549,15 @@ tr '\r' ' ' <"$work/items.csv" | grep -q 'Lamp.pdf,"2031-06-05","12.5","Lamp" .*
 merge 0 "$work/items.xml" "$work"/{Table,Lamp}.pdf
 tells 'the codes of each form.*: f\.item\.'
 grep -q '<on>2031-06-05<.*<cents>12.5<' "$work/items.xml" || fail "XML has other values than a spreadsheet: $(cat "$work/items.xml")"
+# An author's own script shows amounts and dates as it likes: the page says what is an amount, and nobody knows which number is the month.
+expect 0 '' resources/letter.pdf draw Tx fee 1 300,500 draw Tx code 1 300,450 draw Tx on 1 300,400 script '
+    addScript("own", "function day() { AFDate_FormatEx(\"mm/dd/yyyy\"); }"); getField("on").setAction("Format", "day();");
+    getField("fee").setAction("Format", "event.value = event.value && util.printf(\"%,2.2f EUR\", event.value)");
+    getField("code").setAction("Format", "event.value = event.value.toUpperCase()")' save "$work/own.pdf"
+expect 0 '' "$work/own.pdf" type fee 1250.5 type code 3.10 type on 06/05/2031 save "$work/own.pdf"
+{ LC_ALL=de_DE.UTF-8 merge 0 "$work/own.csv" "$work/own.pdf"; } 2>/dev/null
+grep -q '"1250,5";"3.10";"06/05/2031"' "$work/own.csv" || fail "an amount has no decimal comma: $(cat "$work/own.csv")"
+tells 'may begin them with the day or the month: on\.'
 # Data for an XFA form have the person's decimal mark. A copy of another version may be theirs, though they name the form.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"

@@ -403,6 +403,8 @@ std::int32_t writeXMLOfForm(
     const CAS::Text file = GetFileName(GetPathOfDocument(form));
     collected.reports.addSignatureDoubts(file, form);
     collected.reports.addTextsOutsideFields(file, form);
+    if (!XFA.isXFADocument(form))
+        collected.reports.addScriptedDates(FindScriptedDates(form));
     const PDDoc reader = collected.totals.complete(form, collected.reports);
     if (!reader)
         collected.reports.addLostForm(file, form);

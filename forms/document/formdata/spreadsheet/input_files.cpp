@@ -354,6 +354,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     NumberColumns numbers;
     ReadTypedCells(form, collected.rows[rowKey], numbers);
     collected.numbers.addRow(rowKey, numbers);
+    collected.reports.addScriptedDates(FindScriptedDates(form));
     XFAFormModelImpl* const reader = whole ? getLiveForm(whole) : nullptr;
     if (!reader) {
         collected.items.add(rowKey, ReadFormLists(form, ReadAnsweredItems));

@@ -184,6 +184,11 @@ void InputReports::addOtherNumbers(const std::set<std::u16string>& buttons)
     otherNumbers_.insert(buttons.begin(), buttons.end());
 }
 
+void InputReports::addScriptedDates(const std::set<std::u16string>& fields)
+{
+    scriptedDates_.insert(fields.begin(), fields.end());
+}
+
 void InputReports::addDataRow(const DataRow& row)
 {
     const CAS::Text file = GetRowName(row.key);
@@ -258,9 +263,12 @@ void InputReports::tell(void* owner, bool isWarning) const
         notes.append(u"\n").append(answers.describe("OtherVersions").units());
     if (ofThisVersion_.count > 0)
         notes.append(u"\n").append(ofThisVersion_.describe("ThisVersions").units());
-    if (!otherNumbers_.empty()) {
-        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/InputReports/OtherNumbers");
-        note.replaceCString("%1", ListNames(otherNumbers_));
+    for (const auto& [message, fields] :
+        {std::pair{"OtherNumbers", &otherNumbers_}, {"ScriptedDates", &scriptedDates_}}) {
+        if (fields->empty())
+            continue;
+        CAS::Text note = labelOf(message);
+        note.replaceCString("%1", ListNames(*fields));
         notes.append(u"\n").append(note.units());
     }
     tellLines(owner, false, notes);

@@ -49,6 +49,8 @@ public:
     void addThisVersion(const CAS::Text& row, const std::vector<XFAOwnValue>& totals);
     // Radio buttons whose numbers may stand for other answers in some of the forms.
     void addOtherNumbers(const std::set<std::u16string>& buttons);
+    // Fields whose dates may begin with the day or the month.
+    void addScriptedDates(const std::set<std::u16string>& fields);
     void addDataRow(const DataRow& row);
     // How some of a file's values were read.
     void addValues(
@@ -77,5 +79,5 @@ private:
     };
     std::map<std::string, Answers> otherVersions_;
     Answers ofThisVersion_;
-    std::set<std::u16string> otherNumbers_;
+    std::set<std::u16string> otherNumbers_, scriptedDates_;
 };

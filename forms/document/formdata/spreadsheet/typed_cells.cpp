@@ -63,6 +63,23 @@ template <class Read> void forEachTypedField(PDDoc document, const Read& read)
     });
 }
 
+// Into which people write, and that a script of the form's author shows in its own way.
+template <class Read> void forEachScriptedText(PDDoc document, const Read& read)
+{
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    if (!fields)
+        return;
+    fields->forEachField(true, [&](CPDField* field) {
+        tryHost([&] {
+            const CosObj actions = Cos.getDictEntry(field->getDict(), "AA"_atom);
+            if (field->getType() == "Tx"_atom && IsDict(actions)
+                && Cos.dictHasKey(actions, "F"_atom) && GetTypedFormat(*field) == TypedFormat::text)
+                read(*field, field->getFullName().toText());
+        });
+        return true;
+    });
+}
+
 // The fields of a copy, each with the one by which the form reads it. Rows that somebody has added
 // are like the first one.
 template <class Read> void forEachReadField(PDDoc copy, PDDoc reader, const Read& read)
@@ -367,6 +384,10 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
         if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
             cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
     });
+    forEachScriptedText(document, [&](CPDField& field, const CAS::Text& column) {
+        if (drawnDecimal(field))
+            numbers.emplace(column, NumberColumn{HasDecimalComma(), true});
+    });
     forEachChoice(document, [&](CChoiceBasedField& field, const std::vector<FormString>& chosen) {
         const auto cell = row.find(field.getFullName().toText());
         std::u16string stored, values;
@@ -378,6 +399,17 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
         if (cell != row.end() && cell->second.units() == QuoteCell(stored))
             cell->second.setFromUnicode(QuoteCell(values));
     });
+}
+
+std::set<std::u16string> FindScriptedDates(PDDoc document)
+{
+    std::set<std::u16string> fields;
+    forEachScriptedText(document, [&](CPDField& field, const CAS::Text& column) {
+        const auto date = ReadDayAndMonth(field.getValueKey(FormString::utf16).toText().utf8());
+        if (date && date->isOpen())
+            fields.insert(WithoutIndices(column.units()));
+    });
+    return fields;
 }
 
 void WriteMeantValues(PDDoc document)

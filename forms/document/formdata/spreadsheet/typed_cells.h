@@ -53,7 +53,9 @@ CAS::Text GetValueOfButton(CChkBxBasedField& field, const CAS::Text& text);
 // The cells of the document's own row become what its fields mean. `numbers` gets the columns of
 // fields that keep them: codes and phone numbers are texts, and stay as they are.
 void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers);
-// The same in a document that is only open to be exported.
+// Fields with a date such as 06/05/2031 that only a script of the form's author can read.
+std::set<std::u16string> FindScriptedDates(PDDoc document);
+// What the cells of a document would be, in one that is only open to be exported.
 void WriteMeantValues(PDDoc document);
 // Where it has lost its formats, as a form reads them that has some. What is uncertain there stays
 // as it is.

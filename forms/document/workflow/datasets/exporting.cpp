@@ -153,6 +153,8 @@ private:
                 ++count;
                 LoadWithTotalsOfTable(response->get());
                 codes.add(response->get());
+                if (!HasXFAForm(response->get()))
+                    reports.addScriptedDates(FindScriptedDates(response->get()));
                 if (HasXFAForm(dataSet_) && !HasXFAForm(response->get()))
                     codes.addCopy(response->get(), dataSet_);
                 ownForm_ = wholeForms_.openOther(response->get(),
