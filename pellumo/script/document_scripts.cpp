@@ -125,6 +125,14 @@ void defineDocumentFunctions(PDDoc document)
         runDocumentScript(document, scriptOf(action));
 }
 
+void fillLists(PDDoc document)
+{
+    contextOf(document); // which defines its functions
+    ReadingOnly::mayFillLists = true;
+    catchError([&] { defineDocumentFunctions(document); });
+    ReadingOnly::mayFillLists = false;
+}
+
 void resetDocObjects(PDDoc document, void*)
 {
     runDocumentScripts(document);

@@ -251,6 +251,7 @@ public:
     ReadingOnly& operator=(const ReadingOnly&) = delete;
 
     static inline bool isOn = false;
+    static inline bool mayFillLists = false;
 
 private:
     const bool wasOn_ = isOn;

@@ -48,6 +48,14 @@ bool isReading(const NativeMember& member, ScriptObject object)
         || (object->hostClass && std::ranges::count(computingClasses, object->hostClass->name) > 0);
 }
 
+bool fillsList(const NativeMember& member, ScriptObject object)
+{
+    constexpr std::string_view changes[]
+        = {"setItems", "clearItems", "insertItemAt", "deleteItemAt"};
+    return member.kind == NativeMember::method && object->hostClass
+        && std::ranges::count(changes, member.name) > 0;
+}
+
 // False leaves what the script is to get pending, if anything.
 bool callMember(const NativeMember& member, ScriptObject object, std::size_t count,
     const JSValueRef* arguments, Value& result)
@@ -57,7 +65,8 @@ bool callMember(const NativeMember& member, ScriptObject object, std::size_t cou
     };
     if (runningMembers > deepestNativeCall)
         return fail(ScriptError::failed, "calls are nested too deeply");
-    if (ReadingOnly::isOn && !isReading(member, object))
+    if (ReadingOnly::isOn && !isReading(member, object)
+        && !(ReadingOnly::mayFillLists && fillsList(member, object)))
         return true;
     try {
         bool hasSucceeded = false;

@@ -5,6 +5,7 @@
 #include "forms/document/datafiles/xfdf/xfdf.h"
 #include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/open/named_forms.h"
+#include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/xdp/xdp_forms.h"
@@ -19,6 +20,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
@@ -177,6 +179,8 @@ SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDD
                 form_ = opened_.get();
                 if (XFA.isXFADocument(form_)) // whose fields say nothing before it comes to life
                     form_ = alive_.emplace(form_).openAnew();
+                else if (ChangesLists(ReadFormScripts(form_)))
+                    ESHFT.fillLists(form_);
             }
         });
     // Translations share the identifier of the form from which they were made.

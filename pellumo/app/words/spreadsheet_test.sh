@@ -558,6 +558,17 @@ expect 0 '' "$work/own.pdf" type fee 1250.5 type code 3.10 type on 06/05/2031 sa
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/own.csv" "$work/own.pdf"; } 2>/dev/null
 grep -q '"1250,5";"3.10";"06/05/2031"' "$work/own.csv" || fail "an amount has no decimal comma: $(cat "$work/own.csv")"
 tells 'may begin them with the day or the month: on\.'
+# Data are read by the list that their form's script fills as it opens.
+for year in 'desk Table Lamp' 'seat Lamp Table'; do
+    read -r name first second <<<"$year"
+    expect 0 '' resources/letter.pdf draw ComboBox item 1 300,500 script "
+        addScript('fill', 'getField(\"item\").setItems([[\"$first\", \"1\"], [\"$second\", \"2\"]]); app.alert(\"Welcome\")')" save "$work/$name.pdf"
+    expect 0 '' "$work/$name.pdf" choose item Table export "$work/$name.xfdf"
+done
+merge 0 "$work/items.csv" "$work"/{desk,seat}.{pdf,xfdf}
+tr '\r' ' ' <"$work/items.csv" | grep -q 'desk.xfdf,"Table" .*seat.xfdf,"Table"' || fail "scripted lists are unknown: $(tr '\r' ' ' <"$work/items.csv")"
+! grep -q Welcome "$work/err" || fail 'a form that nobody sees welcomes whoever gathers'
+expect 0 '^item	dropdown	1$' "$work/desk.pdf" import "$work/seat.xfdf" fields
 # Data for an XFA form have the person's decimal mark. A copy of another version may be theirs, though they name the form.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"

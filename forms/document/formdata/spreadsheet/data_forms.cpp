@@ -16,6 +16,7 @@
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
@@ -80,7 +81,12 @@ std::set<std::u16string> namesInOneForm(const std::set<std::u16string>& fields)
 
 PDDoc openForm(WholeForm& whole, const InputDocument* file)
 {
-    return file ? file->form() : whole.calculates ? whole.getTotals().openAnew() : whole.shown;
+    if (!file && !whole.calculates)
+        return whole.shown;
+    const PDDoc form = file ? file->form() : whole.getTotals().openAnew();
+    if (ChangesLists(whole.scripts))
+        ESHFT.fillLists(form);
+    return form;
 }
 
 CAS::Text textOf(const CAS::Text& cell)
