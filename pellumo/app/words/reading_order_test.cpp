@@ -405,6 +405,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[2                             ]", "Street"},
                 "To: Waterworks Hammersea Name [1                             ] Street "
                 "[2                             ] "},
+            {{"Customer no.", "[1         ]", "Name", "[2         ]", "Phone", "[3         ]",
+                 "Documents"},
+                "Customer no. [1         ] Name [2         ] Phone [3         ] Documents "},
+            {{"Name:", "[1         ]", "First name:", "[2         ]", "Documents", "(3) Passport"},
+                "Name: [1         ] First name: [2         ] Documents (3) Passport "},
             {{"Surname and first name of tenant", "[1                             ]", "Street",
                  "[2                             ]", "Thank you"},
                 "Surname and first name of tenant [1                             ] Street "

@@ -93,19 +93,25 @@ private:
             if (end < field + 4 || !all[end - 1].text) // two fields with their captions
                 continue;
             const PageLine& last = *all[end - 1].text;
-            const double height = heightOf(last.place);
+            const double height = heightOf(all[field + 1].place);
+            const auto isAsLarge = [&](const PageLine& line) {
+                return std::abs(heightOf(line.place) - height) < height / 10;
+            };
             const PageLine* const above = field > 0 ? all[field - 1].text : nullptr;
-            const bool isCaption = above && std::abs(heightOf(above->place) - height) < height / 10
+            const bool isCaption = above && isAsLarge(*above)
                 && double(above->place.bottom) - all[field].place.top < height
                 && !isIntroduction(*above, all[field].place)
                 && !(above->last == ':' && last.last != ':');
-            const bool isOfNext = end < all.size() && !all[end].text
-                && double(last.place.bottom) - all[end].place.top < 2 * height
-                && std::ranges::none_of(lines_, [&](const PageLine& line) { // its own
-                       return isBeside(line.place, all[end].place)
-                           && line.place.right < all[end].place.left + height / 2;
-                   });
-            if (isCaption || isOfNext || last.last == '.' || last.last == '!')
+            const auto isNearNext = [&](std::size_t i) { // which it then belongs to
+                const double toAbove = double(all[i - 1].place.bottom) - all[i].place.top;
+                const double toBelow = double(all[i].place.bottom) - all[i + 1].place.top;
+                return toBelow < toAbove - height / 8;
+            };
+            bool areNearNext = true;
+            for (std::size_t i = field + 1; i + 1 < end; i += 2)
+                areNearNext = areNearNext && isNearNext(i);
+            if (isCaption || areNearNext || !isAsLarge(last) || isHeadOfNext(last)
+                || last.last == '.' || last.last == '!')
                 continue;
             for (std::size_t i = field; i < end; i += 2)
                 moveBefore(*all[i + 1].text, all[i].place);
@@ -135,12 +141,29 @@ private:
         }
     }
 
+    // Whether the next line has a field or a box that nothing stands before.
+    bool isHeadOfNext(const PageLine& line) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const FixedRect& next = stop.place;
+            const auto isBetween = [&](const FixedRect& place) {
+                return middleOf(place) < line.place.bottom
+                    && (middleOf(place) > next.top
+                        || (isBeside(place, next)
+                            && place.right < next.left + heightOf(line.place) / 2));
+            };
+            return middleOf(next) < line.place.bottom
+                && double(line.place.bottom) - next.top < 2 * heightOf(line.place)
+                && std::ranges::none_of(lines_, isBetween, &PageLine::place);
+        });
+    }
+
     // As the end of a sentence, or as "Creditor: Waterworks", which leaves nothing to fill in.
     bool isIntroduction(const PageLine& line, const FixedRect& field) const
     {
         const std::string& words = texts_.words[line.texts[0]];
         const std::size_t colon = words.find(": ");
-        return line.last == '.' || line.beginsInSentence
+        return (line.last == '.' && line.isLong) || line.beginsInSentence // not "Customer no."
             || (colon != words.npos && words[colon + 2] != '(')
             || double(line.place.right) - line.place.left > double(field.right) - field.left;
     }
