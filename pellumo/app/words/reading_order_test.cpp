@@ -405,6 +405,9 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[2                             ]", "Street"},
                 "To: Waterworks Hammersea Name [1                             ] Street "
                 "[2                             ] "},
+            {{"Health", "(1) yes  (2) no    I smoke.",
+                 "(3) yes  (4) no    I was ill, namely [5     ]"},
+                "Health I smoke. (1) yes (2) no I was ill, namely (3) yes (4) no [5     ] "},
             {{"Customer no.", "[1         ]", "Name", "[2         ]", "Phone", "[3         ]",
                  "Documents"},
                 "Customer no. [1         ] Name [2         ] Phone [3         ] Documents "},

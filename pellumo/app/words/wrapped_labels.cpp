@@ -39,6 +39,7 @@ public:
         alignWords();
         alignLabels();
         moveLabelsBefore();
+        moveQuestionsBefore();
         raiseHeads();
         for (TabStop& stop : stops_) {
             if (stop.kind == TabStop::Kind::box)
@@ -556,6 +557,72 @@ private:
                     move(*label, field.left - text.right - static_cast<Fixed>(heightOf(text) / 4),
                         0);
                 }
+        }
+    }
+
+    // What stands behind some answers, and before no other box.
+    struct Question {
+        PageLine* text = nullptr; // or none
+        FixedRect place, firstBox;
+        std::string answers;
+    };
+
+    Question findQuestionBehindAnswers(Row row)
+    {
+        std::ranges::sort(row.items, {}, [](const Item& item) { return item.place.left; });
+        const auto isBox
+            = [](const Item& item) { return item.stop && item.stop->kind == TabStop::Kind::box; };
+        Question found{nullptr, {}, row.items.front().place, {}};
+        std::size_t next = 0;
+        for (; next + 1 < row.items.size() && isBox(row.items[next]); next += 2) {
+            const Item &box = row.items[next], &word = row.items[next + 1];
+            if (!word.text || double(word.place.left) - box.place.right > heightOf(word.place))
+                return {};
+            found.answers += texts_.words[word.text->texts[0]] + '\n';
+        }
+        if (next < 4 || next == row.items.size() || !row.items[next].text
+            || std::any_of(
+                row.items.begin() + static_cast<std::ptrdiff_t>(next), row.items.end(), isBox))
+            return {};
+        const auto text = std::ranges::find_if(
+            lines_, [&](const PageLine& line) { return &line == row.items[next].text; });
+        if (!text->beginsInSentence && !texts_.words[text->texts[0]].starts_with('('))
+            found.text = &*text;
+        found.place = text->place;
+        return found;
+    }
+
+    // Where each row begins with the same answers, as "yes" and "no", what they answer is behind.
+    void moveQuestionsBefore()
+    {
+        std::vector<Question> questions;
+        for (const Row& row : findRowsWithTexts())
+            questions.push_back(findQuestionBehindAnswers(row));
+        const auto areAlike = [&](const Question& one, const Question& other) {
+            return one.text && other.text && one.answers == other.answers
+                && isNear(one.place.left, other.place.left, heightOf(one.place) / 2)
+                && texts_.words[one.text->texts[0]] != texts_.words[other.text->texts[0]];
+        };
+        for (std::size_t i = 0; i < questions.size(); ++i) {
+            const Question& question = questions[i];
+            if (!(i > 0 && areAlike(questions[i - 1], question))
+                && !(i + 1 < questions.size() && areAlike(question, questions[i + 1])))
+                continue;
+            const Fixed aside = question.firstBox.left - question.place.right
+                - static_cast<Fixed>(heightOf(question.place) / 4);
+            const PageLine* last = question.text;
+            move(*question.text, aside, 0);
+            const auto isNextLine = [&](const PageLine& line) {
+                return isNear(line.place.left, question.place.left, heightOf(line.place) / 4)
+                    && isNear(line.place.top, last->place.bottom, heightOf(line.place) / 2)
+                    && std::ranges::none_of(stops_,
+                        [&](const TabStop& stop) { return isBeside(line.place, stop.place); });
+            };
+            for (auto next = lines_.begin();
+                 (next = std::ranges::find_if(lines_, isNextLine)) != lines_.end();) {
+                move(*next, aside, 0);
+                last = &*next;
+            }
         }
     }
 
