@@ -678,6 +678,8 @@ for data in xml xfdf; do
     pdftotext "$work/paper.pdf" - | tr -d ' ' | grep -q Vienna || fail "$data: the page shows a code"
     expect 0 '' "$work/trip.$data.pdf" choose 'f[0].town[0]' Vienna
 done
+expect 0 '' "$work/trip.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/trip.xfdf" click btn1 answer "$work/trip.csv" click OK click btn2
+grep -q '"M","20","2"' "$work/trip.csv" || fail "a spreadsheet lacks the price: $(cat "$work/trip.csv")"
 edit "$work/trip.xml.pdf" "$work/plain.pdf" ''
 browse "$work/plain.pdf" "$work/browsed.pdf" ':a; N; $!ba; s,\n>,>,g; s,>AT<,>CA<,; s,>M<,>S<,; s,>2</n,>3</n,'
 expect 0 '' "$work/browsed.pdf" fields

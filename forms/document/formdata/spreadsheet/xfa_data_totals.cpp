@@ -5,6 +5,8 @@
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/xml/xml_name.h"
@@ -619,19 +621,21 @@ std::vector<XFAOwnValue> openWithRows(
 {
     std::vector<XFAOwnValue> withoutPlace;
     const auto fillIn = [&](PDDoc document) {
-        const piDocumentContext* const context = FindDocumentContext(document, true);
+        piDocumentContext* const context = FindDocumentContext(document, true);
         XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
         if (!model)
             raiseHostError(errGeneral);
         const XFAFormNodes nodes{*model};
+        std::set<const XFANodeImpl*> given;
         for (const auto& [field, cell] : answers) {
             const CAS::Text answer = textOf(answers, field);
             const XFANode node = answer.isEmpty() ? XFANode{} : nodes.find(field.utf8());
             if (!answer.isEmpty() && !node)
                 withoutPlace.push_back({field, answer});
-            else if (node && !IsXFACalculated(*node))
+            else if (node && !IsXFACalculated(*node) && given.insert(node.get()).second)
                 setAnswer(node, answer);
         }
+        context->loading().followFields(given);
     };
     openWithData(form, findGroups(answers, columns), fillIn);
     return withoutPlace;

@@ -190,12 +190,16 @@ std::vector<XFAOwnValue> fillInRows(PDDoc form, std::vector<XFAOwnValue> values)
         names.push_back(FormString::fromText(each.field.handle()));
     MakeMissingRows(*context, names);
     const XFAFormNodes nodes{*model};
+    std::set<const XFANodeImpl*> given;
     std::erase_if(values, [&](const XFAOwnValue& each) {
         const XFANode node = nodes.find(each.field.utf8());
         const bool isList = node && FieldAdaptor{node}.getKind() == FieldAdaptor::Kind::listBox;
-        return node && !isList
-            && (IsXFACalculated(*node) || SetXFAAnswer(*node, xqString{each.value.utf8()}));
+        if (!node || isList)
+            return false;
+        given.insert(node.get());
+        return IsXFACalculated(*node) || SetXFAAnswer(*node, xqString{each.value.utf8()});
     });
+    context->loading().followFields(given);
     RecalculateReturnedForm(form, {});
     return values;
 }

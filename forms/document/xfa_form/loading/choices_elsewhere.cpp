@@ -442,7 +442,7 @@ XFASetByChoices FollowXFAChoices(
     for (const Rows& each : rows)
         if (each.haveChanged() && each.areAllKept()) {
             answers.leaveRows(*each.manager);
-            result.haveRowsChanged = true;
+            result.ofRows.push_back(each.manager);
         }
     putBack();
     // The regions of another country.

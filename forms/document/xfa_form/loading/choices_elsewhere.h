@@ -16,10 +16,10 @@ class piDocumentContext;
 struct XFASetByChoices {
     std::vector<XFANode> set; // that have what belongs to the choices now
     std::vector<XFANode> kept; // amounts that don't, since others have written them
-    bool haveRowsChanged = false;
+    std::vector<XFANode> ofRows; // instance managers with as many rows as the entries ask for
     XFASentAnswers::Partners
         renewed; // rows that the scripts have removed, and that are there again
-    bool isEmpty() const { return set.empty() && !haveRowsChanged; }
+    bool isEmpty() const { return set.empty() && ofRows.empty(); }
 };
 // All other values stay as they were, whatever the scripts make of them.
 struct XFAGivenEntries {

@@ -704,12 +704,14 @@ void XFAFormLoading::followChoices(XFAFormModelImpl& model, const XFATypedElsewh
         if (const auto again = choices.renewed.find(entered.field.get());
             again != choices.renewed.end())
             entered.field = again->second;
+    for (const XFANode& manager : choices.ofRows)
+        sentAnswers_.leaveRows(*manager);
     if (isAsSaved || keepsAnswers)
         noteBesideChoices(choices.kept);
     if (choices.isEmpty() || !form_.getDocument())
         return;
     if (XFAFormLayout* const layout = form_.rendering().getLayout();
-        layout && choices.haveRowsChanged && HasOwnXFAPages(form_.getDocument()))
+        layout && !choices.ofRows.empty() && HasOwnXFAPages(form_.getDocument()))
         layout->haveContentsChanged = true;
     areChangesInCopies_ = true;
     saveWithForm(form_.getDocument());
@@ -736,13 +738,24 @@ XFASetByChoices XFAFormLoading::followData(const XFAGivenEntries& given)
         return {};
     XFASetByChoices choices = FollowXFAChoices(form_, *model, given);
     if (XFAFormLayout* const layout = form_.getDocument() ? form_.rendering().getLayout() : nullptr;
-        layout && choices.haveRowsChanged && HasOwnXFAPages(form_.getDocument()))
+        layout && !choices.ofRows.empty() && HasOwnXFAPages(form_.getDocument()))
         layout->haveContentsChanged = true;
+    for (const XFANode& manager : choices.ofRows)
+        sentAnswers_.leaveRows(*manager);
     if (keepsAnswers)
         noteBesideChoices(choices.kept);
     for (const XFANode& field : choices.set)
         sentAnswers_.replace(*field);
     return choices;
+}
+
+XFASetByChoices XFAFormLoading::followFields(const std::set<const XFANodeImpl*>& given)
+{
+    const auto isNamed = [&](XFANodeImpl& field) { return given.contains(&field); };
+    const auto isGiven = [&](XFANodeImpl& field) {
+        return isNamed(field) && !GetXFARawValueText(field).isEmpty();
+    };
+    return followData({isGiven, isNamed});
 }
 
 XFASetByChoices XFAFormLoading::followReplacedData()

@@ -9,6 +9,7 @@
 #include "forms/engine/base/xq_string.h"
 
 #include <functional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -74,6 +75,7 @@ public:
     // Sets what follows from the entries that data have just brought, or have replaced all with.
     XFASetByChoices followData(const XFAGivenEntries& given);
     XFASetByChoices followReplacedData();
+    XFASetByChoices followFields(const std::set<const XFANodeImpl*>& given); // of a blank form
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, in the place of the form's or into its fields
     bool isFollowingEntries = false; // of others, whom the scripts can tell nothing
