@@ -532,20 +532,24 @@ merge 0 "$work/fee.csv" "$work"/{fee,copy}.pdf
 tells 'copy.pdf.*another language.*: .*fee.0. (1,250)'
 grep -q 'copy.pdf,"1,250","10/11/2029"' "$work/fee.csv" || fail "a German form reads an English copy: $(cat "$work/fee.csv")"
 # An author may have his data written as another system wants them, or fill a list by a script: both mean what people see.
-for item in Table Lamp; do
+for item in 'Table 1 2' 'Lamp 1 2 3'; do
+    read -r item numbers <<<"$item"
     echo "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb' locale='de_DE'><pageSet><pageArea>
         <contentArea w='190mm' h='270mm'/><medium stock='a4' short='210mm' long='297mm'/></pageArea></pageSet>
         <field name='on' w='90mm' h='8mm'><ui><dateTimeEdit/></ui><value><date/></value><bind><picture>date{MM/DD/YYYY}</picture></bind></field>
         <field name='cents' w='90mm' h='8mm'><ui><numericEdit/></ui><value><decimal/></value><bind><picture>num{zzz9v99}</picture></bind></field>
         <field name='item' w='90mm' h='8mm'><ui><choiceList/></ui><event activity='initialize'><script contentType='application/x-javascript'>
-            this.clearItems(); this.addItem('$item', '1'); xfa.host.messageBox('Choose well')</script></event></field></subform></template></xfa>" >"$work/item.xdp"
+            this.clearItems(); this.addItem('$item', '1'); xfa.host.messageBox('Choose well')</script></event></field>
+        <exclGroup name='meal'>$(printf "<field w='9mm' h='8mm'><ui><checkButton shape='round'/></ui><items><integer>%s</integer></items></field>" $numbers)</exclGroup>
+        </subform></template></xfa>" >"$work/item.xdp"
     "$forms/xfa/to_pdf.py" "$work/item.xdp" "$work/item.pdf"
     expect 0 '' "$work/item.pdf" type 'f[0].on[0]' 5.6.2031 type 'f[0].cents[0]' 12,5 choose 'f[0].item[0]' "$item" save "$work/$item.pdf"
 done
 merge 0 "$work/items.csv" "$work"/{Table,Lamp}.pdf
 ! grep -q 'Choose well' "$work/err" || fail 'forms that nobody sees speak'
-tr '\r' ' ' <"$work/items.csv" | grep -q 'Lamp.pdf,"2031-06-05","12.5","Lamp" .*Table.pdf,"2031-06-05","12.5","Table"' ||
+tr '\r' ' ' <"$work/items.csv" | grep -q 'Lamp.pdf,"2031-06-05","12.5","Lamp",.*Table.pdf,"2031-06-05","12.5","Table",' ||
     fail "data are taken for what they mean: $(tr '\r' ' ' <"$work/items.csv")"
+tells 'another answer there: f\.meal\.'
 merge 0 "$work/items.xml" "$work"/{Table,Lamp}.pdf
 tells 'the codes of each form.*: f\.item\.'
 grep -q '<on>2031-06-05<.*<cents>12.5<' "$work/items.xml" || fail "XML has other values than a spreadsheet: $(cat "$work/items.xml")"

@@ -485,6 +485,19 @@ std::vector<const DataForm*> FindCalculatingForms(DataRows rows, const DataForms
     return findFormsOf(rows, known);
 }
 
+static void noteCodesWithoutItem(
+    const DataRow& row, const DataForm& form, CollectedFiles& collected)
+{
+    for (const auto& [name, items] : form.lists.items) {
+        CAS::Text column;
+        column.setFromUnicode(name);
+        const auto cell = row.asWritten.find(column);
+        if (cell != row.asWritten.end() && form.lists.closed.contains(name)
+            && form.lists.lackItemOf({*cell}))
+            collected.unknownCodes[WithoutIndices(name)].insert(row.key);
+    }
+}
+
 std::vector<XFAOwnValue> FindForeignValues(
     const FormIdentity& named, const std::vector<FormIdentity>& files, const ReadCells& read)
 {
@@ -529,6 +542,8 @@ void ReadDataRow(
             collected.items.add(row.key, form->lists);
         else
             NoteUnknownCodes(row.key, form->lists, collected);
+        if (form->changesLists) // perhaps by another choice, as the towns follow from the country
+            noteCodesWithoutItem(row, *form, collected);
         collected.otherFormats.addRow(row.key, form->numbers.dates);
         for (const auto& [column, cell] : read.cells)
             if (const auto [other, isFirst] = meant.emplace(column, cell);

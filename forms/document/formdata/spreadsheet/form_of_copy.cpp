@@ -1,6 +1,8 @@
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 
 #include "forms/document/formdata/spreadsheet/input_document.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/responses.h"
@@ -12,6 +14,8 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/xfa/dom/kinds/text_node.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 
@@ -52,6 +56,32 @@ bool HasListsOfOtherForm(PDDoc copy, PDDoc form)
     return hasOthers && !changesLists(form);
 }
 
+// Another choice may have brought the items, such as the towns of a country. The document's fields
+// have them as they were when it was saved.
+static void putStoredItems(PDDoc answer, XFAFormModelImpl& model, FormLists& lists)
+{
+    CPDFieldTree* const fields = GetAllFields(answer, true);
+    if (!fields)
+        return;
+    const XFAFormNodes nodes{model};
+    fields->forEachField(true, [&](CPDField* list) {
+        const Atom type = list->getType();
+        if (type != "ComboBox"_atom && type != "ListBox"_atom)
+            return true;
+        tryHost([&] { // a damaged one says nothing
+            const XFANode node = nodes.find(list->getFullName().toText().utf8());
+            XFANodeImpl* const data = node ? GetXFABoundData(node.get()) : nullptr;
+            ListItems items = ReadAnsweredItems(*list);
+            if (!data || items.empty())
+                return;
+            const std::string column
+                = WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData);
+            lists.items[std::u16string{CAS::Text::fromUTF8(column).units()}] = std::move(items);
+        });
+        return true;
+    });
+}
+
 std::optional<FormLists> ReadScriptedLists(PDDoc answer)
 {
     if (!HasXFAForm(answer) || !changesLists(answer))
@@ -66,8 +96,12 @@ std::optional<FormLists> ReadScriptedLists(PDDoc answer)
     StopErrors([&] {
         const InputDocument again{GetPathOfDocument(answer)};
         OpenReturnedForm(again.form());
-        if (FormLists own = ReadFormLists(again.form()); !own.items.empty())
-            lists = std::move(own);
+        const piDocumentContext* const live = FindDocumentContext(again.form(), true);
+        XFAFormModelImpl* const model = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
+        if (!model)
+            return;
+        lists = ReadFormLists(*model);
+        putStoredItems(answer, *model, *lists);
     });
     return lists;
 }

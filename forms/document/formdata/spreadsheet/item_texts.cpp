@@ -348,6 +348,25 @@ void tellOfUnknown(const char* message,
     reports.addNote(note);
 }
 
+ButtonNumbers numbersAmong(ButtonNumbers codes)
+{
+    const auto isNumber = [](const std::u16string& code) {
+        return !code.empty() && code.back() >= u'0' && code.back() <= u'9';
+    };
+    return codes.size() > 1 && std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
+}
+
+// Those of a group whose texts stand beside its buttons, and in none of them.
+ButtonNumbers numbersWithoutTexts(const XFANode& node, const ListItems& items)
+{
+    ButtonNumbers codes;
+    if (castObject<XFAExclGroupImpl>(node.get()))
+        for (const auto& [code, text] : items)
+            if (code == text)
+                codes.insert(code);
+    return codes.size() == items.size() ? numbersAmong(std::move(codes)) : ButtonNumbers{};
+}
+
 }
 
 bool FormLists::hasLanguageOf(const FormLists& other) const
@@ -484,6 +503,10 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
             lists.texts.insert(name);
             continue;
         }
+        if (ButtonNumbers numbers = numbersWithoutTexts(node, items); !numbers.empty()) {
+            lists.buttons[name] = std::move(numbers);
+            continue;
+        }
         if (const xqString caption = GetNodeCaptionText(node); !caption.isEmpty())
             lists.captions.emplace(name, NewASTextFromXQString(caption).units());
         if (XFANodeImpl* const list = PeekXFAWidget(*node);
@@ -549,10 +572,7 @@ ButtonNumbers ReadButtonNumbers(CPDField& field)
         for (std::uint32_t i = 0; i < buttons->getWidgetCount(); ++i)
             if (CChkBxBasedWidget* const button = buttons->getButton(i))
                 codes.emplace(button->getExportValue().units());
-    const auto isNumber = [](const std::u16string& code) {
-        return !code.empty() && code.back() >= u'0' && code.back() <= u'9';
-    };
-    return codes.size() > 1 && std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
+    return numbersAmong(std::move(codes));
 }
 
 std::set<std::u16string> ReadWordlessStates(CPDField& field)

@@ -27,6 +27,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_support.h"
@@ -453,7 +454,13 @@ void readAnswers(const Readers& readers, const XFADataRow& data, const ExportRow
         const auto own = sent.find(column);
         // Each item that is chosen in a list has a column below it.
         const bool isSent = own != sent.end() || sent.contains(listOf(column));
-        if (std::ranges::all_of(read, isSame) && (isSent || readers.haveCalculated))
+        // In a text field, people mean 1250 by the "1.250" that is 1.25 in a number field.
+        const auto hasNumber
+            = [&](const XFADataForm* form) { return form->numbers.contains(InFirstRows(column)); };
+        const bool mayBeWhole = FindAmountMarks(textOf(row, column).utf8()).open
+            && std::ranges::any_of(readers.forms, hasNumber)
+            && !std::ranges::all_of(readers.forms, hasNumber);
+        if (std::ranges::all_of(read, isSame) && !mayBeWhole && (isSent || readers.haveCalculated))
             continue;
         row.erase(column);
         if (own != sent.end())
