@@ -238,25 +238,52 @@ bool isNameless(XFANodeImpl& node)
         && !hasOwnAssist(&node) && GetNodeCaptionText(&node).trimBlank().isEmpty();
 }
 
+// "EUR" and "1." name a field only where nothing else can: right behind a box, or in a line that
+// begins with a field.
+bool saysLittle(const std::vector<XFARowPart>& before, const xqString& words, bool isBeforeText)
+{
+    using enum XFARowPart::Kind;
+    if (hasWord(words) && !isAmount(words))
+        return false;
+    const auto last = before.empty() ? text : before.back().kind;
+    return isBeforeText || (last != box && (last != field || before.front().kind == text));
+}
+
 // Of the nodes beside each other, the field may be called by another one than the text before it.
 std::optional<xqString> getNameByTurns(
     const std::vector<XFANodeImpl*>& nodes, const XFANodeImpl& own)
 {
     using enum XFARowPart::Kind;
-    std::vector<XFARowPart> parts;
-    std::optional<std::size_t> place;
+    std::vector<XFARowPart> all, parts;
+    bool isBehindField = false; // what nobody fills in there may be worked out of that
     for (XFANodeImpl* const node : nodes) {
-        const xqString words = node == &own ? xqString() : GetXFACellText(*node);
-        if (node == &own)
-            place = parts.size();
-        if (words.isEmpty() && node->getTag() != XFATag::draw)
-            parts.push_back({!isNameless(*node) ? other : isCheckBox(*node) ? box : field, {}});
-        // Right behind a box, "no" and "10 EUR" are answers, too.
-        else if (!parts.empty() && parts.back().kind == box ? !words.isEmpty()
-                                                            : hasWord(words) && !isAmount(words))
-            parts.push_back({text, words});
+        const bool isDraw = node->getTag() == XFATag::draw;
+        const xqString words
+            = isDraw || (!isBehindField && node != &own) ? GetXFACellText(*node) : xqString();
+        if (isDraw ? !words.isEmpty() : hasWord(words)) {
+            all.push_back({text, words});
+        } else if (!isDraw) {
+            const auto kind = !isNameless(*node) ? other : isCheckBox(*node) ? box : field;
+            all.push_back({kind, {}, node == &own});
+            isBehindField = true;
+        }
     }
-    return place ? GetNameByTurns(parts, *place) : std::nullopt;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (all[i].kind != text
+            || !saysLittle(parts, all[i].text, i + 1 < all.size() && all[i + 1].kind == text))
+            parts.push_back(all[i]);
+    return GetNameByTurns(parts);
+}
+
+// One header may stand above all boxes of a question and the words behind them.
+bool isAnswerBehind(const std::vector<Cell>& cells, const Cell& own, const xqString& header)
+{
+    const Cell& next = *(&own + 1);
+    if (&own == &cells.back() || next.node->getTag() != XFATag::draw)
+        return false;
+    const xqString ofNext
+        = GetXFATableHeaders(*own.node->getParent(), next.column, next.column + 1).column;
+    return ofNext.isEmpty() || ofNext == header;
 }
 
 xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
@@ -277,19 +304,30 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
     const XFATableHeaders headers
         = GetXFATableHeaders(*row, own->column, isWhole ? own->end : own->column + 1);
     const xqString& header = isGroup && headers.column.isEmpty() ? headers.group : headers.column;
-    if (!header.isEmpty())
-        return JoinSpokenTexts(getRowHeader(cells, *own, true), header);
+    std::vector<XFANodeImpl*> nodes;
+    std::ranges::transform(cells, std::back_inserter(nodes), &Cell::node);
+    if (!header.isEmpty()) {
+        const std::optional<xqString> answer
+            = isCheckBox(field) && isAnswerBehind(cells, *own, header)
+            ? getNameByTurns(nodes, field)
+            : std::nullopt;
+        return answer ? *answer : JoinSpokenTexts(getRowHeader(cells, *own, true), header);
+    }
     // Answers with a column each belong to all that the row says.
     if (isGroup && !GetXFATableHeaders(*row, own->column, own->column + 1).column.isEmpty())
         return getRowHeader(cells, *own, true);
-    std::vector<XFANodeImpl*> nodes;
-    std::ranges::transform(cells, std::back_inserter(nodes), &Cell::node);
     if (const std::optional<xqString> name = getNameByTurns(nodes, field))
         return *name;
     xqString text;
-    for (auto before = own; before != cells.begin() && text.isEmpty();)
+    auto before = own;
+    while (before != cells.begin() && text.isEmpty())
         if (XFANodeImpl& node = *(--before)->node; node.getTag() == XFATag::draw)
             text = GetXFACellText(node);
+    // As "Name" below "Father", and again below "Mother".
+    const auto saysIt = [&](const Cell& cell) { return GetXFACellText(*cell.node) == text; };
+    if (hasWord(text) && std::ranges::count_if(cells, saysIt) > 1)
+        return JoinSpokenTexts(
+            text, GetXFATableHeaders(*row, before->column, before->column + 1).column);
     // A sign, as that of a currency, or a number says less than the question before it.
     if (!hasWord(text))
         if (const xqString question = getRowHeader(cells, *own, false);
@@ -341,6 +379,12 @@ std::vector<XFANodeImpl*> getLineAround(XFANodeImpl& field)
     return line.size() <= most ? line : std::vector<XFANodeImpl*>();
 }
 
+bool hasWordsBehind(XFANodeImpl& field)
+{
+    XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
+    return isCheckBox(field) && next && !GetXFACellText(*next).isEmpty();
+}
+
 // The text before a check box may belong to another one, and that before several fields heads them
 // all. In a sentence, only the next words may say what is asked for: "We need", a number, "chairs".
 xqString getTextAround(XFANodeImpl& field)
@@ -358,7 +402,8 @@ xqString getTextAround(XFANodeImpl& field)
         return {};
     XFANodeImpl* const before = findNeighbour(field, &XFANodeImpl::getPreviousSibling);
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
-    if (!before || before->getTag() != XFATag::draw || (next && isNameless(*next))
+    if (!before || before->getTag() != XFATag::draw
+        || (next && isNameless(*next) && !hasWordsBehind(*next))
         || GetPrintRelevance(before) == XFAPrintRelevance::printedOnly)
         return {};
     xqString text = GetXFACellText(*before);

@@ -146,6 +146,7 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {row(role + text("Risk") + shown("2026")) + row(shown("Fire") + x, "r"), "Fire. 2026"},
              {row(shown("1") + shown("Fire") + x, "r"), "Fire"},
              {header + row(y + shown("Fire") + y + x, "r"), "Price"},
+             {row(y + shown("5.00") + x + shown("Paid"), "r"), "x"},
              // Further down, too, unless it is a row without fields.
              {header + row(y + y) + row(text("Bank") + text("IBAN")) + row(y + x, "r"), "IBAN"},
              {header + row(text("Plums") + text("sold out")) + row(text("Apples") + x, "r"),
@@ -162,6 +163,12 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                      + row(text("Evenings") + text("18-20") + text("18-20"))
                      + row(text("Seats") + x, "r"),
                  "Seats. May. 18-20"},
+             {row(text("") + text("Plan") + text("Done")) + row(text("May") + y + y)
+                     + row(text("") + text("Paid") + text("Due")) + row(text("June") + x, "r"),
+                 "June. Paid"},
+             {row(text("Name") + text("Born")) + row(text("(all)") + text("(day)"))
+                     + row(y + x, "r"),
+                 "Born. (day)"},
              {header + row(text("From our garden", "colSpan='-1'")) + row(y + x, "r"), "Pieces"},
              {row(text("At", "colSpan='4'")) + row(text("Way") + y + text("No.") + x, "r"), "No."},
              {header + row(y) + again + row(text("Figs") + x, "r"), "Figs. Bags"},
@@ -185,14 +192,21 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                  "Apples. Pieces"},
              // Words behind their boxes or fields.
              {row(text("Smoker") + boxY + text("yes") + boxX + text("no"), "r"), "Smoker. no"},
+             {row(text("Question") + text("Answer", "colSpan='4'"))
+                     + row(text("Smoker") + boxX + text("yes") + boxY + text("no"), "r"),
+                 "Smoker. yes"},
              {row(boxY + text("Choir") + text("3 EUR") + boxX + text("Chess"), "r"), "Chess"},
              {row(text("yes") + boxY + text("no") + boxX, "r"), "no"},
              {row(text("yes") + boxY + text("no") + boxX + text("since") + y, "r"), "x"},
              {row(y + text("adults") + x + text("children"), "r"), "children"},
+             {row(y + text("rooms") + x + text("m²"), "r"), "m²"},
              // The same columns twice, to save room.
              {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
                      + row(text("Choir") + y + text("Chess") + x, "r"),
                  "Chess. Yes"},
+             {row(text("Father") + text("") + text("Mother") + text(""))
+                     + row(text("Name") + y + text("Name") + x, "r"),
+                 "Name. Mother"},
              {row(text("No.") + text("Child") + text("No.") + text("Child"))
                      + row(text("1") + y + text("2") + x, "r"),
                  "2. Child"},

@@ -163,20 +163,20 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
         const Cells cells = GetXFATableCells(*above);
         const bool isOfGroup = cells.size() == 1;
         if (!isOfGroup) {
-            const bool isOtherHead = isBelowRows && isHeaderFurtherDown(*above, cells);
-            if (isBelowRows && !isOtherHead && !(aboveHeads && haveSameColumns(cells, heads)))
-                continue;
-            if (!isBelowRows && isFirstOfRows(*above, cells, heads)) {
+            const bool isOther = isBelowRows && isHeaderFurtherDown(*above, cells);
+            // As "1 to 5 pm", where "8 to 12 am" stood before, or with an empty corner.
+            const bool isSame = isBelowRows && !isOther && haveSameColumns(cells, heads)
+                && (aboveHeads || !hasText(cells.front()));
+            if (isBelowRows ? !isOther && !isSame : isFirstOfRows(*above, cells, heads)) {
                 isBelowRows = true;
                 continue;
             }
-            if (isOtherHead) {
-                headers.column = {};
+            if (isOther)
                 aboveHeads.reset();
-            } else if (isBelowRows) // as "1 to 5 pm", where "8 to 12 am" stood before
-                headers.column = *aboveHeads;
-            else if (!heads.empty())
+            else if (!isSame && !heads.empty())
                 aboveHeads = headers.column;
+            if (isOther || isSame)
+                headers.column = aboveHeads.value_or(xqString());
             isBelowRows = false;
             heads = cells;
         }
@@ -185,7 +185,9 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
             if (cell.column <= column && column < cell.end
                 && (end <= cell.end || &cell == &cells.back()))
                 if (const xqString text = GetXFACellText(*cell.node); !text.isEmpty())
-                    header = isRepeated(text, cells) ? JoinSpokenTexts(header, text) : text;
+                    header = isRepeated(text, cells) || text.view().starts_with('(')
+                        ? JoinSpokenTexts(header, text)
+                        : text;
     }
     return headers;
 }

@@ -29,9 +29,13 @@ xqString getUntilLink(xqString text)
 
 }
 
-std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts, std::size_t own)
+std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts)
 {
     using enum XFARowPart::Kind;
+    const auto own = static_cast<std::size_t>(
+        std::ranges::find(parts, true, &XFARowPart::isOwn) - parts.begin());
+    if (own == parts.size() || parts[own].kind == other)
+        return {};
     const auto kind = parts[own].kind;
     const auto kindOf = [&](std::size_t i) { return i < parts.size() ? parts[i].kind : other; };
     const auto isField = [&](std::size_t i) { return kindOf(i) == box || kindOf(i) == field; };
@@ -54,8 +58,8 @@ std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts, std
     const auto isInBrackets = [&](std::size_t i) { return parts[i].text.view().starts_with('('); };
     if (hasTextFirst && last > first + 3 && isInBrackets(last) && !isInBrackets(last - 2))
         --last;
-    const bool isOneOfSeveral = last - first > 2;
-    if (kindOf(last) != text || (!isOneOfSeveral && (hasTextFirst || !isField(first - 1))))
+    const bool isOneOfSeveral = last - first > 2, isBehindOthers = isField(first - 1);
+    if (kindOf(last) != text || (!isOneOfSeveral && (!isBehindOthers || kind == field)))
         return {};
 
     const xqString behind = getUntilLink(parts[own + 1].text);
@@ -63,7 +67,7 @@ std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts, std
         return behind;
     const xqString& start = parts[first].text;
     const bool isQuestion = endsWith(start, ":?");
-    if (isField(last + 1) && !isQuestion) // whose text is it?
+    if (isField(last + 1) && kindOf(last + 2) != text && !isQuestion) // whose text is it?
         return kind == box ? std::optional(xqString::getEmpty()) : std::nullopt;
     if (kind == box)
         return JoinSpokenTexts(start, behind);
