@@ -36,13 +36,6 @@ void nameEditFormItem(bool inEditMode)
     PeluView.releaseMenuItem(item);
 }
 
-// What a signature locks stays, but who checks signatures strictly wants all fields to stay.
-bool agreesToEditSigned(ViewDoc view)
-{
-    constexpr int yes = 1;
-    return AskYesNo(view, MakeUIStringTextByKey("$$$/Forms/EditSigned"), true) == yes;
-}
-
 void enterEditMode(ViewDoc view, FormInWorkflow* state)
 {
     const PDDoc document = PeluView.getPDFDocument(view);
@@ -78,6 +71,13 @@ FormEditMode GetFormEditMode(ViewDoc view)
     return {true, (bits & 1) != 0, (bits & 2) != 0};
 }
 
+bool MayEditIfSigned(ViewDoc view)
+{
+    constexpr int yes = 1;
+    return !HasSignedField(PeluView.getPDFDocument(view))
+        || AskYesNo(view, MakeUIStringTextByKey("$$$/Forms/EditSigned"), true) == yes;
+}
+
 bool EditFormCommand(ViewDoc view, bool showAlerts)
 {
     if (!view)
@@ -91,7 +91,7 @@ bool EditFormCommand(ViewDoc view, bool showAlerts)
     if (CanEnterFormEditing(view) && PeluViewUserInterface.canOpenFormEditing(view, true, 4)) {
         if (GetFormEditMode(view).active)
             PeluViewUserInterface.leaveFormEditMode(view);
-        else if (HasSignedField(PeluView.getPDFDocument(view)) && !agreesToEditSigned(view))
+        else if (!MayEditIfSigned(view))
             return false;
         else
             enterEditMode(view, state);

@@ -11,6 +11,9 @@ struct FormEditMode {
 };
 FormEditMode GetFormEditMode(ViewDoc view); // not active for a null view
 
+// Asks where there is a signature: what it locks stays, but who checks signatures strictly wants
+// all fields to stay.
+bool MayEditIfSigned(ViewDoc view);
 // Enters form-edit mode, or leaves it. False when the form can't be edited.
 bool EditFormCommand(ViewDoc view, bool showAlerts);
 

@@ -1,5 +1,6 @@
 #include "forms/plugin/lifecycle/printing.h"
 
+#include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/above/cut_texts.h"
@@ -13,10 +14,21 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
 #include "pellumo/api/notifications.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
+
+constexpr std::uint32_t docModified = 1;
+
+void tellOfPaper(PDDoc document)
+{
+    MakeMissingAppearances(document); // of pages that were never on the screen
+    if (PDModel.getDocFlags(document) & docModified)
+        TellOfReplacedSignedEntries(document);
+    TellOfCutTexts(document, TextsOn::paper);
+}
 
 xqRef<piDocumentContext> formOf(ViewDoc view)
 {
@@ -37,10 +49,8 @@ bool mayPrint(ViewDoc view)
 {
     const xqRef form = formOf(view);
     if (!form) {
-        if (const PDDoc document = PeluView.getPDFDocument(view)) {
-            MakeMissingAppearances(document); // of pages that were never on the screen
-            TellOfCutTexts(document, TextsOn::paper);
-        }
+        if (const PDDoc document = PeluView.getPDFDocument(view))
+            tellOfPaper(document);
         return true;
     }
     // What is being typed counts as it does on saving, and before any script looks at the form.
@@ -67,8 +77,7 @@ bool mayPrint(ViewDoc view)
     form->rendering().regenerate(false); // the host wouldn't wait until there is time for it
     if (form->getDocument())
         ReportingEngineErrors([&] {
-            MakeMissingAppearances(form->getDocument());
-            TellOfCutTexts(form->getDocument(), TextsOn::paper);
+            tellOfPaper(form->getDocument());
             TellOfXFATextsOnPaper(*form);
         });
     return form->getDocument() != nullptr;

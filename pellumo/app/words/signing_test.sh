@@ -875,7 +875,7 @@ expect 0 '' "$work/locking.pdf" type name Ann save "$work/named.pdf"
 grep -q 'can still read the cleared values' "$work/err" || fail 'nobody hears that a signed file keeps what was cleared'
 [ "$(grep -c 'stay signed.*"seal"' "$work/err")" -eq 1 ] || fail 'who clears a form for somebody else does not hear that it stays signed'
 expect 0 '' "$work/named.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org \
-    answer Yes click Distribute
+    answer Yes answer Yes click Distribute
 grep -q 'have kept their values' "$work/err" || fail 'locked values go out with a cleared form unsaid'
 edit "can't be edited" draw Tx new 1 72,700 # nobody has agreed to that
 edit 'locked or signed' answer Yes pick notes place 100,100

@@ -16,6 +16,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/certification.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/exported_entries.h"
@@ -108,7 +109,10 @@ bool canGoOut(const DocumentOfFile& form, DocFormState& state)
                 form.view(), IDS_DIST_FORM_UNCERTIFY_RECERTIFY, IDS_YES, IDS_NO, questionIcon)
             != yes)
             return refuse(form.view(), IDS_DIST_FORM_DIST_OP_TERM);
-    }
+    } else if (HasSignedField(form.get())
+        && AskYesNo(form.view(), MakeUIStringTextByKey("$$$/Dialogs/Distribution/Signed"), true)
+            != yes)
+        return refuse(form.view(), IDS_DIST_FORM_DIST_OP_TERM);
     return !forbidsFillingIn(form.get()) || refuse(form.view(), IDS_DIST_NO_DIST_SECURITY_SETTINGS);
 }
 

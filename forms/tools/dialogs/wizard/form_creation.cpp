@@ -1,6 +1,7 @@
 #include "forms/tools/dialogs/wizard/form_creation.h"
 
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/form_edit_mode.h"
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/online/desktop_app.h"
 #include "forms/document/workflow/open_documents.h"
@@ -146,6 +147,8 @@ void OpenDocumentForFormEditing(void* ownPath)
         return ShowAlertByCode(nullptr, IDS_CREATE_FORM_ERR_PROTFOLIO);
     if (!CanEnterFormEditing(view))
         return ShowAlertByCode(nullptr, IDS_CREATE_FORM_ERR_CANNOT_EDIT);
+    if (!MayEditIfSigned(view))
+        return;
     if (stateCode == knownForm)
         PeluViewUserInterface.setFormEditMode(view, editLayout);
     else
