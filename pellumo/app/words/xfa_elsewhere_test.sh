@@ -689,6 +689,15 @@ sed -i 's,<n>,<price>15</price>&,' "$work/trip.xml"
 expect 0 'price.*15$' "$work/trip.pdf" import "$work/trip.xml" fields
 grep -q 'do not fit.*price (15)' "$work/err" || fail "nobody hears of last year's price"
 
+# A list may also get its items by a function of the form, or when it is opened.
+for fills in "$(sets change 'F.fill(town, xfa.event.newText)')|" "|$(sets preOpen 'F.fill(this, land.rawValue)')"; do
+    form towns "<variables><script name='F' contentType='application/x-javascript'>function fill(list, land) {
+            list.clearItems(); list.addItem(land == 'A' ? 'Vienna' : 'Quebec', '9') }</script></variables>
+        $(field land '' "<ui><choiceList/></ui><items><text>A</text></items>${fills%|*}")$(field town '' "<ui><choiceList/></ui>${fills#*|}")" ''
+    echo '<f><land>A</land><town>9</town></f>' >"$work/towns.xml"
+    expect 0 '^Vienna$' "$work/towns.pdf" import "$work/towns.xml" show 'f[0].town[0]'
+done
+
 # So it is with a day that a server has put into the saved form, but not with the day's date, which scripts write there.
 form due "$(field day '' "<ui><dateTimeEdit/></ui><value><date/></value>$(sets exit 'fee.rawValue = 9')")$(field fee "access='readOnly'" '<value><decimal/></value>')
     $(field today '' "<ui><dateTimeEdit/></ui><value><date/></value>$(sets initialize 'this.rawValue = \"2027-03-04\"')$(sets exit 'fee.rawValue = 7')")" '<day/>'

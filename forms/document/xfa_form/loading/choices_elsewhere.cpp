@@ -74,21 +74,30 @@ bool callsAny(std::string_view script, std::span<const std::string_view> calls)
 // What scripts may change, and by which calls, where that is known.
 struct Targets {
     std::span<const std::string_view> calls;
-    Names names, objects; // with functions that do so
+    Names names;
+    Names objects, callers; // with functions that do so, or do it to any part that they are given
 
+    bool areCalledBy(std::string_view script) const
+    {
+        return calls.empty() || callsAny(script, calls) || namesAny(script, callers);
+    }
     bool areMeantBy(std::string_view script) const
     {
-        return namesAny(script, objects)
-            || ((calls.empty() || callsAny(script, calls)) && namesAny(script, names));
+        return namesAny(script, objects) || (namesAny(script, names) && areCalledBy(script));
     }
     void findObjects(XFANodeImpl& parent)
     {
         for (XFANodeImpl* const child : parent.children()) {
             if (child->getTag() == XFATag::variables) {
-                for (XFANodeImpl* const object : child->children())
-                    if (const auto script = GetScriptInfo(object);
-                        script && !object->getName().isEmpty() && areMeantBy(script->text.view()))
+                for (XFANodeImpl* const object : child->children()) {
+                    const auto script = GetScriptInfo(object);
+                    if (!script || object->getName().isEmpty())
+                        continue;
+                    if (areMeantBy(script->text.view()))
                         objects.emplace(object->getName().view());
+                    if (!calls.empty() && areCalledBy(script->text.view()))
+                        callers.emplace(object->getName().view());
+                }
             } else if (child->getTag() == XFATag::subform) {
                 findObjects(*child);
             }
@@ -120,8 +129,8 @@ XFANode findEntered(XFANodeImpl& field)
     return takesEntries ? &field : nullptr;
 }
 
-// What runs once somebody has entered something there.
-std::string entryScripts(XFANodeImpl& part)
+// What runs once somebody has entered something there, or before he can.
+std::string entryScripts(XFANodeImpl& part, bool isOpening = false)
 {
     using enum XFAActivity;
     std::string scripts;
@@ -130,8 +139,10 @@ std::string entryScripts(XFANodeImpl& part)
             continue;
         const auto activity = child->getEnum<XFAActivity>(XFATag::activity);
         const bool isAround = part.getTag() == XFATag::subform; // and hears when that is left
-        if (activity != exit
-            && (isAround || (activity != change && activity != mouseUp && activity != click)))
+        if (isOpening ? activity != enter && activity != preOpen
+                      : activity != exit
+                    && (isAround
+                        || (activity != change && activity != mouseUp && activity != click)))
             continue;
         if (const auto script = GetScriptInfo(child->peekOneOfChild()))
             scripts.append(script->text.view()).append(1, '\n');
@@ -178,6 +189,14 @@ bool isListToFill(XFANodeImpl& field)
     return GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList;
 }
 
+// Its page would show the code.
+bool lacksItem(XFANodeImpl& node)
+{
+    auto* const list = isListToFill(node) ? AsXFAField(&node) : nullptr;
+    const xqString value = list ? list->getItemValue() : xqString();
+    return !value.isEmpty() && list->lookupDisplayText(value).isEmpty();
+}
+
 bool hasItems(XFANodeImpl& list)
 {
     XFANodeImpl* const items = list.getChildByTag(XFATag::items, 0);
@@ -214,6 +233,12 @@ public:
             && (values_.areMeantBy(script) || lists_.areMeantBy(script)
                 || rows_.areMeantBy(script));
     }
+    // Whether a list gets its items as it is opened.
+    bool fillsItself(XFANodeImpl& list) const
+    {
+        const std::string scripts = entryScripts(list, true);
+        return !scripts.empty() && !reachesOut(scripts) && lists_.areCalledBy(scripts);
+    }
     bool fillsLists(const std::string& script) const
     {
         return !script.empty() && !emptyLists_.names.empty() && !reachesOut(script)
@@ -232,6 +257,7 @@ struct Entry {
     XFANode field; // which has the value
     XFANode entered; // for a group, its chosen button
     xqString value;
+    bool fillsItself = false;
 };
 
 void runScripts(piDocumentContext& context, const Entry& entry)
@@ -243,8 +269,19 @@ void runScripts(piDocumentContext& context, const Entry& entry)
     if (GetXFARawValueText(*entry.field) != entry.value) // another script has changed it
         SetXFARawValue(*entry.field, entry.value);
     XFAEventInfo event;
-    event.name = XFAActivityCode::change;
     event.target = entered;
+    if (entry.fillsItself && lacksItem(*entered)) {
+        event.name = XFAActivityCode::enter;
+        context.events().fireEvent(XFAActivity::enter, entered, event);
+        event.name = XFAActivityCode::preOpen;
+        if (isThere())
+            context.events().fireEvent(XFAActivity::preOpen, entered, event);
+        if (!isThere())
+            return;
+        if (GetXFARawValueText(*entered) != entry.value)
+            SetXFARawValue(*entered, entry.value);
+    }
+    event.name = XFAActivityCode::change;
     event.newText = ShowXFAValue(*AsXFAField(entered), GetXFARawValueText(*entered));
     event.change = event.fullText = event.newText;
     event.prevContentType = event.newContentType = "plainTextOnly"_xq;
@@ -382,15 +419,16 @@ XFASetByChoices FollowXFAChoices(
                     around.emplace_back(part);
             }
         const bool isMeant = effects.areMeantBy(scripts);
-        if ((isMeant || !around.empty()) && given.isGiven(*field)) {
-            if (isMeant)
-                entries.push_back({field, entered, GetXFARawValueText(*field)});
-            for (const XFANode& group : around)
-                if (std::ranges::find(groups, group) == groups.end())
-                    groups.push_back(group);
-        } else if (effects.fillsLists(scripts) && !GetXFARawValueText(*field).isEmpty()) {
-            fillingLists.push_back({field, entered, GetXFARawValueText(*field)});
-        }
+        const bool isEntry = (isMeant || !around.empty()) && given.isGiven(*field);
+        const Entry entry{field, entered, GetXFARawValueText(*field),
+            lacksItem(*field) && effects.fillsItself(*field)};
+        if (isEntry && isMeant)
+            entries.push_back(entry);
+        else if (entry.fillsItself || (!entry.value.isEmpty() && effects.fillsLists(scripts)))
+            fillingLists.push_back(entry);
+        for (const XFANode& group : isEntry ? around : std::vector<XFANode>{})
+            if (std::ranges::find(groups, group) == groups.end())
+                groups.push_back(group);
     }
     if (entries.empty() && groups.empty() && fillingLists.empty())
         return result;

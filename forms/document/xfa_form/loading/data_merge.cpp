@@ -668,8 +668,13 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         if (typed->hasOtherDate(*field))
             dates.emplace(field.get(), GetXFARawValueText(*field));
     model.runInitializeEvents();
+    // A browser goes on to show the item that was chosen here.
+    const auto mayBeOfOtherChoice = [&](XFANodeImpl& list) {
+        return hasOtherChoices
+            && (GetXFARawValueText(list).isEmpty() || !typed->hasDataAsSaved(list));
+    };
     if (isOpening)
-        for (const XFANode& list : model.state().restoreLists(hasOtherChoices))
+        for (const XFANode& list : model.state().restoreLists(mayBeOfOtherChoice))
             fields.syncChoiceListItems(*list, true);
     if (typed)
         followChoices(model, *typed, taken, dates);

@@ -163,6 +163,12 @@ bool XFATypedElsewhere::hasOtherData(XFANodeImpl& field) const
         && !IsXFADataAsSaved(document_, form_, field);
 }
 
+bool XFATypedElsewhere::hasDataAsSaved(XFANodeImpl& field) const
+{
+    return isChangeKnown_ && !mayHaveAny_ && !isForeign_
+        && !data_.contains(GetXFABoundData(&field));
+}
+
 bool XFATypedElsewhere::hasOtherDate(XFANodeImpl& field) const
 {
     return form_.state().isAsSaved() == false && isDate(field) && GetXFABoundData(&field)

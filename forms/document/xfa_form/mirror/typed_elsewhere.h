@@ -30,6 +30,9 @@ public:
     bool mayHaveOtherChoices() const;
     // So they have for this field, or a browser has filled it in.
     bool hasOtherData(XFANodeImpl& field) const;
+    // Nobody has changed them since the form was saved, but for what a browser has changed beside
+    // them.
+    bool hasDataAsSaved(XFANodeImpl& field) const;
     // Not for a date, into which scripts may write that of the day. To be asked before they run.
     bool hasOtherDate(XFANodeImpl& field) const;
 

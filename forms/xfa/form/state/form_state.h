@@ -75,7 +75,8 @@ public:
     // read otherwise: a form that doesn't restore its state shows the texts of its codes, too.
     // None is restored where it may be that of another choice. Returns those that aren't as the
     // document's fields have them.
-    std::vector<XFANode> restoreLists(bool hasOtherChoices);
+    std::vector<XFANode> restoreLists(
+        const std::function<bool(XFANodeImpl& list)>& mayBeOfOtherChoice);
     // Who may see, use and leave out a part, how it looks, and what is written there. These can be
     // set once more by a script that runs whenever the form is opened.
     static void restoreUse(XFANodeImpl& node, XFANodeImpl& saved);

@@ -546,7 +546,8 @@ void XFAFormState::restoreSaved(XFANodeImpl& node)
         form_.events().createValidateDispatcher(*container);
 }
 
-std::vector<XFANode> XFAFormState::restoreLists(bool hasOtherChoices)
+std::vector<XFANode> XFAFormState::restoreLists(
+    const std::function<bool(XFANodeImpl& list)>& mayBeOfOtherChoice)
 {
     std::vector<XFANode> changed;
     const XFANode former = getFormerForm();
@@ -559,7 +560,7 @@ std::vector<XFANode> XFAFormState::restoreLists(bool hasOtherChoices)
         auto* const before = castObject<XFAFieldImpl>(&saved);
         if (!field || !before)
             return;
-        if (hasOtherChoices) {
+        if (mayBeOfOtherChoice(node)) {
             if (before->getChildByTag(XFATag::items, 0) && !hasOwnItems(node))
                 changed.push_back(&node);
             return;
