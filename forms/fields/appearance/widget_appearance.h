@@ -168,6 +168,9 @@ CosObj ReplaceVariableText(WidgetAppearanceContext& appearance, CosObj existing,
 // The newly drawn frame with the text of the existing appearance; the frame alone when that has no
 // text of its own.
 CosObj ReplaceAppearanceFrame(WidgetAppearanceContext& appearance, CosObj existing);
+// Whether a look shows a text that nothing marks as the field's, as some programs write it: nobody
+// can tell it from the frame.
+bool HasUnmarkedText(CosObj appearance);
 
 // The size from minimum to maximum, in steps, at which the text fits in the font of the attributes.
 Fixed FitFontSize(CosDoc document, const TextAttributes& attributes, const FormString& text,

@@ -481,7 +481,7 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
     std::vector<CAS::Text> texts;
     tryHost([&] {
         CAutoFillDocState* state = findState(view);
-        if (!state || !IsAutoFillTextField(field))
+        if (!state || !IsAutoFillTextField(field) || !IsAutoFillFieldInSight(*field->getWidget(0)))
             return;
         forgetGoneValues(view, *state);
         const std::size_t length = static_cast<CTextField*>(field)->getMaxLen();

@@ -8,6 +8,7 @@
 #include <vector>
 
 class CPDField;
+class CWidget;
 enum class FormsPreference;
 
 // Entries that a person typed before are offered again. Nothing here raises a host error.
@@ -39,6 +40,7 @@ bool GetFormsBoolPreference(FormsPreference id, PDDoc document);
 // Whether entries of the field may be kept: never those of passwords, or of hidden, read-only or
 // multi-line fields.
 bool IsAutoFillTextField(CPDField* field);
+bool IsAutoFillFieldInSight(CWidget& widget); // nothing is offered where nobody would see it
 bool IsAutoFillXFAField(const XFANode& field);
 bool IsAutoFillStorableValue(const CAS::Text& value); // numbers only when the person wants that
 CAS::Text GetAutoFillFieldKey(CPDField& field);

@@ -105,7 +105,9 @@ TEST_F(AutoFillTest, TabFillsAnEmptyFieldWithWhatFits)
     leave();
     SetFormsBoolPreference(FormsPreference::AutoCompleteOnTab, false);
 
-    for (const auto& [entries, count] : {std::pair{"/MaxLen 6", 2u}, {"/Rect [0 0 30 20]", 1u}}) {
+    for (const auto& [entries, count] : {std::pair{"/MaxLen 6", 2u}, {"/Rect [0 0 30 20]", 1u},
+             // Nobody would see what he gives away.
+             {"/Rect [210 170 310 190]", 0u}, {"/BS <</W 9>>", 0u}}) {
         showForm({{"other", std::string{"/FT /Tx /TM (name) "} + entries}});
         fill("other", u"");
         PrimeAutoFillForPageView(pageView);

@@ -5,10 +5,12 @@
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/autofill/engine/interface.h"
+#include "forms/fields/base/border_style.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/pdf/held_page.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/core_tool.h"
@@ -47,6 +49,39 @@ bool IsAutoFillTextField(CPDField* field)
     return widget && !(field->getFlags() & (flagReadOnly | flagMultiline | flagPassword))
         && !(PDModel.getAnnotFlags(widget->getAnnot()) & annotHidden)
         && !HasCalculation(field->getDict()); // which nobody types, and may copy a password
+}
+
+// A form that asks for the country may lead to a field that nobody sees, and get an account number.
+bool IsAutoFillFieldInSight(CWidget& widget)
+{
+    const int index = widget.getPageIndex();
+    if (index < 0)
+        return false;
+    constexpr Fixed leastHeight = 4 << 16;
+    const HeldPage page = HeldPage::own(PDModel.acquirePage(widget.getDocument(), index));
+    const FixedRect crop = PDModel.getCropBox(page.get());
+    const PDAnnot own = widget.getAnnot();
+    const FixedRect rect = PDModel.getAnnotRect(own);
+    const Fixed x = rect.left / 2 + rect.right / 2, y = rect.bottom / 2 + rect.top / 2;
+    const auto isInside = [&](const FixedRect& place) {
+        return place.left <= x && x <= place.right && place.bottom <= y && y <= place.top;
+    };
+    BorderStyle border;
+    widget.getBorderStyle(border);
+    if (!isInside(crop) || rect.left < crop.left - leastHeight
+        || rect.top - rect.bottom - 2 * (Fixed{border.width} << 16) < leastHeight)
+        return false;
+    for (std::int32_t i = PDModel.getPageAnnotCount(page.get()) - 1; i >= 0; --i) {
+        const PDAnnot above = PDModel.getPageAnnot(page.get(), i);
+        if (PDModel.annotsEqual(above, own))
+            return true;
+        const Atom kind = PDModel.getAnnotType(above);
+        if (kind != "Link"_atom && kind != "Popup"_atom
+            && !(PDModel.getAnnotFlags(above) & annotHidden)
+            && isInside(PDModel.getAnnotRect(above)))
+            return false;
+    }
+    return true;
 }
 
 bool IsAutoFillXFAField(const XFANode& node)

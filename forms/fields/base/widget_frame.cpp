@@ -120,13 +120,15 @@ CosObj CWidget::getTextHighlight(const ColorSpec* border, const ColorSpec* fill)
         return highlight_.appearance;
 
     forgetHighlight();
+    const CosObj existing = getAppearanceEntry("N"_atom, Atom::none);
+    if (HasUnmarkedText(existing))
+        return Cos.getNullObject();
     const FixedRect rect = PDModel.getAnnotRect(annotation_);
     WidgetAppearanceContext appearance{&rect, getRotation(), GetFontScratchDoc(getDocument())};
     appearance.setHasCharacteristics(IsDict(getMK()));
     drawBackgroundAndBorder(appearance, {.border = border, .background = fill});
     highlight_ = wanted;
-    highlight_.appearance
-        = ReplaceAppearanceFrame(appearance, getAppearanceEntry("N"_atom, Atom::none));
+    highlight_.appearance = ReplaceAppearanceFrame(appearance, existing);
     return highlight_.appearance;
 }
 

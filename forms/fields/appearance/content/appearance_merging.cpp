@@ -297,6 +297,15 @@ CosObj ReplaceVariableText(WidgetAppearanceContext& appearance, CosObj existing,
     return error ? Cos.getNullObject() : merged;
 }
 
+bool HasUnmarkedText(CosObj appearance)
+{
+    std::string content;
+    if (Cos.getObjectType(appearance) == CosKind::stream)
+        tryHost([&] { content = ReadStreamData(appearance); });
+    const auto has = [&](std::string_view text) { return content.find(text) != content.npos; };
+    return !findTextBlock(content) && (has("Tj") || has("TJ") || has("Do"));
+}
+
 CosObj ReplaceAppearanceFrame(WidgetAppearanceContext& appearance, CosObj existing)
 {
     std::string old;
