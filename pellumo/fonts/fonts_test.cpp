@@ -112,6 +112,10 @@ TEST_F(FontsTest, LettersOfAnotherFontAreReadInTheMidstOfAText)
                  glyphs = Cos.getArrayItem(Cos.getDictEntry(other, "DescendantFonts"_atom), 0);
     Cos.putDictEntry(glyphs, "CIDToGIDMap"_atom, cos::streamOf(objects, "glyphs"));
     EXPECT_EQ(read(), u"Dvo\u0159\u00E1k");
+    // People see the letter itself, whatever the file calls it.
+    Cos.putDictEntry(Cos.getDictEntry(Cos.getDictEntry(resources, "Font"_atom), "A"_atom),
+        "ToUnicode"_atom, cos::streamOf(objects, "1 beginbfchar <44> <0058> endbfchar"));
+    EXPECT_EQ(read(), u"Dvo\u0159\u00E1k");
 }
 
 // The codes of a subset say nothing without its program, but for what copying a text needs.

@@ -1,5 +1,6 @@
 #include "pellumo/fonts/shown_text.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/lexer.h"
@@ -52,6 +53,7 @@ public:
             isUnicode_ = name.starts_with("Uni");
         } else {
             glyphNames_ = glyphNamesOf(font);
+            isOfViewers_ = !isFontProgramEmbedded(font) && !cos::hasName(font, "Subtype", "Type3");
         }
         const CosObj toUnicode = entryOf(font, "ToUnicode"_atom);
         isUnicode_ |= codeSpace_ && model::isNull(toUnicode) && numbersGlyphsByLetter(font);
@@ -68,7 +70,8 @@ public:
                 bytes.substr(0, codeSpace_ ? codeSpace_->lengthOfCode(bytes) : 1)};
             bytes.remove_prefix(code.size());
             const char32_t named = codeSpace_ ? 0 : glyphCharacter(glyphNames_[code[0] & 0xFF]);
-            if (const auto found = textByCode_.find(code); found != textByCode_.end())
+            if (const auto found = textByCode_.find(code);
+                found != textByCode_.end() && !isOtherLetter(named, found->second))
                 text += found->second;
             else
                 text += named && named <= 0xFFFF ? static_cast<char16_t>(named) : unknown;
@@ -77,6 +80,14 @@ public:
     }
 
 private:
+    // Every viewer draws a font of its own by the names of its letters, whatever the file has them
+    // mean. Those of an embedded one may be any.
+    bool isOtherLetter(char32_t named, std::u16string_view meant) const
+    {
+        return isOfViewers_ && isASCIILetterOrDigit(named) && meant.size() == 1
+            && isASCIILetterOrDigit(meant.front()) && named != meant.front();
+    }
+
     // Some viewers write fonts that say nothing of letters. Who has a table from his codes to the
     // glyphs was free to choose them: they are those of the letters.
     static bool numbersGlyphsByLetter(CosObj font)
@@ -124,6 +135,7 @@ private:
 
     const CodeSpace* codeSpace_ = nullptr; // of a composite font
     bool isUnicode_ = false;
+    bool isOfViewers_ = false;
     std::vector<std::string_view> glyphNames_;
     std::map<std::string, std::u16string> textByCode_;
 };

@@ -510,6 +510,12 @@ Highlight /Rect [0 0 600 800] /C [1 1 0] /QuadPoints [0 800 600 800 0 0 600 0]:
 Ink /Rect [9 9 30 30] /InkList [ [9 9 20 20 30 9] ]:something was drawn there
 StrikeOut /Rect [0 0 600 800] /QuadPoints [ANN]:"Ann" is struck out
 END
+# What is painted over a text before somebody signs it isn't there for him, who would sign something else than he sees.
+sed 's,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 12 Tf(900)Tj ET 1 g 0 0 8 9re f,; s,Length 36,Length 37,' "$work/layered.pdf" >"$work/painted.pdf"
+sed 's,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 12 Tf(100)Tj ET,' "$work/layered.pdf" >"$work/other.pdf"
+expect 0 '' "$work/painted.pdf" picture "$work/now.png"
+expect 0 '' "$work/other.pdf" picture "$work/meant.png" # which is drawn anew, too
+cmp "$work/meant.png" "$work/now.png" >"$work/out" 2>&1 || fail 'a digit is hidden from who signs it'
 # A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
 for change in 's/(900) Tj/(not 100) Tj/' 's/(900) Tj/(0900) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
     s|^BT .*|0 7 99 9 re f BT /F 8 Tf 2 9 Td (100) Tj 0 -8 Td (900) Tj ET|'; do

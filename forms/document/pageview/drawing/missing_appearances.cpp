@@ -27,9 +27,13 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <deque>
 #include <iterator>
 #include <optional>
 #include <set>
+#include <sstream>
+#include <string_view>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -218,6 +222,31 @@ FormString getLetters(CPDField& field)
     return letters;
 }
 
+// Whether a look paints something over its letters, or shows a part of them. Programs that fill in
+// forms draw the frame first, and have letters end at the field.
+bool hidesLetters(CosObj look, const std::string& content)
+{
+    constexpr std::string_view painting[]
+        = {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s", "sh", "Do", "BI"};
+    const Fixed width = widthOf(GetFormXObjectBounds(look));
+    std::istringstream stream{content};
+    std::deque<std::string> before; // the numbers of a rectangle, and its operator
+    bool hasLetters = false;
+    for (std::string token; stream >> token;) {
+        hasLetters |= token.ends_with("Tj") || token.ends_with("TJ"); // "(900)Tj"
+        if (hasLetters && std::ranges::find(painting, token) != std::end(painting))
+            return true;
+        constexpr std::size_t ofRectangle = 5;
+        if ((token == "W" || token == "W*") && before.size() == ofRectangle && before.back() == "re"
+            && std::strtod(before[2].c_str(), nullptr) * fixedOne < width / 2)
+            return true;
+        before.push_back(std::move(token));
+        if (before.size() > ofRectangle)
+            before.pop_front();
+    }
+    return false;
+}
+
 // Whether a look that says the right text to whoever reads the file may be blank, backwards or a
 // heap of letters to whoever sees it, as its font lacks them, or is lacking itself.
 bool mayBeGarbled(CWidget& widget)
@@ -226,8 +255,11 @@ bool mayBeGarbled(CWidget& widget)
                  look = IsDict(looks) ? Cos.getDictEntry(looks, "N"_atom) : Cos.getNullObject();
     if (Cos.getObjectType(look) != CosKind::stream)
         return false;
+    const std::string content = GetDrawnContent(widget.getAnnotDict());
+    if (widget.getField()->getType() != "ListBox"_atom && hidesLetters(look, content))
+        return true;
     const CosObj resources = Cos.getDictEntry(look, "Resources"_atom);
-    const Atom name = FindDAFont(GetDrawnContent(widget.getAnnotDict()));
+    const Atom name = FindDAFont(content);
     const CosObj font = name != Atom::none && IsDict(resources) ? LookupDRFont(resources, name)
                                                                 : Cos.getNullObject();
     return (name != Atom::none && IsDict(resources) && IsNull(font))
