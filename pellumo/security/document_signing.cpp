@@ -13,6 +13,7 @@
 #include "pellumo/security/field_values.h"
 #include "pellumo/security/opening_changes.h"
 #include "pellumo/security/openssl.h"
+#include "pellumo/security/other_paper.h"
 #include "pellumo/security/revision_form.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
@@ -400,7 +401,11 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             ui::reportError(errNotPermitted);
         return false;
     }
-    if (!agreesToOpeningChanges(document, field)) {
+    const std::string paper = describeOtherPaper(document);
+    if (!agreesToOpeningChanges(document, field)
+        || !(paper.empty()
+            || agreesToSign(
+                "On paper, this form says something else than on the screen:\n" + paper))) {
         ui::showNote(notSigned);
         return false;
     }

@@ -59,7 +59,7 @@ std::size_t arrangementOf(CosObj widget)
     const bool hasSymbols = style.find("/Za") != style.npos || style.find("/Sy") != style.npos;
     const std::int32_t parts[] = {place.left / fixedOne, place.top / fixedOne,
         place.right / fixedOne, place.bottom / fixedOne, hasSymbols,
-        model::integerOr(model::inheritedEntry(widget, "Ff"_atom), 0) & flagComb,
+        (model::integerOr(model::inheritedEntry(widget, "Ff"_atom), 0) & flagComb) != 0,
         model::integerOr(model::inheritedEntry(widget, "MaxLen"_atom), 0),
         numberIn("R", model::entryOf(widget, "MK"_atom)),
         numberIn("W", model::entryOf(widget, "BS"_atom))};

@@ -10,6 +10,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_values.h"
+#include "pellumo/security/other_paper.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/still_copy.h"
 #include "pellumo/security/xfa_design.h"
@@ -321,6 +322,12 @@ PrintedForm::~PrintedForm()
 void PrintedForm::noteChangesOnPaper(PDDoc document)
 {
     catchError([&] {
+        if (std::string paper = isSignedAnywhere(document) ? describeOtherPaper(document) : "";
+            !paper.empty()) {
+            paper.pop_back();
+            ui::showRemark(
+                "On paper, this signed form says something else than on the screen:\n" + paper);
+        }
         if (!printedForm())
             return;
         const bool isSignedLater = mayBeSigned(document);

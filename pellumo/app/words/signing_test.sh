@@ -510,6 +510,15 @@ Highlight /Rect [0 0 600 800] /C [1 1 0] /QuadPoints [0 800 600 800 0 0 600 0]:
 Ink /Rect [9 9 30 30] /InkList [ [9 9 20 20 30 9] ]:something was drawn there
 StrikeOut /Rect [0 0 600 800] /QuadPoints [ANN]:"Ann" is struck out
 END
+# What only paper says nobody sees who signs on the screen.
+sed 's|/F 4 /FT /Tx|/F 36 /FT /Tx|' "$work/layered.pdf" >"$work/printed.pdf"
+signing "$work/printed.pdf" seal ''
+grep -q 'page 1 has "900" on paper alone' "$work/err" || fail 'nobody hears that he signs another amount for paper'
+agreeing=(answer Sign)
+sign "$work/printed.pdf" seal ''
+agreeing=()
+expect 0 '' "$work/printed.pdf" print "$work/paper.pdf"
+grep -q 'page 1 has "900" on paper alone' "$work/err" || fail 'who prints a signed form hears nothing of what the screen lacks'
 # What is painted over a text before somebody signs it isn't there for him, who would sign something else than he sees.
 sed 's,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 12 Tf(900)Tj ET 1 g 0 0 8 9re f,; s,Length 36,Length 37,' "$work/layered.pdf" >"$work/painted.pdf"
 sed 's,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 12 Tf(100)Tj ET,' "$work/layered.pdf" >"$work/other.pdf"

@@ -1,0 +1,120 @@
+#include "pellumo/security/other_paper.h"
+
+#include "pellumo/api/ascii.h"
+#include "pellumo/api/direction_marks.h"
+#include "pellumo/api/form_flags.h"
+#include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/fonts/shown_text.h"
+#include "pellumo/graphics/page_reader.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/security/drawn_words.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <iterator>
+#include <numeric>
+#include <set>
+#include <sstream>
+#include <vector>
+
+namespace pellumo::security {
+namespace {
+
+using namespace model;
+
+using Numbers = std::multiset<std::string>;
+
+void addNumbersIn(Numbers& numbers, const std::u16string& text)
+{
+    std::istringstream words{script::toUTF8(text)};
+    std::copy_if(std::istream_iterator<std::string>{words}, {},
+        std::inserter(numbers, numbers.end()),
+        [](const std::string& word) { return std::ranges::any_of(word, isASCIIDigit); });
+}
+
+void addNumbersOn(Numbers& numbers, const graphics::PageText& page)
+{
+    std::u16string text;
+    for (const char32_t character : page.characters)
+        text += character <= 0xFFFF ? static_cast<char16_t>(character) : u' ';
+    addNumbersIn(numbers, text);
+}
+
+// What a page has for one of both alone.
+struct OtherPage {
+    std::vector<CosObj> annotations;
+    Numbers screen, paper;
+};
+
+OtherPage findAnnotationsForOne(CosObj page)
+{
+    OtherPage found;
+    const CosObj annotations = entryOf(page, "Annots"_atom);
+    for (std::int32_t i = 0; i < lengthOf(annotations); ++i) {
+        const CosObj each = itemOf(annotations, i);
+        const std::int32_t flags = integerOr(entryOf(each, "F"_atom), 0);
+        const bool isOnScreen = !(flags & annotNoView), isOnPaper = flags & annotPrint;
+        const bool isButton
+            = integerOr(inheritedEntry(each, "Ff"_atom), 0) & flagPushbutton; // which nobody prints
+        if (!isDictionary(each) || flags & annotHidden || isOnScreen == isOnPaper || isButton)
+            continue;
+        found.annotations.push_back(each);
+        for (const fonts::ShownText& text : fonts::textsShownBy(drawingOf(each)))
+            addNumbersIn(isOnScreen ? found.screen : found.paper, text.text);
+    }
+    return found;
+}
+
+std::string listMissingIn(const Numbers& others, const Numbers& numbers)
+{
+    constexpr std::size_t most = 10;
+    std::vector<std::string> missing;
+    std::ranges::set_difference(numbers, others, std::back_inserter(missing));
+    std::string list;
+    for (std::size_t i = 0; i < std::min(missing.size(), most); ++i)
+        list += (i ? ", \"" : "\"") + escapeDirectionMarks(missing[i]) + '"';
+    return list.empty() ? "nothing" : list;
+}
+
+}
+
+std::string describeOtherPaper(PDDoc document)
+{
+    const CosObj layers = entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("OCProperties"));
+    const bool hasLayers = lengthOf(entryOf(entryOf(layers, "D"_atom), internAtom("AS"))) > 0;
+    std::vector<OtherPage> pages;
+    std::vector<CosObj> annotations;
+    for (std::int32_t i = 0; i < getPageCount(document); ++i) {
+        const PDPage page = acquirePage(document, i);
+        pages.push_back(findAnnotationsForOne(getPageCosObj(page)));
+        releasePage(page);
+        std::ranges::copy(pages.back().annotations, std::back_inserter(annotations));
+    }
+    if (hasLayers) // few documents have reason to be read twice, which takes a while
+        static_cast<void>(catchError([&] { // by a library that may be missing
+            std::vector<std::int32_t> indices(pages.size());
+            std::iota(indices.begin(), indices.end(), 0);
+            const auto read = [&](graphics::Medium medium) {
+                return graphics::readPages(getCosDoc(document), indices, annotations, medium);
+            };
+            const auto screen = read(graphics::Medium::reader),
+                       paper = read(graphics::Medium::paper);
+            for (std::size_t i = 0; i < pages.size(); ++i)
+                if (!screen[i].isUnread && !paper[i].isUnread) {
+                    addNumbersOn(pages[i].screen, screen[i]);
+                    addNumbersOn(pages[i].paper, paper[i]);
+                }
+        }));
+    std::string lines;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        if (const auto& [own, screen, paper] = pages[i]; !std::ranges::includes(screen, paper))
+            lines += "page " + std::to_string(i + 1) + " has " + listMissingIn(screen, paper)
+                + " on paper alone, and " + listMissingIn(paper, screen) + " on the screen alone\n";
+    return lines;
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string>
+
+namespace pellumo::security {
+
+// A line for each page that has numbers on paper which the screen lacks: fields and layers may be
+// for one of them alone. Who signs has seen the screen.
+std::string describeOtherPaper(PDDoc document);
+
+}
