@@ -238,14 +238,22 @@ bool isNameless(XFANodeImpl& node)
         && !hasOwnAssist(&node) && GetNodeCaptionText(&node).trimBlank().isEmpty();
 }
 
+// As "M" among "S", "M" and "L", or "I," in a sentence.
+bool isCapital(const xqString& text)
+{
+    std::u32string letters = UTF8ToUCS4(text.view());
+    std::erase_if(letters, [](char32_t c) { return u_ispunct(static_cast<UChar32>(c)) != 0; });
+    return letters.size() == 1 && u_isupper(static_cast<UChar32>(letters.front())) != 0;
+}
+
 // "EUR" and "1." name a field only where nothing else can: right behind a box, or in a line that
 // begins with a field.
 bool saysLittle(const std::vector<XFARowPart>& before, const xqString& words, bool isBeforeText)
 {
     using enum XFARowPart::Kind;
-    if (hasWord(words) && !isAmount(words))
-        return false;
     const auto last = before.empty() ? text : before.back().kind;
+    if (isCapital(words) || (hasWord(words) && (last == box || !isAmount(words))))
+        return false;
     return isBeforeText || (last != box && (last != field || before.front().kind == text));
 }
 
@@ -379,6 +387,14 @@ std::vector<XFANodeImpl*> getLineAround(XFANodeImpl& field)
     return line.size() <= most ? line : std::vector<XFANodeImpl*>();
 }
 
+// As "-" and "/".
+bool isMark(const xqString& text)
+{
+    return !text.isEmpty() && std::ranges::none_of(UTF8ToUCS4(text.view()), [](char32_t c) {
+        return u_isalnum(static_cast<UChar32>(c)) != 0;
+    });
+}
+
 bool hasWordsBehind(XFANodeImpl& field)
 {
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
@@ -400,7 +416,14 @@ xqString getTextAround(XFANodeImpl& field)
             return *name;
     if (isCheckBox(field))
         return {};
-    XFANodeImpl* const before = findNeighbour(field, &XFANodeImpl::getPreviousSibling);
+    XFANodeImpl* before = findNeighbour(field, &XFANodeImpl::getPreviousSibling);
+    // Both parts of "From ___ - ___" have one name.
+    for (int i = 0;
+         i < 5 && before && before->getTag() == XFATag::draw && isMark(GetXFACellText(*before));
+         ++i)
+        if (before = findNeighbour(*before, &XFANodeImpl::getPreviousSibling);
+            before && isNameless(*before))
+            before = findNeighbour(*before, &XFANodeImpl::getPreviousSibling);
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
     if (!before || before->getTag() != XFATag::draw
         || (next && isNameless(*next) && !hasWordsBehind(*next))
@@ -408,7 +431,8 @@ xqString getTextAround(XFANodeImpl& field)
         return {};
     xqString text = GetXFACellText(*before);
     if (layout != tb && !text.isEmpty() && next && next->getTag() == XFATag::draw)
-        if (const xqString behind = GetXFACellText(*next); beginsInSentence(behind))
+        if (const xqString behind = GetXFACellText(*next);
+            hasWord(behind) && beginsInSentence(behind))
             text.append(" ... ").append(behind);
     return text;
 }

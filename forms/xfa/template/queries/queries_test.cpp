@@ -198,6 +198,8 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
              {row(boxY + text("Choir") + text("3 EUR") + boxX + text("Chess"), "r"), "Chess"},
              {row(text("yes") + boxY + text("no") + boxX, "r"), "no"},
              {row(text("yes") + boxY + text("no") + boxX + text("since") + y, "r"), "x"},
+             {row(text("Pets") + boxY + text("no") + boxX + text("yes, namely") + y, "r"),
+                 "Pets. yes"},
              {row(y + text("adults") + x + text("children"), "r"), "children"},
              {row(y + text("rooms") + x + text("m²"), "r"), "m²"},
              // The same columns twice, to save room.
@@ -325,6 +327,8 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
             {"lr-tb", text + y + words("Name:") + x + words("in capitals"),
                 "Name: ... in capitals"},
             {"lr-tb", text + y + words("Name") + x + words("(in capitals)"), "Name"},
+            {"lr-tb", words("Shirts:") + y + words("M") + x + words("L"), "L"},
+            {"lr-tb", text + y + words("-") + x, "Town"},
         }) {
         const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), expected) << layout << content;

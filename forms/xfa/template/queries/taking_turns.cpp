@@ -16,8 +16,8 @@ bool endsWith(const xqString& text, std::string_view marks)
 // Without the comma or the "and" behind which a sentence goes on with its next field.
 xqString getUntilLink(xqString text)
 {
-    constexpr std::array<std::string_view, 12> links{
-        " and", " or", " und", " oder", " sowie", " et", " ou", " y", " o", " e", " en", " of"};
+    constexpr std::array<std::string_view, 11> links{
+        " and", " or", " und", " oder", " sowie", " et", " ou", " y", " o", " e", " en"};
     const auto link = std::ranges::find_if(
         links, [&](std::string_view word) { return text.view().ends_with(word); });
     if (link != links.end())
@@ -62,12 +62,17 @@ std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts)
     if (kindOf(last) != text || (!isOneOfSeveral && (!isBehindOthers || kind == field)))
         return {};
 
-    const xqString behind = getUntilLink(parts[own + 1].text);
+    xqString behind = getUntilLink(parts[own + 1].text);
+    // In "[ ] yes, since ___", the last words are those of the next field.
+    const std::optional<std::size_t> comma = parts[last].text.findChar(',');
+    const bool isBeforeOther = isField(last + 1) && kindOf(last + 2) != text;
+    if (kind == box && isBeforeOther && own + 1 == last && comma)
+        behind.truncate(*comma);
     if (!hasTextFirst)
         return behind;
     const xqString& start = parts[first].text;
     const bool isQuestion = endsWith(start, ":?");
-    if (isField(last + 1) && kindOf(last + 2) != text && !isQuestion) // whose text is it?
+    if (isBeforeOther && !comma && !isQuestion) // whose text is it?
         return kind == box ? std::optional(xqString::getEmpty()) : std::nullopt;
     if (kind == box)
         return JoinSpokenTexts(start, behind);
@@ -77,7 +82,7 @@ std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts)
             return {};
         isSentence |= isInBrackets(i) || getUntilLink(parts[i].text) != parts[i].text;
     }
-    if (isSentence && own > first + 1)
+    if (isSentence && own > first + 1 && !behind.view().starts_with(','))
         return behind;
     return xqString(parts[own - 1].text.view()).append(" ... ").append(behind);
 }
