@@ -1,8 +1,10 @@
 #include "forms/document/formdata/data_encoding.h"
 
+#include "forms/fields/support/form_objects.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/cos.h"
@@ -107,4 +109,38 @@ FormString DataEncoding::decode(CosObj stored) const
         text.setFromBytesEx(bytes, CAS::TextFormat::unicode,
             name_ == "utf-8"_atom ? CAS::unicodeUTF8 : CAS::unicodeBigEndian);
     return FormString::fromText(text.handle());
+}
+
+static void decodeFields(const std::vector<CosObj>& fields, const DataEncoding& encoding, int depth)
+{
+    constexpr int deepest = 250;
+    const auto decode = [&](CosObj text) {
+        return Cos.getObjectType(text) != CosKind::string
+            ? text
+            : NewStringObject(
+                Cos.getObjectDoc(text), encoding.decode(text).as(FormString::pdfText).bytes());
+    };
+    for (const CosObj field : fields) {
+        if (!IsDict(field) || depth > deepest)
+            continue;
+        for (const Atom key : {"T"_atom, "V"_atom}) {
+            const CosObj entry = Cos.getDictEntry(field, key);
+            if (Cos.getObjectType(entry) == CosKind::string)
+                Cos.putDictEntry(field, key, decode(entry));
+            for (std::int32_t place = 0; const CosObj each : GetArrayItems(entry))
+                Cos.putArrayItem(entry, place++, decode(each));
+        }
+        decodeFields(GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)), encoding, depth + 1);
+    }
+}
+
+void DecodeFields(CosDoc fdf)
+{
+    const CosObj data = Cos.getDictEntry(Cos.getDocRoot(fdf), "FDF"_atom);
+    const CosObj name
+        = IsDict(data) ? Cos.getDictEntry(data, "Encoding"_atom) : Cos.getNullObject();
+    const DataEncoding encoding{
+        Cos.getObjectType(name) == CosKind::name ? Cos.getNameAtom(name) : Atom::none};
+    if (encoding.converts())
+        decodeFields(GetArrayItems(Cos.getDictEntry(data, "Fields"_atom)), encoding, 0);
 }

@@ -36,3 +36,6 @@ private:
     ScriptCode script_;
     Atom name_;
 };
+
+// The names and values of an open FDF become texts as PDF has them, if it names another encoding.
+void DecodeFields(CosDoc fdf);

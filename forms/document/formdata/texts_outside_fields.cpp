@@ -1,5 +1,6 @@
 #include "forms/document/formdata/texts_outside_fields.h"
 
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/fields/appearance/inherited_entries.h"
@@ -11,6 +12,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/shown_text.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -146,4 +148,80 @@ std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank)
     for (const std::string& text : ListTextsOnNotice(form)) // of a form that is live by now
         texts.push_back({nameOfPage(0), CAS::Text::fromUTF8(text)});
     return texts;
+}
+
+TextsOverEmptyFields::Texts TextsOverEmptyFields::read(PDDoc form)
+{
+    Texts texts;
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    std::vector<std::pair<std::int32_t, std::vector<CosObj>>> pages;
+    for (std::int32_t i = 0; fields && i < PDModel.getPageCount(form); ++i) {
+        std::vector<CosObj> widgets;
+        for (const CosObj widget : readPage(form, i).widgets) {
+            const CosObj type = GetInheritedEntry(widget, "FT"_atom);
+            if (Cos.getObjectType(type) != CosKind::name || Cos.getNameAtom(type) != "Tx"_atom)
+                continue;
+            if (!isEmptyField(widget))
+                return {};
+            widgets.push_back(widget);
+        }
+        pages.emplace_back(i, std::move(widgets));
+    }
+    for (const auto& [page, widgets] : pages) {
+        std::vector<FixedRect> places;
+        for (const CosObj widget : widgets)
+            places.push_back(GetRectEntry(widget, "Rect"_atom));
+        std::vector<HostText> found(places.size());
+        readShownTexts(
+            form, page, places.data(), static_cast<std::int32_t>(places.size()), found.data());
+        for (std::size_t i = 0; i < found.size(); ++i)
+            texts[fields->computeFullName(widgets[i]).toText().utf8()]
+                += found[i] ? CAS::Text::own(found[i]).utf8() : "";
+    }
+    return texts;
+}
+
+void TextsOverEmptyFields::add(const CAS::Text& file, PDDoc form)
+{
+    tryHost([&] { // without the library that reads pages, nobody knows
+        if (Texts texts = read(form); !texts.empty())
+            files_.emplace_back(file, std::move(texts));
+    });
+}
+
+std::vector<std::pair<CAS::Text, std::vector<XFAOwnValue>>> TextsOverEmptyFields::list() const
+{
+    std::vector<std::pair<CAS::Text, std::vector<XFAOwnValue>>> drawn;
+    const auto saysNothing = [](const auto& field) { return field.second.empty(); };
+    if (std::ranges::all_of(files_,
+            [&](const auto& file) { return std::ranges::all_of(file.second, saysNothing); }))
+        return drawn;
+    TextsOverEmptyFields all = *this;
+    for (const PDDoc shown : ListShownDocuments())
+        all.add({}, shown);
+    std::map<std::string, std::set<std::string>> known; // by field
+    for (const auto& [file, texts] : all.files_)
+        for (const auto& [field, text] : texts)
+            known[field].insert(text);
+    for (const auto& [file, texts] : files_) {
+        std::vector<XFAOwnValue> own;
+        for (const auto& [field, text] : texts)
+            if (!text.empty() && known[field].size() > 1)
+                own.push_back({CAS::Text::fromUTF8(field), CAS::Text::fromUTF8(text)});
+        if (!own.empty())
+            drawn.emplace_back(file, std::move(own));
+    }
+    return drawn;
+}
+
+std::vector<XFAOwnValue> ListTextsOverEmptyFields(PDDoc form, PDDoc blank)
+{
+    const CAS::Text ofForm = CAS::Text::fromBytes("form");
+    TextsOverEmptyFields drawn;
+    drawn.add(ofForm, form);
+    drawn.add({}, blank);
+    for (auto& [file, texts] : drawn.list())
+        if (file.compare(ofForm) == 0)
+            return std::move(texts);
+    return {};
 }

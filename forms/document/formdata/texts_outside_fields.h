@@ -3,6 +3,9 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "pellumo/api/types.h"
 
+#include <map>
+#include <string>
+#include <utility>
 #include <vector>
 
 // What somebody has written on the pages with a text tool or a pen, as comments over empty fields:
@@ -10,3 +13,20 @@
 // form at hand, it is all texts that this one lacks, also those beside the fields, and always those
 // on the page that other programs show in the place of a live form.
 std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank = nullptr);
+
+// Online editors draw a person's texts on the page, over the fields, and leave all of these empty.
+// Nobody knows of a single file what its author had printed there: others of the same form tell.
+class TextsOverEmptyFields {
+public:
+    // Those that somebody has filled in need no look at their pages.
+    void add(const CAS::Text& file, PDDoc form);
+    // What each file has where another one, or a form on the screen, has something else.
+    std::vector<std::pair<CAS::Text, std::vector<XFAOwnValue>>> list() const;
+
+private:
+    using Texts = std::map<std::string, std::string>; // by field
+    static Texts read(PDDoc form);
+
+    std::vector<std::pair<CAS::Text, Texts>> files_;
+};
+std::vector<XFAOwnValue> ListTextsOverEmptyFields(PDDoc form, PDDoc blank);

@@ -140,6 +140,18 @@ void readCurrency(std::string_view arguments, NumberFormatSettings& settings)
             = isBefore ? (isSpaced ? spacedBefore : before) : (isSpaced ? spacedAfter : after);
 }
 
+// From such a call on, if its first argument is a number.
+std::optional<CAS::Text> findCall(const CAS::Text& script, std::string_view function)
+{
+    const std::string text = script.utf8();
+    const std::size_t call = text.find(function);
+    const std::size_t argument
+        = call == text.npos ? call : text.find_first_not_of(" \t\r\n(", call + function.size());
+    if (argument == text.npos || text[argument] < '0' || text[argument] > '9')
+        return std::nullopt;
+    return CAS::Text::fromUTF8(text.substr(call));
+}
+
 // Other programs also hand a picture to the function that is meant for its number.
 std::optional<CAS::Text> parsePicture(
     const CAS::Text& script, const std::string& function, std::span<const std::string_view> table)
@@ -200,7 +212,11 @@ TextFormatKind GetTextFieldFormatKind(CPDField& field)
 NumberFormatSettings ParseNumberFormatScript(const FieldScripts& scripts)
 {
     NumberFormatSettings settings;
-    CallReader call{scripts.format};
+    // The author may have put numbers into variables. The keystroke script has the same arguments.
+    std::optional<CAS::Text> script = findCall(scripts.format, "AFNumber_Format");
+    if (!script)
+        script = findCall(scripts.keystroke, "AFNumber_Keystroke");
+    CallReader call{script.value_or(CAS::Text{})};
     settings.decimals = static_cast<std::int16_t>(call.takeNumber("(", ",", settings.decimals));
     settings.separatorStyle = call.takeNumber("", ",", defaultSeparatorStyle());
     if (const auto style = call.take("", ","))

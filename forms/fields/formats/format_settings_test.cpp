@@ -41,6 +41,16 @@ TEST_F(FormatSettings, NumbersPutTheirCurrencyOnEitherSide)
     }
 }
 
+TEST_F(FormatSettings, DecimalsAreFoundBehindAnIfOrInTheOtherScript)
+{
+    for (const char* format : {"if (event.value) { AFNumber_Format(3, 2, 0, 0, \"\", true); }",
+             "var n = 3; AFNumber_Format(n, 2, 0, 0, \"\", true);", "show();"}) {
+        const auto read = ParseNumberFormatScript(
+            withFormat(format, "AFNumber_Keystroke(3, 2, 0, 0, \"\", true);"));
+        EXPECT_EQ(std::pair(read.decimals, read.separatorStyle), std::pair(3, 2)) << format;
+    }
+}
+
 TEST_F(FormatSettings, AThirdArgumentThatIsTruePutsThePercentSignFirst)
 {
     FieldScripts scripts;

@@ -50,7 +50,7 @@ std::optional<BuiltInFormat> builtInFormatOf(CPDField& field)
     const FieldScripts scripts = LoadFieldScripts(&field);
     const std::string script = scripts.format.utf8();
     BuiltInFormat format{.document = scripts.document};
-    if (script.starts_with("AFNumber_Format")) {
+    if (script.starts_with("AFNumber_Format") || scripts.category == "Number"_atom) {
         format.number = ParseNumberFormatScript(scripts);
         const FormString symbol
             = FormString::fromText(format.number.currency.handle()); // "\\u20AC"

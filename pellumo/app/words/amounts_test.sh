@@ -265,6 +265,8 @@ expect 0 '' resources/letter.pdf draw Tx fuel 1 300,400 draw Tx oil 1 300,370 dr
             getField(name).setAction(event, "AFNumber_" + event + "(3, 2, 0, 0, \"\", false)");
     getField("sum").setAction("Calculate", "event.value = getField(\"fuel\").value + getField(\"oil\").value")' \
     type fuel 111 type oil 222 save "$work/three.pdf"
+expect 0 '' "$work/three.pdf" script 'resetForm(); 1' save "$work/oils.pdf"
+expect 0 '' "$work/oils.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 while IFS='|' read -r fuel amount named; do
     cp "$work/three.pdf" "$work/filled.pdf"
     overwrite "$work/filled.pdf" '/V (111)' "/V ($fuel)"
@@ -272,7 +274,8 @@ while IFS='|' read -r fuel amount named; do
     expect 0 '' "$work/filled.pdf" fields save "$work/again.pdf"
     "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/filled.pdf" click btn1 answer "$work/oil.csv" \
         click OK click btn2 >"$work/out" 2>>"$work/err"
-    [ "$(grep -c 'two ways: oil (1,250 and not 1.250,000)' "$work/err")" = $((2 * named)) ] || fail "1.250 beside $fuel"
+    "$program" "$work/oils_responses.pdf" menu 'Compile Returned Forms...' answer "$work/filled.pdf" click addf answer Yes click OK >"$work/out" 2>>"$work/err"
+    [ "$(grep -c 'two ways: oil (1,250 and not 1.250,000)' "$work/err")" = $((3 * named)) ] || fail "1.250 beside $fuel"
     expect 0 "^sum	text	$amount$" "$work/again.pdf" type fuel 0 fields
     ! grep -q 'two ways' "$work/err" || fail '1.250 is named again'
 done <<'END'

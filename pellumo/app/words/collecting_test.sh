@@ -349,6 +349,17 @@ sleep 1.1 # a fast machine has done all that within a second
 touch "$responses/large.xfdf"
 expect 0 '	154$' "$work/sum_responses.pdf" rows
 
+# Data of last year's form keep their total, also where another program has put the new price into it and left its identifiers.
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 1 300,350 \
+    script 'getField("total").setAction("Calculate", "event.value = 2 * getField(\"count\").value")' save "$work/last.pdf"
+expect 0 '' "$work/last.pdf" type count 5 export "$work/last.xfdf"
+mv "$work/last.pdf" "$work/next.pdf"
+overwrite "$work/next.pdf" '= 2 *' '= 3 *'
+expect 0 '' "$work/next.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' //files/team click Distribute
+cp "$work/last.xfdf" "$work"/share/next*/Responses
+expect 0 '	5	10$' "$work/next_responses.pdf" rows
+
 # Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
     <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="count" w="80pt" h="20pt"/>

@@ -573,6 +573,26 @@ merge 0 "$work/items.csv" "$work"/{desk,seat}.{pdf,xfdf}
 tr '\r' ' ' <"$work/items.csv" | grep -q 'desk.xfdf,"Table" .*seat.xfdf,"Table"' || fail "scripted lists are unknown: $(tr '\r' ' ' <"$work/items.csv")"
 ! grep -q Welcome "$work/err" || fail 'a form that nobody sees welcomes whoever gathers'
 expect 0 '^item	dropdown	1$' "$work/desk.pdf" import "$work/seat.xfdf" fields
+# Texts that an online editor has drawn over empty fields are named, as the blank form has none there. FDF may be in UTF-8.
+for text in '' '(Jane Roe) Tj'; do
+    cat >"$work/drawn.pdf" <<EOF
+%PDF-1.7
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]/Contents 5 0 R/Resources<</Font<</F 6 0 R>>>>>> endobj
+4 0 obj <</T(name)/FT/Tx/Type/Annot/Subtype/Widget/P 3 0 R/Rect[20 20 200 40]>> endobj
+5 0 obj <</Length 100>> stream
+BT /F 12 Tf 10 100 Td (Your name) Tj 14 -74 Td $text ET
+endstream endobj
+6 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+trailer <</Root 1 0 R>>
+EOF
+    qpdf --no-warn --warning-exit-0 "$work/drawn.pdf" "$work/${text:+over}written.pdf"
+done
+printf '%%FDF-1.2\n1 0 obj\n<</FDF<</Encoding/utf_8/Fields[<</T(name)/V(Zo\303\253)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/utf8.fdf"
+merge 0 "$work/drawn.csv" "$work"/{written,overwritten}.pdf "$work/utf8.fdf"
+tells "'overwritten.pdf' has texts .*: name (Jane Roe)\."
+grep -q '"Zoë"' "$work/drawn.csv" || fail "UTF-8 is read as something else: $(cat "$work/drawn.csv")"
 # Data for an XFA form have the person's decimal mark. A copy of another version may be theirs, though they name the form.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"

@@ -286,6 +286,8 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     finish(output, outputPath, "XCEL");
     for (const DataRow& row : collected.dataRows)
         collected.reports.addDataRow(row);
+    for (const auto& [file, texts] : collected.drawnTexts.list())
+        collected.reports.addTotals("OutsideFields", file, texts);
     collected.reports.tell();
 }
 
@@ -403,6 +405,7 @@ std::int32_t writeXMLOfForm(
     const CAS::Text file = GetFileName(GetPathOfDocument(form));
     collected.reports.addSignatureDoubts(file, form);
     collected.reports.addTextsOutsideFields(file, form);
+    collected.drawnTexts.add(file, form);
     if (!XFA.isXFADocument(form))
         collected.reports.addScriptedDates(FindScriptedDates(form));
     const PDDoc reader = collected.totals.complete(form, collected.reports);
@@ -478,6 +481,8 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     WriteAllBytes(output, "</Data>");
     finish(output, outputPath, "TEXT");
     TellMixedCodes(collected);
+    for (const auto& [file, texts] : collected.drawnTexts.list())
+        collected.reports.addTotals("OutsideFields", file, texts);
     collected.reports.tell();
 }
 

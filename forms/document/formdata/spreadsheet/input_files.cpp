@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/input_files.h"
 
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/data_encoding.h"
 #include "forms/document/formdata/export/content_types.h"
 #include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/old_totals.h"
@@ -330,6 +331,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         raiseHostError(errNotPermitted);
     collected.reports.addSignatureDoubts(GetRowName(rowKey), form);
     collected.reports.addTextsOutsideFields(GetRowName(rowKey), form);
+    collected.drawnTexts.add(GetRowName(rowKey), form);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);
     collected.reports.addValues(
@@ -517,6 +519,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::fdf:
         return collectFields([&] {
             const OwnedFDF data = OpenFDFFile(path);
+            DecodeFields(data.get());
             collect(
                 collected.stylesheet.apply(MakeXFDFOfFields(data.get(), RichTextInXFDF::never)));
             return GetIdentityOfNamedForm(RequireFDFDict(data.get()));

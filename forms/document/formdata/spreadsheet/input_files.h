@@ -9,6 +9,7 @@
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/other_formats.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/query/xslt.h"
@@ -101,6 +102,7 @@ struct CollectedFiles {
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
     InputTotals totals;
+    TextsOverEmptyFields drawnTexts;
     InputReports reports;
 };
 

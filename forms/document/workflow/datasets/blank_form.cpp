@@ -49,6 +49,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/portfolios.h"
 #include "pellumo/api/xfa.h"
@@ -286,6 +287,8 @@ BlankForm::BlankForm(PDDoc dataSet)
         if (CPDField* const field = FindFieldByName(
                 GetAllFields(get(), true), FormString::fromText(total.field.handle())))
             SetGivenTexts(*field, {FormString{}});
+    if (!HasXFAForm(get()) && ChangesLists(ReadFormScripts(get())))
+        ESHFT.fillLists(get());
     // What others fill in here is no correction of an answer that this was made from.
     if (state)
         state->setWorkflowText("formerIds", {});

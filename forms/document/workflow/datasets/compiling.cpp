@@ -6,6 +6,7 @@
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/author_values.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
@@ -434,6 +435,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
     if (!isSigned)
         RemoveReturnScript(stored.get());
     std::vector<XFAOwnValue> uncertain = FindUncertainValues(stored.get(), dataSet);
+    std::vector<XFAOwnValue> readTwoWays = FindUncertainAmounts(sent);
     ReturnedTotals totals;
     const auto calculate = [&] {
         ReturnedTotals byHalf;
@@ -463,6 +465,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
         calculate();
     }
     totals.uncertain = std::move(uncertain);
+    std::ranges::move(readTwoWays, std::back_inserter(totals.readTwoWays));
     if (!byTemplate.others.empty())
         totals.others = std::move(byTemplate.others);
     if (!byTemplate.ofOtherVersion.empty())
@@ -879,6 +882,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             reports.addSignatureDoubts(file, form.getPDDoc());
             reports.addTextsOutsideFields(
                 file, form.getPDDoc(), areOfOneWorkflow(dataSet_, form) ? document_ : nullptr);
+            reports.addTotals(
+                "OutsideFields", file, ListTextsOverEmptyFields(form.getPDDoc(), document_));
             wereLocked = ListChangedLockedValues(form.getPDDoc());
             // Before it is saved, and gets the looks that it lacks.
             reports.addValues("ImportData/SharedCodes", file, FindSharedChoices(form.getPDDoc()));

@@ -411,8 +411,13 @@ private:
             : findFittingForm(data);
         const std::string key = collection.utf8() + '/' + named.id + named.copy + named.file
             + fitting.file.toPathString();
+        const auto findSource = [&] {
+            return std::make_unique<SourceForm>(
+                named, GetPathOfDocument(dataSet_.getPDDoc()), blank_->get());
+        };
         if (const auto known = others_.find(key); known != others_.end())
-            return {known->second, nullptr, std::move(fitting.uncertain)};
+            return {known->second, doubted_.contains(key) ? findSource() : nullptr,
+                std::move(fitting.uncertain)};
         constexpr std::size_t mostForms = 10;
         if (others_.size() == mostForms)
             others_.clear();
@@ -427,14 +432,25 @@ private:
         // Strangers may name any file of this machine. Their form lies beside the response file, or
         // was sent out from here.
         named.address = CAS::Text::fromUTF8(named.file);
-        auto source = std::make_unique<SourceForm>(
-            named, GetPathOfDocument(dataSet_.getPDDoc()), blank_->get());
-        if (const CAS::Path own
+        auto source = findSource();
+        const CAS::Path own
             = fitting.file.hasPath() ? fitting.file : findFormBeside(named, *source);
-            own.hasPath())
-            tryHost([&] { keep(FormFile{own}.get()); });
+        bool isSameCopy = false;
+        if (own.hasPath())
+            tryHost([&] {
+                const FormFile file{own};
+                isSameCopy = GetFormIdentity(file.get()).copy == named.copy;
+                keep(file.get());
+            });
         else if (source->get() && !source->isOtherVersion())
             tryHost([&] { keep(source->get()); });
+        // Some programs that change a price leave both identifiers. Then the name alone says that
+        // the data may be of last year's form, whose totals stay.
+        if (form && isSameCopy && !fitting.file.hasPath() && !named.file.empty()
+            && GetFileName(own).utf8() != named.file) {
+            doubted_.insert(key);
+            return {*form, std::move(source)};
+        }
         if (form)
             return {*form, nullptr, std::move(fitting.uncertain)};
         const std::string name = !collection.isEmpty() ? collection.utf8()
@@ -569,6 +585,7 @@ private:
     FolderFile file_;
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
     std::map<std::string, BlankForm> others_; // by what data say of their form
+    std::set<std::string> doubted_; // of these, forms that may have other prices than the data
     std::optional<FormsBeside> beside_; // null until data ask for their form
     KnownForms answers_; // of other forms, in the data set
     std::set<std::string> seenAnswers_;
