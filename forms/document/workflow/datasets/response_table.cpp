@@ -112,10 +112,13 @@ private:
     std::unordered_map<XFANodeImpl*, std::int32_t> byNode_;
 };
 
-// The last part of the name, unless that is a mere number.
+// The last part of the name, unless that is a mere number. "1. Child" and "No." are whole names.
 std::string labelOf(const std::string& name)
 {
-    const std::string last = name.substr(name.rfind('.') + 1);
+    std::size_t start = name.size();
+    while (start > 0 && (name[start - 1] != '.' || start == name.size() || name[start] == ' '))
+        --start;
+    const std::string last = name.substr(start);
     const bool isNumber = last.find_first_not_of("0123456789") == last.npos;
     return isNumber ? name : last;
 }
