@@ -122,8 +122,10 @@ private:
                         || hasHeadsBetween(rows[end - 1], rows[end])))
                 || hasLabelsBelow(rows[end]))
                 break;
-            const std::vector<Column> more{
+            std::vector<Column> more{
                 joined.begin() + static_cast<std::ptrdiff_t>(columns.size()), joined.end()};
+            for (Column& column : more)
+                column.left -= 2 * aside; // no field begins right behind the longest name
             if (!more.empty() && std::any_of(&rows[first], &rows[end], [&](const StopRow& row) {
                     return hasTextInColumn(more, row);
                 }))
@@ -160,13 +162,22 @@ private:
                 const double wider = (column.right - column.left) - (first.right - first.left);
                 return column.stops != first.stops || std::abs(wider) > 2 * aside;
             };
-            if (std::ranges::any_of(more, isOther))
+            if (!hasName(row) && std::ranges::any_of(more, isOther))
                 return false;
         } else if (!more.empty() && row.size() != columns.size() + more.size()) {
             return false;
         }
         columns.insert(columns.end(), more.begin(), more.end());
         return true;
+    }
+
+    // On its left, as "Hotel" in a list of costs.
+    bool hasName(const StopRow& row) const
+    {
+        const FixedRect& first = stops_[row.front()].place;
+        return std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
+            return isBeside(text, first) && text.right < first.left + aside;
+        });
     }
 
     // As the sum below a table, whose name stands in the place of other fields.
@@ -195,7 +206,8 @@ private:
         return std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
             const double middle = middleOf(text);
             return middle < top && middle > bottom && std::ranges::any_of(next, [&](std::size_t i) {
-                return isAboveOrBelow(text, stops_[i].place);
+                const FixedRect& place = stops_[i].place;
+                return isOver(text, {double(place.left), double(place.right)});
             });
         });
     }
@@ -527,8 +539,12 @@ private:
         const auto stops = std::ranges::find_if(columns_, isStopBelow);
         if (stops != columns_.end())
             return &*stops;
-        const auto nearest = std::ranges::min_element(
-            columns_, {}, [&](const Column& column) { return missOf(text, column); });
+        // The head of a box may begin right behind the fields before it.
+        const auto nearest = std::ranges::min_element(columns_, {}, [&](const Column& column) {
+            const bool isBehind
+                = column.stops == TabStop::Kind::field && text.left > column.right - aside;
+            return std::pair{isBehind, missOf(text, column)};
+        });
         const bool isOverNames
             = nearest == columns_.begin() && isName(*nearest) && text.right < columns_[1].left;
         if (isOverNames || isBelow(*nearest) || missOf(text, *nearest) < 3 * heightOf(text))

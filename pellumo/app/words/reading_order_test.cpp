@@ -612,6 +612,11 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                  "Sums             [7  ]", "", "Thanks"},
                 "Article Pieces Value [1    ] [2   ] [3  ] [4    ] [5   ] [6  ] Sums Value [7  ] "
                 "Thanks "},
+            // No row has all that the table has.
+            {{"Costs  Amount      New  Place", "Train  [1       ]  (2)", "",
+                 "Hotel              (3)  [4   ]", "", "Taxi   [5       ]       [6   ]"},
+                "Costs Amount New Place Train Amount [1       ] New (2) Hotel New (3) Place [4   ] "
+                "Taxi Amount [5       ] Place [6   ] "},
             // What the last page ended with
             {{"Date    Text        Sum", "        Before      [1  ]", "[2   ]  [3       ]  [4  ]",
                  "[5   ]  [6       ]  [7  ]", "Name [8  ]"},
