@@ -397,7 +397,7 @@ expect 0 '' "$work/rows.pdf" save "$work/none.pdf" press 'f[0].add[0]' save "$wo
     <field name='row[1]'><field name='n[0]'><value>5</value></field></field></field>"; } >"$work/nine.xfdf"
 TMPDIR=$work pdftk "$work/two.pdf" fill_form "$work/nine.xfdf" output "$work/nine.pdf" drop_xfa
 open=$work/none.pdf merge 0 "$work/rows.csv" "$work"/{nine,two}.pdf
-grep -q '"4","5",,"9"' "$work/rows.csv" || fail "added rows don't count beside the blank form: $(cat "$work/rows.csv")"
+grep -q '"4","5","9"' "$work/rows.csv" || fail "added rows don't count beside the blank form: $(cat "$work/rows.csv")"
 
 # FDF names the fields, and all others the data to which these are bound: each value has one column.
 cat >"$work/bound.xdp" <<'EOF'
@@ -589,10 +589,10 @@ trailer <</Root 1 0 R>>
 EOF
     qpdf --no-warn --warning-exit-0 "$work/drawn.pdf" "$work/${text:+over}written.pdf"
 done
-printf '%%FDF-1.2\n1 0 obj\n<</FDF<</Encoding/utf_8/Fields[<</T(name)/V(Zo\303\253)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/utf8.fdf"
+printf '%%FDF-1.2\n1 0 obj\n<</FDF<</Encoding/utf_8/Fields[<</T(name)/V(Zo\303\253\013Roe)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/utf8.fdf"
 merge 0 "$work/drawn.csv" "$work"/{written,overwritten}.pdf "$work/utf8.fdf"
 tells "'overwritten.pdf' has texts .*: name (Jane Roe)\."
-grep -q '"Zoë"' "$work/drawn.csv" || fail "UTF-8 is read as something else: $(cat "$work/drawn.csv")"
+tr '\n' ' ' <"$work/drawn.csv" | grep -q '"Zoë Roe"' || fail "UTF-8 or a line of a presentation is read as something else: $(cat "$work/drawn.csv")"
 # Data for an XFA form have the person's decimal mark. A copy of another version may be theirs, though they name the form.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"

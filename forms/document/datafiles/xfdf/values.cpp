@@ -64,6 +64,9 @@ xqString DecodePDFHexString(const xqString& digits)
         for (const char byte : bytes)
             text += decodePDFDocByte(static_cast<unsigned char>(byte));
     }
+    // Texts from presentations have these between their lines.
+    std::ranges::replace_if(
+        text, [](char32_t c) { return c == '\v' || c == '\f'; }, '\n');
     std::erase_if(text, [](char32_t c) { return !IsXMLChar(c); });
     return xqString{std::u32string_view{text}};
 }

@@ -120,6 +120,13 @@ std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
         if (!collected.fieldOrder.contains(name) && !collected.columns.contains(name)
             && bound.contains(WithoutIndices(name.units())))
             columns.push_back(name);
+    std::erase_if(columns, [&](const CAS::Text& name) {
+        return collected.buttons.contains(name)
+            && std::ranges::none_of(collected.rows, [&](const auto& row) {
+                   const auto cell = row.second.find(name);
+                   return cell != row.second.end() && cell->second.units() != QuoteCell(u"");
+               });
+    });
     return columns;
 }
 

@@ -260,6 +260,11 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         CollectXFAFieldOrder(*form, collected.fieldOrder);
         collected.fieldColumns.learn(*form);
         lists = ReadFormLists(*form);
+        const XFAFormNodes nodes{*form};
+        for (const XFANode& field : nodes.getFields())
+            if (XFANodeImpl* const data = GetXFABoundData(field.get());
+                data && GetXFATag(PeekXFAWidget(*field)) == XFATag::button)
+                collected.buttons.add(columnOf(*data));
         NumberColumns numbers;
         CollectXFANumberColumns(*form, ColumnNames::ofData, numbers);
         collected.numbers.addRow(rowKey, numbers);
