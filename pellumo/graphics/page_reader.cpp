@@ -140,16 +140,6 @@ std::vector<PageText> readWholePages(const std::string& bytes)
     }
 }
 
-std::chrono::milliseconds timeOfEndedProcesses()
-{
-    rusage used{};
-    getrusage(RUSAGE_CHILDREN, &used);
-    const auto inMilliseconds = [](const timeval& time) {
-        return std::chrono::milliseconds{time.tv_sec * 1000 + time.tv_usec / 1000};
-    };
-    return inMilliseconds(used.ru_utime) + inMilliseconds(used.ru_stime);
-}
-
 std::vector<PageText> readPagesOf(
     const std::string& file, std::span<const std::int32_t> pages, Medium medium)
 {
@@ -193,6 +183,16 @@ std::vector<PageText> readPagesOf(
     return all;
 }
 
+}
+
+std::chrono::milliseconds timeOfEndedProcesses()
+{
+    rusage used{};
+    getrusage(RUSAGE_CHILDREN, &used);
+    const auto inMilliseconds = [](const timeval& time) {
+        return std::chrono::milliseconds{time.tv_sec * 1000 + time.tv_usec / 1000};
+    };
+    return inMilliseconds(used.ru_utime) + inMilliseconds(used.ru_stime);
 }
 
 std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,

@@ -2,6 +2,7 @@
 
 #include "pellumo/graphics/pdf_content.h"
 
+#include <chrono>
 #include <span>
 #include <string>
 #include <vector>
@@ -26,6 +27,8 @@ struct PageText {
 // other one from that. Raises errMissingLibrary without poppler.
 std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
     const std::vector<CosObj>& without, Medium medium = Medium::reader);
+// Which read pages, among others: how much of the processor they have had.
+std::chrono::milliseconds timeOfEndedProcesses();
 void requireRead(const std::vector<PageText>& pages); // raises an error if one is unread
 
 }

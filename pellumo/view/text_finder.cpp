@@ -9,6 +9,7 @@
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/page_reader.h"
+#include "pellumo/graphics/painting_library.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
@@ -19,6 +20,7 @@
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <numeric>
 #include <optional>
@@ -534,12 +536,14 @@ std::vector<std::vector<ShownText>> readTextsBeside(
             read[static_cast<std::size_t>(own[i])] = std::move(each[i]);
     };
     // Pages that are too large to be gone through for their order may still tell their texts.
+    // Nobody waits twice for many of them.
+    const std::chrono::milliseconds start = graphics::timeOfEndedProcesses();
     const bool isRead
         = own.empty() || catchError([&] { readAs(graphics::Medium::readerOfOrder); }) == 0;
     if (isRead)
         std::erase_if(own,
             [&](std::int32_t index) { return !read[static_cast<std::size_t>(index)].isUnread; });
-    if (!own.empty())
+    if (!own.empty() && graphics::timeOfEndedProcesses() - start < graphics::timeForAPage * 3 / 2)
         readAs(graphics::Medium::reader);
     std::vector<std::vector<ShownText>> texts;
     for (std::size_t i = 0; i < read.size(); ++i) {

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
+#include "pellumo/api/layout_time.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/form_fields.h"
@@ -29,9 +30,11 @@
 #include "pellumo/view/selection.h"
 #include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cmath>
 #include <iterator>
 #include <limits>
@@ -493,6 +496,10 @@ DescribedPage describePage(
             place = stop->second;
         order.emplace_back(place, annotation);
     }
+    // Each is compared with those beside it, and a file can have any number in one place.
+    constexpr std::size_t mostFields = 30'000;
+    if (order.size() > mostFields)
+        raiseError(errTakesTooLong);
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
     std::vector<AccessibleItem>& items = described.items;
     for (const auto& [stop, annotation] : order) {
@@ -832,6 +839,9 @@ bool isFocusOfOneLine(const FormUser& user)
 
 void printAccessible(FormUser& user, Arguments)
 {
+    // Each field of a page is compared with those beside it. A file can have any number in one
+    // place.
+    const os::TimeLimit time{std::chrono::seconds{40}};
     AccessibleItem document = readDocument(user, Reading::everything);
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar);
