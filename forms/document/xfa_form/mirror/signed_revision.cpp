@@ -27,18 +27,21 @@ std::int64_t GetEndOfSignature(CosObj field)
 
 namespace {
 
-std::int64_t endOfSignatures(PDDoc document)
-{
-    std::int64_t end = 0;
-    for (const CosObj field : FindSignedFields(document))
-        end = std::max(end, GetEndOfSignature(field));
-    return end;
-}
-
 std::int64_t sizeOfFile(PDDoc document)
 {
     const HostFile file = PDModel.getDocFile(document);
     return file ? PeluSupport.getFileSize64(file) : 0;
+}
+
+// One that ends behind the file is of another file, which was written anew, and smaller.
+std::int64_t endOfSignatures(PDDoc document)
+{
+    const std::int64_t size = sizeOfFile(document);
+    std::int64_t last = 0;
+    for (const CosObj field : FindSignedFields(document))
+        if (const std::int64_t end = GetEndOfSignature(field); end <= size)
+            last = std::max(last, end);
+    return last;
 }
 
 }
