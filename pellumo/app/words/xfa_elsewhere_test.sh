@@ -656,7 +656,7 @@ form plan "<field name='plan'><ui><choiceList/></ui><items><text>B</text><text>G
 expect 0 '' "$work/plan.pdf" choose 'f[0].plan[0]' G save "$work/gold.pdf"
 edit "$work/gold.pdf" "$work/basic.pdf" '/^><plan$/{n;s/G/B/}'
 expect 0 'price.*99$' "$work/basic.pdf" fields
-grep -q 'sets other amounts.*price (99)' "$work/err" || fail 'nobody hears of the price of another choice'
+grep -q 'sets other values.*price (99)' "$work/err" || fail 'nobody hears of the price of another choice'
 
 # Entries of data do what a person's would: they fill lists that depend on them, make rows and show parts. What is set as
 # a group is left comes, too, and a price that doesn't fit its item is named.
@@ -688,6 +688,16 @@ grep -q 'has set it: town (empty), price (10)\.$' "$work/err" || fail 'nobody he
 sed -i 's,<n>,<price>15</price>&,' "$work/trip.xml"
 expect 0 'price.*15$' "$work/trip.pdf" import "$work/trip.xml" fields
 grep -q 'do not fit.*price (15)' "$work/err" || fail "nobody hears of last year's price"
+
+# Texts that follow from a choice come where the data say nothing, but no date of the day: nobody has chosen it today.
+form known "$(field who '' "$(sets exit "town.rawValue = this.rawValue + ' town'; day.rawValue = util.printd('yyyy-mm-dd', new Date()); note.rawValue = 'x'")")
+    $(field town '' '')$(field day "access='readOnly'" '<ui><dateTimeEdit/></ui><value><date/></value>')$(field note '' '')" ''
+echo '<f><who>Old</who><note/></f>' >"$work/known.xml"
+expect 0 '' "$work/known.pdf" import "$work/known.xml" save "$work/saved.pdf" fields
+[ "$(cut -f3 "$work/out" | paste -sd '|')" = '||Old town|Old' ] || fail "what follows from a text: $(cat "$work/out")"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,^>Old<,>New<,'
+expect 0 '' "$work/edited.pdf" fields
+grep -q 'sets other values.*town (Old town)\.$' "$work/err" || fail 'nobody hears of the text of another choice'
 
 # A list may also get its items by a function of the form, or when it is opened.
 for fills in "$(sets change 'F.fill(town, xfa.event.newText)')|" "|$(sets preOpen 'F.fill(this, land.rawValue)')"; do

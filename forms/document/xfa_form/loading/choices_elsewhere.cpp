@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/locale/clock_reads.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/dom/events/event_info.h"
@@ -16,6 +17,7 @@
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
@@ -29,6 +31,7 @@
 #include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
+#include "system/clock.h"
 
 #include <algorithm>
 #include <array>
@@ -109,7 +112,7 @@ struct Targets {
 bool reachesOut(std::string_view script)
 {
     constexpr std::array<std::string_view, 9> calls{"response", "alert", "submit", "URL",
-        "importData", "exportData", "print", "remerge", "execute"};
+        "importData", "exportData", "print(", "remerge", "execute"};
     return callsAny(script, calls);
 }
 
@@ -166,8 +169,9 @@ bool isForScripts(XFANodeImpl& field)
 enum class Kind {
     closed, // nobody can write there
     amount, // people can, too, and what they have written stays
-    list, // which may have lost the item
-    other
+    list, // so it is here, as long as there is such an item
+    text, // or a date
+    button
 };
 
 Kind kindOf(XFANodeImpl& node)
@@ -179,9 +183,12 @@ Kind kindOf(XFANodeImpl& node)
     if (GetXFATag(widget) == XFATag::choiceList && !widget->getFlag(XFATag::textEntry))
         return Kind::list;
     const XFATag content = field ? GetXFATag(PeekXFAValueContent(*field)) : XFATag::none;
-    return content == XFATag::decimal || content == XFATag::float_ || content == XFATag::integer
+    const bool isButton = !field || GetXFATag(widget) == XFATag::checkButton
+        || GetXFATag(widget) == XFATag::button || GetXFATag(widget) == XFATag::signature;
+    return isButton ? Kind::button
+        : content == XFATag::decimal || content == XFATag::float_ || content == XFATag::integer
         ? Kind::amount
-        : Kind::other;
+        : Kind::text;
 }
 
 bool isListToFill(XFANodeImpl& field)
@@ -376,6 +383,7 @@ XFASetByChoices FollowXFAChoices(
     piDocumentContext& context, XFAFormModelImpl& form, const XFAGivenEntries& given)
 {
     XFASetByChoices result;
+    const bool isOpening = !given.isNamed;
     const XFAFormNodes nodes{form};
     struct Value {
         XFANode field;
@@ -387,9 +395,14 @@ XFASetByChoices FollowXFAChoices(
     Names names;
     for (const XFANode& field : nodes.getFields()) {
         const Kind kind = kindOf(*field);
-        values.push_back({field, GetXFARawValueText(*field), {}, kind,
-            kind != Kind::other && !context.loading().isLockedMeanwhile(field)});
-        if (!values.back().mayBeSet || kind == Kind::list)
+        const xqString before = GetXFARawValueText(*field);
+        const bool isForPrices = kind == Kind::closed || kind == Kind::amount;
+        const bool isForAll = kind != Kind::button && !context.loading().keepsAnswers
+            && (before.isEmpty() || isOpening);
+        values.push_back({field, before, {}, kind,
+            (isForPrices || isForAll || kind == Kind::list)
+                && !context.loading().isLockedMeanwhile(field)});
+        if (!values.back().mayBeSet || !(isForPrices || isForAll))
             continue;
         names.merge(wordsOf(field->getName().view()));
         // A tick may show the part in which it stands.
@@ -452,8 +465,14 @@ XFASetByChoices FollowXFAChoices(
         putBack();
     std::vector<Rows> rows
         = entries.empty() && groups.empty() ? std::vector<Rows>{} : listRows(nodes, given);
-    // A script that counts how often it runs says something else each time.
+    // A script that counts how often it runs says something else each time, and one that writes the
+    // date of the day says that of tomorrow.
     for (const bool isFirst : {true, false}) {
+        constexpr std::int64_t nextDay = 24 * 60 * 60 + 61;
+        const Scoped ahead(calculationClockAhead, calculationClockAhead + (isFirst ? 0 : nextDay));
+        std::optional<os::FrozenClock> clock;
+        if (calculationClockAhead != 0)
+            clock.emplace(os::now() + calculationClockAhead);
         for (const Entry& entry : entries) {
             runScripts(context, entry);
             if (entry.field != entry.entered)
@@ -483,6 +502,10 @@ XFASetByChoices FollowXFAChoices(
             result.ofRows.push_back(each.manager);
         }
     putBack();
+    // But for what somebody has cleared, or sent so.
+    const auto isLeftToScripts = [&](XFANodeImpl& field, Kind kind) {
+        return isOpening ? kind == Kind::amount || !given.isGiven(field) : !given.isNamed(field);
+    };
     // The regions of another country.
     const auto isGone = [&](XFANodeImpl& list, const xqString& before) {
         return !given.replaceAll && hasItems(list) && !given.isGiven(list)
@@ -495,11 +518,9 @@ XFASetByChoices FollowXFAChoices(
         const bool isOther = mayBeSet && now.view() != "undefined" && now.view() != "NaN"
             && !IsSameXFAValue(*field, before, now);
         const bool isSet = isOther
-            && (kind == Kind::closed ? before.isEmpty() || !given.isGiven(*field)
-                    : before.isEmpty()
-                    ? kind == Kind::amount && !(given.isNamed && given.isNamed(*field))
-                    : kind == Kind::amount ? false
-                                           : isGone(*field, before));
+            && (kind == Kind::closed   ? before.isEmpty() || !given.isGiven(*field)
+                    : before.isEmpty() ? isLeftToScripts(*field, kind)
+                                       : kind == Kind::list && isGone(*field, before));
         if (isSet) {
             SetXFARawValue(*field, now);
             result.set.push_back(field);
@@ -507,9 +528,12 @@ XFASetByChoices FollowXFAChoices(
         }
         if (GetXFARawValueText(*field) != before) // it has no data
             SetXFARawValue(*field, before);
-        const bool isToldOf = kind == Kind::closed
-            || (kind == Kind::amount && (!given.isNamed || context.loading().keepsAnswers));
-        if (isOther && isToldOf && readNumericText(before.view()) && readNumericText(now.view()))
+        const bool isAmount = readNumericText(before.view()) && readNumericText(now.view());
+        const bool isToldOf = kind == Kind::closed ? isAmount
+            : kind == Kind::amount ? isAmount && (isOpening || context.loading().keepsAnswers)
+                                   : isOpening && !before.isEmpty() && !now.isEmpty()
+                && !context.loading().keepsAnswers && !given.isGiven(*field);
+        if (isOther && isToldOf)
             result.kept.push_back(field);
     }
     return result;

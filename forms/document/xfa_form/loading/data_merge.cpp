@@ -296,7 +296,7 @@ void XFAFormLoading::tellOfValuesGivenUp()
          "The form has set it: ",
         std::exchange(setByChoices_, {}), XFAValueLength::short_);
     if (isWatched)
-        tell("This form sets other amounts for what another program has chosen there. They stay as "
+        tell("This form sets other values for what another program has chosen there. They stay as "
              "it wrote them: ",
             std::exchange(besideChoices, {}), XFAValueLength::short_);
     tellOfReplacedEntries(true);

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_scripts/javascript/escript_handler.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_scripts/events/script_events.h"
 #include "forms/document/xfa_scripts/javascript/wrapper_members.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
@@ -50,7 +51,8 @@ XFAScriptValue piEScriptHandler::execute(
         const ScriptObject scope
             = GetXFAScriptObject(context.get(), *node, appModel_, XFAWrapperUse::run);
         const ScriptValue value = ESHFT.newUndefinedValue(context.get(), true);
-        const bool isCalculation = activity == XFAActivityCode::calculate;
+        const bool isCalculation
+            = activity == XFAActivityCode::calculate || form_.loading().isFollowingEntries;
         const std::int32_t clockReads = isCalculation ? CountClockReads(context.get()) : 0;
         std::optional<CalculationClock> clock;
         if (isCalculation)
