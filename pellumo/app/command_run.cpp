@@ -1,10 +1,12 @@
 #include "pellumo/app/command_run.h"
 
+#include "pellumo/api/pd_model.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/fresh_start.h"
 #include "pellumo/app/notices.h"
+#include "pellumo/model/model.h"
 #include "pellumo/script/console.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
@@ -12,6 +14,7 @@
 #include "pellumo/ui/hands.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/view/accessibility.h"
+#include "pellumo/view/view.h"
 
 #include <algorithm>
 #include <atomic>
@@ -61,8 +64,10 @@ bool CommandRun::runNext(FormUser& user)
             throw Refusal{std::string{command.word->name} + ": the dialog "
                 + inQuotes(ui::narrow(dialog->title)) + " is open"};
         user.run(command);
+        const bool signsIt = command.word->name == "script" // which saves it, with all of that
+            && !(model::getDocFlags(view::getPDFDocument(user.document())) & docModified);
         if (saves_ && command.word->name != "answer")
-            awaitsSaving() = true;
+            awaitsSaving() = !signsIt;
     } catch (...) {
         fail(std::current_exception());
     }

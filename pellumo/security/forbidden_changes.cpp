@@ -216,6 +216,18 @@ bool isSameByFormat(const RevisionForm& form, const std::string& name, const std
         == "true";
 }
 
+// Some programs make a PDF of an XFA form and leave its buttons undrawn. Whoever saves that draws
+// them, with the captions that the form has.
+bool isButtonOfXFA(const RevisionForm& signedForm, CosObj widget, const DrawnWords& says)
+{
+    if (!signedForm.isXFA() || isDrawn(widget) || says.hasPicture || typeOf(widget) != "Btn"_atom
+        || !(integerOr(inheritedEntry(widget, "Ff"_atom), 0) & flagPushbutton))
+        return false;
+    const std::string form = xfaFormOf(cos::getDocRoot(cos::getObjectDoc(widget)));
+    return withoutBlanks(script::fromUTF8(form.c_str())).find('>' + says.text + '<')
+        != std::string::npos;
+}
+
 // Who puts a photo into an empty field of an XFA form has filled that in.
 bool isPhotoFilledIn(
     RevisionForm& signedForm, const std::string& name, const DrawnWords& said, DrawnWords says)
@@ -297,6 +309,7 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
             || (!says.isSame(said) && !isDrawnAsAsked(signedForm, before, were[i], says)
                 && !signedForm.may(Effect::givesCaption, name)
                 && !isPhotoFilledIn(signedForm, name, said, says)
+                && !isButtonOfXFA(signedForm, were[i], says)
                 && !hasMissingLettersNow(now, said, says) && !isTickedOtherwise(are[i], said, says)
                 && (isLocked
                     || !(isSameChoice(now, said, says)

@@ -332,8 +332,11 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
         ui::showNote("This was not signed: \"" + signedName + "\" is not a signature field.");
     else if (isSignedAlready)
         ui::showNote("This was not signed: the field has a signature already.");
-    const bool isSigned = login->identity && field
-        && (isCalledByHost(object->context) || agreesToField(signedName))
+    const bool isWanted = login->identity && field
+        && (isSignedAlready || isCalledByHost(object->context) || agreesToField(signedName));
+    if (login->identity && field && !isWanted)
+        ui::showNote("This was not signed.");
+    const bool isSigned = isWanted
         && signDocument(
             document, field, *login->identity, login->own, *certification, seen, details);
     if (isSigned)

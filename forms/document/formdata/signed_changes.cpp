@@ -398,6 +398,12 @@ void NoteEntriesOfSigner(PDDoc document)
     noteSignedEntries(document, document);
 }
 
+void ForgetEntriesOfSigner(PDDoc document)
+{
+    if (DocScriptState* const state = GetDocScriptState(document, false))
+        state->signedEntries.clear();
+}
+
 void TellOfReplacedSignedEntries(PDDoc document)
 {
     DocScriptState* const state = GetDocScriptState(document, true);

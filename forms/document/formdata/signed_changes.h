@@ -34,6 +34,8 @@ void EndOpeningOfSignedForm(PDDoc document);
 
 // Once somebody has signed the open form, who may go on with it.
 void NoteEntriesOfSigner(PDDoc document);
+// Once he has taken that back: what others have signed is found out again.
+void ForgetEntriesOfSigner(PDDoc document);
 
 // Whoever puts something else in the place of what somebody has signed hears that the signature
 // stays: once of the entries of an open form, when it is saved.

@@ -316,7 +316,7 @@ told | grep -q 'Only this data is signed: free\.' || fail 'nobody hears which da
 
 # No file has the password, and the signature holds there.
 expect 0 '' "$form" answer jane answer secret type 'f[0].code[0]' 1234 press 'f[0].signall[0]' click OK save "$work/all.pdf"
-expect 0 'The data is as it was signed.*The pages are not signed.* and no others: paid (0)\.	$' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
+expect 0 'The data is as it was signed.*does not cover the pages.* and no others: paid (0)\.	$' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
 
 # A person who checks it sees what was signed, whatever another program has drawn there.
 expect 0 '' "$form" answer jane answer secret type 'f[0].free[0]' Jane press 'f[0].signall[0]' click OK save "$work/all.pdf"

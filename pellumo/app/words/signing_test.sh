@@ -469,6 +469,17 @@ done <<'END'
 |default|Eva|agree name notes
 signed||Bob|agree member name notes
 END
+# Who takes his signature back corrects what others have never signed.
+cp "$work/begun.pdf" "$work/own.pdf"
+sign "$work/own.pdf" second ''
+sign "$work/own.pdf" seal '' type member 12345678
+expect 0 '' "$work/own.pdf" answer 'Take Back' script 'resetForm(["seal"]); 1' type member 87654321 save "$work/own.pdf"
+! grep -q 'when the form was signed' "$work/err" || fail "who corrects his own form hears: $(cat "$work/err")"
+# A field that his script names otherwise is signed only after a question.
+"$program" "$work/own.pdf" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
+    ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}}); getField('se' + 'al').signatureSign(ids)" >"$work/out" 2>"$work/err" </dev/null &&
+    fail 'a field that nobody has agreed to sign counts as signed'
+grep -q 'This was not signed' "$work/err" || fail 'nobody hears that he has not signed'
 # A signature is no data that the blank form of next year could lack.
 expect 0 '' "$work/struck.pdf" export "$work/struck.fdf"
 expect 0 '^notes	text	950$' "$sample" import "$work/struck.fdf" fields

@@ -210,6 +210,7 @@ void OnSignatureEvent(const SignatureEvent* event, void*)
 void OnSignatureEventXFA(const SignatureEvent* event, void*)
 {
     ForgetSignatureLocks(event->document);
+    ForgetEntriesOfSigner(event->document);
     tryHost([&] { offerToXFAForm(*event); });
 }
 
