@@ -114,19 +114,28 @@ FormString DataEncoding::decode(CosObj stored) const
 static void decodeFields(const std::vector<CosObj>& fields, const DataEncoding& encoding, int depth)
 {
     constexpr int deepest = 250;
-    const auto decode = [&](CosObj text) {
-        return Cos.getObjectType(text) != CosKind::string
-            ? text
-            : NewStringObject(
-                Cos.getObjectDoc(text), encoding.decode(text).as(FormString::pdfText).bytes());
+    const auto decode = [&](CosObj value) {
+        const CosDoc document = Cos.getObjectDoc(value);
+        switch (Cos.getObjectType(value)) {
+        case CosKind::string:
+            return encoding.converts()
+                ? NewStringObject(document, encoding.decode(value).as(FormString::pdfText).bytes())
+                : value;
+        case CosKind::integer:
+        case CosKind::fixed:
+            return NewStringObject(
+                document, FormString::fromCosObj(value).as(FormString::pdfText).bytes());
+        default:
+            return value;
+        }
     };
     for (const CosObj field : fields) {
         if (!IsDict(field) || depth > deepest)
             continue;
         for (const Atom key : {"T"_atom, "V"_atom}) {
             const CosObj entry = Cos.getDictEntry(field, key);
-            if (Cos.getObjectType(entry) == CosKind::string)
-                Cos.putDictEntry(field, key, decode(entry));
+            if (const CosObj text = decode(entry); text != entry)
+                Cos.putDictEntry(field, key, text);
             for (std::int32_t place = 0; const CosObj each : GetArrayItems(entry))
                 Cos.putArrayItem(entry, place++, decode(each));
         }
@@ -141,6 +150,6 @@ void DecodeFields(CosDoc fdf)
         = IsDict(data) ? Cos.getDictEntry(data, "Encoding"_atom) : Cos.getNullObject();
     const DataEncoding encoding{
         Cos.getObjectType(name) == CosKind::name ? Cos.getNameAtom(name) : Atom::none};
-    if (encoding.converts())
+    if (IsDict(data))
         decodeFields(GetArrayItems(Cos.getDictEntry(data, "Fields"_atom)), encoding, 0);
 }

@@ -37,5 +37,6 @@ private:
     Atom name_;
 };
 
-// The names and values of an open FDF become texts as PDF has them, if it names another encoding.
+// The names and values of an open FDF become texts as PDF has them. It may name another encoding,
+// and have numbers as such.
 void DecodeFields(CosDoc fdf);

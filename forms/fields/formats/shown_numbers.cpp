@@ -166,10 +166,19 @@ bool IsPhoneNumber(const FormString& text)
         >= leastDigits;
 }
 
+// People write "12e3" for a room or a staircase, and for no amount.
+static bool hasExponent(const std::u16string& text)
+{
+    const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+    const std::size_t mark = text.find_first_of(u"eE");
+    return mark != text.npos && mark > 0 && mark + 1 < text.size() && isDigit(text[mark - 1])
+        && isDigit(text[mark + 1]);
+}
+
 FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma)
 {
     if (text.units().find_first_not_of(u"0123456789") == std::u16string_view::npos
-        || IsPhoneNumber(text))
+        || IsPhoneNumber(text) || hasExponent(text.units()))
         return text;
     const FormString amount = withCurrency(text);
     const FormString number = ReadWrittenAmount(amount, hasDecimalComma, {});

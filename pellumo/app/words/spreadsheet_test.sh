@@ -590,9 +590,10 @@ EOF
     qpdf --no-warn --warning-exit-0 "$work/drawn.pdf" "$work/${text:+over}written.pdf"
 done
 printf '%%FDF-1.2\n1 0 obj\n<</FDF<</Encoding/utf_8/Fields[<</T(name)/V(Zo\303\253\013Roe)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/utf8.fdf"
-merge 0 "$work/drawn.csv" "$work"/{written,overwritten}.pdf "$work/utf8.fdf"
+sed 's,/V([^)]*),/V 12.5,' "$work/utf8.fdf" >"$work/number.fdf"
+merge 0 "$work/drawn.csv" "$work"/{written,overwritten}.pdf "$work"/{utf8,number}.fdf
 tells "'overwritten.pdf' has texts .*: name (Jane Roe)\."
-tr '\n' ' ' <"$work/drawn.csv" | grep -q '"Zoë Roe"' || fail "UTF-8 or a line of a presentation is read as something else: $(cat "$work/drawn.csv")"
+tr '\n' ' ' <"$work/drawn.csv" | grep -q 'number.fdf,"12.5".*"Zoë Roe"' || fail "UTF-8 or a line of a presentation is read as something else: $(cat "$work/drawn.csv")"
 # Data for an XFA form have the person's decimal mark. A copy of another version may be theirs, though they name the form.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='fee[0]'><value>2,5</value></field>
     <field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<f href='fee.pdf'/>&,"; } >"$work/fee.xfdf"
@@ -907,7 +908,7 @@ while IFS='|' read -r on fee tip beside cells; do
     [[ $cells != *"$on"* ]] || tells "'typed.pdf' .*another language.*[ ]on ($on)"
 done <<'EOF'
 5.6.1990|1.250||de us|"1990-06-05","1250",""
-5.6.1990|+43 664 123 456||de|"1990-06-05","+43 664 123 456",""
+5.6.1990|+43 664 123 456|12e3|de|"1990-06-05","+43 664 123 456","12e3"
 6/5/1990|1,250||de us|"1990-06-05","1250",""
 6/5/1990|1,250||de|"6/5/1990","1,250",""
 5/6/1990|1.250|7,50|de|"1990-06-05","1250","7.50"

@@ -98,9 +98,13 @@ bool isEmpty(const CAS::Path& copy)
 // "day_distributed_Ann.pdf", of a file that its sender's viewer has named after the submission.
 CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent)
 {
+    constexpr std::size_t sizeOfId = 32; // at least
     std::string name = dataName.utf8();
     name.resize(std::min(name.rfind('.'), name.size()));
-    name.resize(std::min(name.rfind('_'), name.size()));
+    const std::size_t end = std::min(name.rfind('_'), name.size());
+    if (respondent.isEmpty() && name.size() < end + 1 + sizeOfId) // somebody has named it himself
+        return CAS::Text::fromUTF8(name + ".pdf");
+    name.resize(end);
     CAS::Text whole = CAS::Text::fromUTF8(name);
     whole.append(MakeUIStringText(IDS_SHAREDWF_UNDERLINE));
     whole.append(respondent.isEmpty() ? MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER) : respondent);
