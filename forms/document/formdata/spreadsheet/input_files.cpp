@@ -19,7 +19,7 @@
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/field_adaptor.h"
-#include "forms/document/xfa_form/loading/choices_elsewhere.h"
+#include "forms/document/xfa_form/loading/entry_scripts.h"
 #include "forms/document/xfa_form/loading/form_analysis.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"

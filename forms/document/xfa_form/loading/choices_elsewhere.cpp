@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/entry_scripts.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/sent_answers.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
@@ -13,7 +14,6 @@
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -29,141 +29,21 @@
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "forms/xfa/template/queries/known_name.h"
-#include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
 #include "system/clock.h"
 
 #include <algorithm>
 #include <array>
 #include <map>
-#include <set>
-#include <span>
+#include <optional>
 #include <string>
-#include <string_view>
 #include <utility>
 
 namespace {
 
-using Names = std::set<std::string, std::less<>>;
-
-// A blank or a dot in a name parts it: then each part counts.
-Names wordsOf(std::string_view text)
-{
-    const auto isInWord = [](char c) {
-        return isASCIILetterOrDigit(c) || c == '_' || static_cast<unsigned char>(c) >= 0x80;
-    };
-    Names words;
-    for (auto at = text.begin(); at != text.end();) {
-        const auto start = std::find_if(at, text.end(), isInWord);
-        at = std::find_if_not(start, text.end(), isInWord);
-        if (start != at)
-            words.emplace(start, at);
-    }
-    return words;
-}
-
-bool namesAny(std::string_view script, const Names& names)
-{
-    return std::ranges::any_of(
-        wordsOf(script), [&](const std::string& word) { return names.contains(word); });
-}
-
-bool callsAny(std::string_view script, std::span<const std::string_view> calls)
-{
-    return std::ranges::any_of(
-        calls, [&](std::string_view call) { return script.find(call) != script.npos; });
-}
-
-// What scripts may change, and by which calls, where that is known.
-struct Targets {
-    std::span<const std::string_view> calls;
-    Names names;
-    Names objects, callers; // with functions that do so, or do it to any part that they are given
-
-    bool areCalledBy(std::string_view script) const
-    {
-        return calls.empty() || callsAny(script, calls) || namesAny(script, callers);
-    }
-    bool areMeantBy(std::string_view script) const
-    {
-        return namesAny(script, objects) || (namesAny(script, names) && areCalledBy(script));
-    }
-    void findObjects(XFANodeImpl& parent)
-    {
-        for (XFANodeImpl* const child : parent.children()) {
-            if (child->getTag() == XFATag::variables) {
-                for (XFANodeImpl* const object : child->children()) {
-                    const auto script = GetScriptInfo(object);
-                    if (!script || object->getName().isEmpty())
-                        continue;
-                    if (areMeantBy(script->text.view()))
-                        objects.emplace(object->getName().view());
-                    if (!calls.empty() && areCalledBy(script->text.view()))
-                        callers.emplace(object->getName().view());
-                }
-            } else if (child->getTag() == XFATag::subform) {
-                findObjects(*child);
-            }
-        }
-    }
-};
-
-// Nobody has entered anything just now who could answer, or wants something to be sent.
-bool reachesOut(std::string_view script)
-{
-    constexpr std::array<std::string_view, 9> calls{"response", "alert", "submit", "URL",
-        "importData", "exportData", "print(", "remerge", "execute"};
-    return callsAny(script, calls);
-}
-
 constexpr std::array<std::pair<XFAActivity, XFAActivityCode>, 2> clicks{
     {{XFAActivity::mouseUp, XFAActivityCode::mouseUp},
         {XFAActivity::click, XFAActivityCode::click}}};
-
-// What somebody has clicked or typed into: of radio buttons the chosen one. Null for what takes no
-// entries, and for radio buttons of which none is chosen.
-XFANode findEntered(XFANodeImpl& field)
-{
-    if (auto* const group = castObject<XFAExclGroupImpl>(&field))
-        return group->getSelectedMember();
-    const XFATag kind = GetXFATag(PeekXFAWidget(field));
-    const bool takesEntries = kind != XFATag::button && kind != XFATag::signature
-        && !castObject<XFAExclGroupImpl>(field.getParent());
-    return takesEntries ? &field : nullptr;
-}
-
-// What runs once somebody has entered something there, or before he can.
-std::string entryScripts(XFANodeImpl& part, bool isOpening = false)
-{
-    using enum XFAActivity;
-    std::string scripts;
-    for (XFANodeImpl* const child : part.children()) {
-        if (child->getTag() != XFATag::event)
-            continue;
-        const auto activity = child->getEnum<XFAActivity>(XFATag::activity);
-        const bool isAround = part.getTag() == XFATag::subform; // and hears when that is left
-        if (isOpening ? activity != enter && activity != preOpen
-                      : activity != exit
-                    && (isAround
-                        || (activity != change && activity != mouseUp && activity != click)))
-            continue;
-        if (const auto script = GetScriptInfo(child->peekOneOfChild()))
-            scripts.append(script->text.view()).append(1, '\n');
-    }
-    return scripts;
-}
-
-std::string entryScripts(XFANodeImpl& field, XFANodeImpl& entered)
-{
-    return &field == &entered ? entryScripts(field) : entryScripts(entered) + entryScripts(field);
-}
-
-bool isForScripts(XFANodeImpl& field)
-{
-    return !IsXFACalculated(field)
-        && (GetXFAEffectiveAccess(field) != XFAAccess::open
-            || GetXFAEffectivePresence(field) != XFAPresence::visible);
-}
 
 // Whose value scripts may set.
 enum class Kind {
@@ -176,7 +56,7 @@ enum class Kind {
 
 Kind kindOf(XFANodeImpl& node)
 {
-    if (isForScripts(node))
+    if (IsXFAFieldForScripts(node))
         return Kind::closed;
     XFAFieldImpl* const field = IsXFACalculated(node) ? nullptr : AsXFAField(&node);
     XFANodeImpl* const widget = field ? PeekXFAWidget(*field) : nullptr;
@@ -191,15 +71,11 @@ Kind kindOf(XFANodeImpl& node)
         : Kind::text;
 }
 
-bool isListToFill(XFANodeImpl& field)
-{
-    return GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList;
-}
-
 // Its page would show the code.
 bool lacksItem(XFANodeImpl& node)
 {
-    auto* const list = isListToFill(node) ? AsXFAField(&node) : nullptr;
+    auto* const list
+        = GetXFATag(PeekXFAWidget(node)) == XFATag::choiceList ? AsXFAField(&node) : nullptr;
     const xqString value = list ? list->getItemValue() : xqString();
     return !value.isEmpty() && list->lookupDisplayText(value).isEmpty();
 }
@@ -209,56 +85,6 @@ bool hasItems(XFANodeImpl& list)
     XFANodeImpl* const items = list.getChildByTag(XFATag::items, 0);
     return items && items->hasChildren();
 }
-
-// What scripts make of entries.
-class Effects {
-public:
-    Effects(XFAFormModelImpl& form, const XFAFormNodes& nodes, Names ofValues)
-    {
-        values_.names = std::move(ofValues);
-        for (const XFANode& field : nodes.getFields())
-            if (isListToFill(*field)) {
-                lists_.names.merge(wordsOf(field->getName().view()));
-                if (!hasItems(*field))
-                    emptyLists_.names.merge(wordsOf(field->getName().view()));
-            }
-        for (const XFANode& node : nodes.getRows())
-            if (auto* const rows = castObject<XFAFormInstanceManagerImpl>(node.get());
-                rows && rows->getMin() != rows->getMax()) {
-                rows_.names.merge(wordsOf(rows->getName().view()));
-                rows_.names.merge(wordsOf(rows->getTemplate()->getName().view()));
-            }
-        if (XFANodeImpl* const root = form.getFormRoot())
-            for (Targets* const each : {&values_, &lists_, &emptyLists_, &rows_})
-                if (!each->names.empty())
-                    each->findObjects(*root);
-    }
-
-    bool areMeantBy(const std::string& script) const
-    {
-        return !script.empty() && !reachesOut(script)
-            && (values_.areMeantBy(script) || lists_.areMeantBy(script)
-                || rows_.areMeantBy(script));
-    }
-    // Whether a list gets its items as it is opened.
-    bool fillsItself(XFANodeImpl& list) const
-    {
-        const std::string scripts = entryScripts(list, true);
-        return !scripts.empty() && !reachesOut(scripts) && lists_.areCalledBy(scripts);
-    }
-    bool fillsLists(const std::string& script) const
-    {
-        return !script.empty() && !emptyLists_.names.empty() && !reachesOut(script)
-            && emptyLists_.areMeantBy(script);
-    }
-
-private:
-    static constexpr std::array<std::string_view, 3> fillingLists{
-        "addItem", "setItems", "clearItems"};
-    static constexpr std::array<std::string_view, 4> makingRows{
-        "setInstances", "addInstance", "insertInstance", "removeInstance"};
-    Targets values_{}, lists_{fillingLists}, emptyLists_{fillingLists}, rows_{makingRows};
-};
 
 struct Entry {
     XFANode field; // which has the value
@@ -392,7 +218,7 @@ XFASetByChoices FollowXFAChoices(
         bool mayBeSet;
     };
     std::vector<Value> values;
-    Names names;
+    XFAScriptWords names;
     for (const XFANode& field : nodes.getFields()) {
         const Kind kind = kindOf(*field);
         const xqString before = GetXFARawValueText(*field);
@@ -404,40 +230,40 @@ XFASetByChoices FollowXFAChoices(
                 && !context.loading().isLockedMeanwhile(field)});
         if (!values.back().mayBeSet || !(isForPrices || isForAll))
             continue;
-        names.merge(wordsOf(field->getName().view()));
+        names.merge(XFAWordsOf(field->getName().view()));
         // A tick may show the part in which it stands.
         for (XFANodeImpl* part = field->getParent(); part && part->isContainer();
              part = part->getParent())
             if (part->isValidAttribute(XFATag::presence)
                 && part->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
-                names.merge(wordsOf(part->getName().view()));
+                names.merge(XFAWordsOf(part->getName().view()));
     }
-    const Effects effects{form, nodes, std::move(names)};
+    const XFAEntryEffects effects{form, nodes, std::move(names)};
     std::vector<Entry> entries, fillingLists;
     std::vector<XFANode> groups; // that are left behind them, the inner ones first
     std::map<const XFANodeImpl*, bool> haveExits;
     for (const XFANode& field : nodes.getFields()) {
-        const XFANode entered = IsXFACalculated(*field) ? nullptr : findEntered(*field);
+        const XFANode entered = IsXFACalculated(*field) ? nullptr : FindXFAEntered(*field);
         if (!entered)
             continue;
-        const std::string scripts = entryScripts(*field, *entered);
         std::vector<XFANode> around;
         for (XFANodeImpl* part = field->getParent(); part && part != form.getFormRoot();
              part = part->getParent())
             if (part->getTag() == XFATag::subform) {
                 const auto [hasExit, isNew] = haveExits.try_emplace(part);
                 if (isNew)
-                    hasExit->second = effects.areMeantBy(entryScripts(*part));
+                    hasExit->second = effects.hasAnyWhenLeft(*part);
                 if (hasExit->second)
                     around.emplace_back(part);
             }
-        const bool isMeant = effects.areMeantBy(scripts);
+        const bool isMeant = effects.hasAny(*field, *entered);
         const bool isEntry = (isMeant || !around.empty()) && given.isGiven(*field);
         const Entry entry{field, entered, GetXFARawValueText(*field),
             lacksItem(*field) && effects.fillsItself(*field)};
         if (isEntry && isMeant)
             entries.push_back(entry);
-        else if (entry.fillsItself || (!entry.value.isEmpty() && effects.fillsLists(scripts)))
+        else if (entry.fillsItself
+            || (!entry.value.isEmpty() && effects.fillsEmptyLists(*field, *entered)))
             fillingLists.push_back(entry);
         for (const XFANode& group : isEntry ? around : std::vector<XFANode>{})
             if (std::ranges::find(groups, group) == groups.end())
@@ -537,35 +363,4 @@ XFASetByChoices FollowXFAChoices(
             result.kept.push_back(field);
     }
     return result;
-}
-
-std::set<const XFANodeImpl*> ListXFAFieldsForEntries(XFAFormModelImpl& form)
-{
-    const XFAFormNodes nodes{form};
-    std::string scripts;
-    for (const XFANode& field : nodes.getFields())
-        if (const XFANode entered = findEntered(*field)) {
-            scripts += entryScripts(*entered);
-            if (entered != field)
-                scripts += entryScripts(*field);
-        }
-    const Names named = wordsOf(scripts);
-    std::map<std::string, bool> areNamed; // rows have the same names again
-    std::set<const XFANodeImpl*> fields;
-    for (const XFANode& field : nodes.getFields()) {
-        if (named.empty() || !isForScripts(*field))
-            continue;
-        const auto [isNamed, isNew] = areNamed.try_emplace(std::string{field->getName().view()});
-        if (isNew) {
-            Targets field{{}, wordsOf(isNamed->first)};
-            if (XFANodeImpl* const root = form.getFormRoot())
-                field.findObjects(*root);
-            const auto isMeant = [&](const std::string& name) { return named.contains(name); };
-            isNamed->second = std::ranges::any_of(field.names, isMeant)
-                || std::ranges::any_of(field.objects, isMeant);
-        }
-        if (isNamed->second)
-            fields.insert(field.get());
-    }
-    return fields;
 }

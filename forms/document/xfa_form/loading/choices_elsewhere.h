@@ -4,7 +4,6 @@
 #include "forms/xfa/dom/node/node.h"
 
 #include <functional>
-#include <set>
 #include <vector>
 
 class XFAFormModelImpl;
@@ -32,5 +31,3 @@ struct XFAGivenEntries {
 };
 XFASetByChoices FollowXFAChoices(
     piDocumentContext& context, XFAFormModelImpl& form, const XFAGivenEntries& given);
-// The fields in which nobody can write, and that such scripts name.
-std::set<const XFANodeImpl*> ListXFAFieldsForEntries(XFAFormModelImpl& form);
