@@ -148,7 +148,9 @@ FieldValues::Fields FieldValues::read(PDDoc document)
                 fields.insert({text.name,
                     {.text = std::move(text.text),
                         .look = text.look,
+                        .arrangement = text.isFixed ? 0 : text.words,
                         .isShown = isShown,
+                        .isReadable = isShown && !text.isFaint,
                         .secret = text.secret,
                         .isFixed = text.isFixed}});
             if (const auto own = fields.find(text.name); own != fields.end()) {
@@ -320,7 +322,9 @@ bool FieldValues::Change::replacesEntry() const
         return !saysTodaysDateAlone();
     const bool isHidden = !before.isFixed && before.text != "Off"
         && ((before.isShown && !now.isShown) || (before.isReadable && !now.isReadable));
-    return isHidden || saysOtherWords(before, now) || before.item != now.item
+    const bool isArrangedAnew = before.isShown && now.isShown && before.text != "Off"
+        && before.arrangement != now.arrangement;
+    return isHidden || isArrangedAnew || saysOtherWords(before, now) || before.item != now.item
         || (now.secret && !before.secret)
         || (std::ranges::any_of(now.words, &DrawnWords::isPale)
             && std::ranges::none_of(before.words, &DrawnWords::isPale));

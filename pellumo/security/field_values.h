@@ -24,7 +24,8 @@ public:
         std::string text;
         std::string item; // what a list has for its code
         std::size_t look = 0, design = 0;
-        std::size_t arrangement = 0; // where it stands, and how its letters do; 0 in an XFA form
+        // Where it stands, and how its letters do; of a live form, the format of its value.
+        std::size_t arrangement = 0;
         std::vector<DrawnWords> words; // "x" for any tick
         bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;

@@ -40,8 +40,8 @@ bool isOfDefaultText(std::string_view value)
     return std::ranges::count(values, value) > 0;
 }
 
-// "0.1pt", "0.02in"; 0 fits the field.
-bool isTooSmall(const std::string& size)
+// "0.1pt", "0.02in"; letters of 0 fit the field.
+bool isTooSmall(const std::string& size, bool isOfLetters)
 {
     constexpr double smallest = 2;
     constexpr std::pair<std::string_view, double> units[]
@@ -49,7 +49,8 @@ bool isTooSmall(const std::string& size)
     const double number = std::strtod(size.c_str(), nullptr);
     const auto* const unit
         = std::ranges::find_if(units, [&](const auto& each) { return size.ends_with(each.first); });
-    return number > 0 && number * (unit == std::end(units) ? 72 : unit->second) < smallest;
+    return !size.empty() && !(isOfLetters && number == 0)
+        && number * (unit == std::end(units) ? 72 : unit->second) < smallest;
 }
 
 bool isPale(const std::string& color) // "255,255,250"
@@ -121,7 +122,7 @@ private:
     {
         const Element parent = open_.empty() ? Element{} : open_.back();
         std::string name, id, presence = "visible", size, color;
-        bool hasNoData = parent.hasNoData || tag == "pageSet";
+        bool hasNoData = parent.hasNoData || tag == "pageSet", isFlat = false;
         std::size_t place = parent.place;
         const bool isOfText = parent.isOfText || tag == "font" || tag == "para" || tag == "margin";
         for (; *attributes; attributes += 2) {
@@ -136,6 +137,8 @@ private:
                 size = attributes[1];
             else if (key == "value" && tag == "color")
                 color = attributes[1];
+            else if ((key == "w" || key == "h") && (tag == "field" || tag == "draw"))
+                isFlat |= isTooSmall(attributes[1], false);
             else if (key.ends_with(quoting) && parent.text != none && parent.isShown
                 && !parent.isOfData)
                 quoted_.insert(lastNameIn(attributes[1]));
@@ -180,8 +183,10 @@ private:
             // Others count what stands in these with their own.
             const bool isTransparent = name.empty() || tag == "area" || tag == "subformSet";
             element.counts = isTransparent ? parent.counts : std::make_shared<Counts>();
-            if (tag == "field" || tag == "draw")
+            if (tag == "field" || tag == "draw") {
                 add(element, tag == "draw");
+                texts_.back().isFaint = isFlat;
+            }
             if (tag == "subform" || tag == "exclGroup") { // which may have none yet
                 element.border = texts_.size();
                 texts_.push_back({.name = element.path + ".border",
@@ -197,7 +202,7 @@ private:
             element.isInValue
                 = parent.isInValue || (tag == "value" && parent.path == texts_[parent.text].name);
             if (!element.isAside && element.isOfFont)
-                texts_[parent.text].isFaint |= isTooSmall(size) || isPale(color);
+                texts_[parent.text].isFaint |= isTooSmall(size, true) || isPale(color);
             if (tag == "passwordEdit" || (tag == "image" && element.isInValue))
                 texts_[parent.text].secret = tag == "image" ? "picture" : "password";
             if (!element.isAside && tag != "value" && place != parent.place)

@@ -5,6 +5,7 @@
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
 #include "system/clock.h"
+#include "system/evaluation_time.h"
 
 #include <algorithm>
 #include <ctime>
@@ -82,8 +83,10 @@ Verdict judge(const VerifyRequest& request)
         });
     if (signers.empty())
         return {SignatureStatus::invalid};
-    if (request.checkReferences && !request.checkReferences(request.checkData))
-        return {SignatureStatus::invalid, signers.front()};
+    if (request.checkReferences && !request.checkReferences(request.checkData)) {
+        const bool isTimeUp = os::EvaluationTime::left() <= std::chrono::milliseconds{0};
+        return {isTimeUp ? SignatureStatus::unknown : SignatureStatus::invalid, signers.front()};
+    }
 
     // One key may have several certificates, such as one that has run out and its renewal.
     candidates.insert(candidates.end(), known.begin(), known.end());

@@ -51,9 +51,12 @@ bool told(std::int32_t error)
 // They may empty the form, and nobody looks at it again.
 static bool hasSavingScripts(PDDoc document)
 {
-    const CosObj catalog = cos::getDocRoot(model::getCosDoc(document));
-    return model::isDictionary(model::entryOf(model::entryOf(catalog, "AA"_atom), "WS"_atom))
-        || security::xfaFormOf(catalog).find("preSave") != std::string::npos;
+    const CosObj catalog = cos::getDocRoot(model::getCosDoc(document)),
+                 actions = model::entryOf(catalog, "AA"_atom);
+    const std::string form = security::xfaFormOf(catalog);
+    return model::isDictionary(model::entryOf(actions, "WS"_atom))
+        || model::isDictionary(model::entryOf(actions, "DS"_atom))
+        || form.find("preSave") != form.npos || form.find("postSave") != form.npos;
 }
 
 std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uint16_t flags)

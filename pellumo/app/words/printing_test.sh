@@ -116,12 +116,19 @@ expect 0 '^visit\[0\].notes\[0\]	text	.*deskbefore+after$' "$work/visit.pdf" pri
     && grep -q 'a script has called that off' "$work/err" && [ ! -e "$work/refused.pdf" ] \
     || fail 'it was printed although its script refused'
 
-# Who prints hears what they hide afterwards.
-hidesGuest='<event activity="postPrint" ref="$host"><script contentType="application/x-javascript">guest.presence = "hidden"</script></event>'
-sed "s~<pageSet>~$hidesGuest&~" "$forms/xfa/visit.xdp" >"$work/hides.xdp"
-python3 "$forms/xfa/to_pdf.py" "$work/hides.xdp" "$work/hides.pdf"
-expect 0 '' "$work/hides.pdf" edit 'visit[0].guest[0]' Eva print "$work/visit-paper.pdf"
-grep -q '"visit\[0\].guest\[0\]".* is hidden now$' "$work/err" || fail 'an entry is hidden after printing without a word'
+# Who prints hears what they hide or change by that, and so does who saves.
+while IFS='|' read -r kind event change word told; do
+    sed "s~<pageSet>~<event activity='$event' ref='\$host'><script contentType='application/x-javascript'>guest.$change</script></event>&~" \
+        "$forms/xfa/visit.xdp" >"$work/hides.xdp"
+    python3 "$forms/xfa/to_pdf.py" "$work/hides.xdp" "$work/hides.pdf" $kind
+    expect 0 '' "$work/hides.pdf" type 'visit[0].guest[0]' Eva "$word" "$work/visit-paper.pdf"
+    grep -q "\"visit\[0\].guest\[0\]\" .*$told\$" "$work/err" || fail "$event, $change: nobody hears of it"
+done <<'END'
+|postPrint|presence = "hidden"|print|is hidden now
+--dynamic|prePrint|format.picture.value = "'zz'"|print|looks different now
+--dynamic|prePrint|h = "0mm"|print|looks different now
+--dynamic|postSave|rawValue = "Mallory"|save|was "Eva" and is "Mallory"
+END
 
 # What is being typed into a form that lays out its own pages is on paper, with all that follows from it.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
