@@ -491,6 +491,12 @@ for amount in 3.500:3.500: 12.5:12,5:'b (2.000 and not 2)'; do
     grep -q "in two ways: .*$told" "$work/err" || fail "nobody hears that the amounts beside $written don't agree"
 done
 
+# What the form's tests say of a date that is written as people do it is told, and the words go on.
+form late "<field name='day' locale='de_DE'><ui><dateTimeEdit/></ui><value><date/></value><validate scriptTest='error'><script>0</script></validate></field>" ''
+echo '<f><day>31.12.2025</day></f>' >"$work/late.xml"
+"$program" "$work/late.pdf" import "$work/late.xml" save "$work/late-saved.pdf" 2>"$work/err"
+[ $? = 1 ] && [ -e "$work/late-saved.pdf" ] || fail 'a date that a test refuses ends the run'
+
 # Who writes "1,250.00" means 2000 by "2,000", also in a German form, whether a browser puts that into the data, another
 # program into the fields alone, or somebody into XML. Where nothing else tells, that is told.
 while read -r locale first second shown; do

@@ -345,10 +345,11 @@ void XFAImportReport::readShownValues()
         return;
     const xqRef context{FindDocumentContext(document_)};
     const Scoped importing(context->loading().isImporting, true);
-    uncertain_ = ReadXFAShownValues(*form).listUncertain();
+    const XFAShownValues values = ReadXFAShownValues(*form);
+    uncertain_ = values.listUncertain();
     const XFASetByChoices choices = context->loading().followReplacedData();
-    if (!choices.isEmpty())
-        context->events().recalculate();
+    if (!choices.isEmpty() || !values.read.empty())
+        context->events().recalculate(); // what its tests say is of the data
     if (XFAFormModelImpl* const followed = formOf(document_))
         prices_ = ListXFAFieldsForEntries(*followed);
     oldPrices_ = choices.kept;
