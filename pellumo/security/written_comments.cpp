@@ -52,8 +52,14 @@ bool isNamelessSignature(CosObj widget, const RevisionForm& before)
     const std::string text = DrawnWords{widget}.text;
     const std::optional<Certificate> signer = signerOf(signature);
     std::istringstream name{signer ? signer->holder() : ""};
-    return std::none_of(std::istream_iterator<std::string>{name}, {},
-        [&](const std::string& word) { return text.find(word) != text.npos; });
+    const std::vector<std::string> words{std::istream_iterator<std::string>{name}, {}};
+    std::string initials, letters = text; // "B.M."
+    for (const std::string& word : words)
+        initials += word.front();
+    std::erase(letters, '.');
+    return letters != initials && std::ranges::none_of(words, [&](const std::string& word) {
+        return text.find(word) != text.npos;
+    });
 }
 
 // The comments that say something on their pages, and not only in their windows.
