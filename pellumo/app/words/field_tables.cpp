@@ -65,7 +65,7 @@ public:
             // Sums may lack what the other rows tell, as a price.
             while (!table && sums > first + 2 && end - sums < 3 && rows[sums - 1].size() < most)
                 table = read(std::span{rows}.subspan(first, --sums - first), isGrid);
-            if (isLast && end < rows.size() && !isApart(rows[end - 1], rows[end]))
+            if (isLast && end < rows.size() && !isApart(rows, first, end))
                 ++end;
             for (; table && sums < end; ++sums)
                 addSums(*table, rows[sums]);
@@ -86,9 +86,8 @@ public:
             std::vector<Column> columns;
             if (hasLabelsBelow(rows[first]) || !joinColumns(columns, rows[first]))
                 continue;
-            while (end < rows.size() && !hasLabelsBelow(rows[end])
-                && !isApart(rows[end - 1], rows[end]) && !hasTextInColumn(columns, rows[end])
-                && joinColumns(columns, rows[end]))
+            while (end < rows.size() && !hasLabelsBelow(rows[end]) && !isApart(rows, first, end)
+                && !hasTextInColumn(columns, rows[end]) && joinColumns(columns, rows[end]))
                 ++end;
             const bool isOneRow = end == first + 1;
             for (std::size_t next = first; first < end && (columns.size() > 1 || !isOneRow);
@@ -118,7 +117,7 @@ private:
             std::vector<Column> joined = columns;
             if (!joinColumns(joined, rows[end], true)
                 || (end > first
-                    && (isApart(rows[end - 1], rows[end]) || hasTextInColumn(columns, rows[end])
+                    && (isApart(rows, first, end) || hasTextInColumn(columns, rows[end])
                         || hasHeadsBetween(rows[end - 1], rows[end])))
                 || hasLabelsBelow(rows[end]))
                 break;
@@ -190,12 +189,29 @@ private:
         });
     }
 
-    // The number of a page may stand below the last column.
-    bool isApart(const StopRow& row, const StopRow& next) const
+    // Whether a row is no more of the table that begins with the first one: the number of a page
+    // may stand below the last column, and other fields behind an empty line, each with its
+    // caption.
+    bool isApart(const std::vector<StopRow>& rows, std::size_t first, std::size_t next) const
     {
-        const FixedRect &above = stops_[row.front()].place, &below = stops_[next.front()].place;
-        return next.size() < row.size()
-            && double(above.bottom) - below.top > 5 * std::max(heightOf(above), heightOf(below));
+        const auto middle
+            = [&](std::size_t row) { return middleOf(stops_[rows[row].front()].place); };
+        double height = 0;
+        for (const std::size_t row : {next - 1, next})
+            for (const std::size_t i : rows[row])
+                height = std::max(height, heightOf(stops_[i].place));
+        std::size_t most = 0;
+        double widest = 1.35 * height; // from row to row
+        if (next - first == 1 && next + 1 < rows.size())
+            widest = std::max(widest, middle(next) - middle(next + 1));
+        for (std::size_t row = first; row < next; ++row) {
+            most = std::max(most, rows[row].size());
+            if (row > first)
+                widest = std::max(widest, middle(row - 1) - middle(row));
+        }
+        const double gap = middle(next - 1) - middle(next);
+        return rows[next].size() < most
+            && (gap > 6 * height || (hasName(rows[next]) && gap > 1.5 * widest));
     }
 
     // Tables of the same columns may stand below each other, as in questionnaires.
