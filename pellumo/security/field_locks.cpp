@@ -80,7 +80,10 @@ bool covers(CosObj lock, const std::string& name)
 bool leavesOpen(CosObj lock, const std::string& name)
 {
     const Atom action = model::nameOf(model::entryOf(lock, "Action"_atom));
-    return (action == "Include"_atom || action == "Exclude"_atom) && !covers(lock, name);
+    // Some programs write a lock for each signature, which locks nothing.
+    const bool locksAny = action == "Exclude"_atom
+        || (action == "Include"_atom && model::lengthOf(model::entryOf(lock, "Fields"_atom)) > 0);
+    return locksAny && !covers(lock, name);
 }
 
 namespace {

@@ -448,6 +448,12 @@ named:default:
 locking::
 form::
 END
+# Some programs write a lock into each signature that locks nothing.
+object=$(mutool show "$work/named.pdf" form | awk '/^ *field/ {number = $2} /seal/ {print number}')
+mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/rest.pdf" "$work/named.pdf" "$object" >"$work/out"
+expect 0 '' "$work/rest.pdf" type member 12345678 save "$work/rest.pdf"
+expect 0 '' "$work/rest.pdf" fields
+grep -q 'had signed: "member" (12345678)\.' "$work/err" || fail 'nobody hears of late entries where another program has signed'
 # Who has struck out something wants nothing there, be it what the form begins with or what others have signed. A name that
 # was cleared on a certified form is there for somebody else's.
 expect 0 '' "$sample" press agree type name Eva type notes 950 script '["seal", "second"].forEach((name, i) =>
