@@ -1044,8 +1044,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
         if (!answerIn(signedForm.findField(each)).empty())
             search.signedEntries.insert(each);
     }
-    if (!signedForm.isXFA())
-        showAsSigned(document, signedForm, redrawn);
+    showAsSigned(document, signedForm, redrawn);
     if (!replaced.empty())
         std::ranges::move(chosen, std::back_inserter(replaced));
     addChangesSince(search.found.takenBack, quoted(name), gone);
