@@ -78,6 +78,22 @@ bool isAmount(const xqString& text)
         || (letters.size() < 4 && hasDigit);
 }
 
+bool saysWhat(const xqString& text)
+{
+    return hasWord(text) && !isAmount(text);
+}
+
+// As "(if any)" behind "Middle names".
+bool isHint(const xqString& text)
+{
+    return text.view().starts_with('(');
+}
+
+xqString withHint(const xqString& words, const xqString& behind)
+{
+    return isHint(behind) ? xqString(words.view()).append(" ").append(behind) : words;
+}
+
 // As "for paper" behind the cell in "[ ] for paper", if nothing else is asked there. Below heads,
 // what has another one is what the whole row is about: "Yes", "No" and "Question".
 xqString getTextBehind(const std::vector<Cell>& cells, const Cell& own, bool isBelowHeads)
@@ -95,8 +111,7 @@ xqString getTextBehind(const std::vector<Cell>& cells, const Cell& own, bool isB
             if (!isBelowHeads || !text.isEmpty())
                 return {};
             mayBeWorkedOut = true;
-        } else if (text.isEmpty() && (isDraw || !mayBeWorkedOut) && hasWord(shown)
-            && !isAmount(shown)) {
+        } else if (text.isEmpty() && (isDraw || !mayBeWorkedOut) && saysWhat(shown)) {
             text = shown;
             if (const xqString head = isDraw && isBelowHeads ? getHead(*cell) : xqString();
                 !head.isEmpty() && head.view() != getHead(own).view())
@@ -232,10 +247,24 @@ xqString getNameOfCheckBox(const std::vector<Cell>& cells, const Cell& own, cons
     return text.isEmpty() ? xqString() : JoinSpokenTexts(text, caption);
 }
 
+// As "-" and "$".
+bool isSign(const xqString& text)
+{
+    return std::ranges::none_of(UTF8ToUCS4(text.view()),
+        [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
+}
+
+// Empty for one that is a sign alone, as that of a currency.
+xqString getCaption(const XFANode& field)
+{
+    const xqString caption = GetNodeCaptionText(field).trimBlank();
+    return isSign(caption) ? xqString() : caption;
+}
+
 bool isNameless(XFANodeImpl& node)
 {
     return (node.getTag() == XFATag::field || node.getTag() == XFATag::exclGroup)
-        && !hasOwnAssist(&node) && GetNodeCaptionText(&node).trimBlank().isEmpty();
+        && !hasOwnAssist(&node) && getCaption(&node).isEmpty();
 }
 
 // As "M" among "S", "M" and "L", or "I," in a sentence.
@@ -252,7 +281,7 @@ bool saysLittle(const std::vector<XFARowPart>& before, const xqString& words, bo
 {
     using enum XFARowPart::Kind;
     const auto last = before.empty() ? text : before.back().kind;
-    if (isCapital(words) || (hasWord(words) && (last == box || !isAmount(words))))
+    if (isCapital(words) || saysWhat(words) || (last == box && hasWord(words)))
         return false;
     return isBeforeText || (last != box && (last != field || before.front().kind == text));
 }
@@ -331,6 +360,12 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
     while (before != cells.begin() && text.isEmpty())
         if (XFANodeImpl& node = *(--before)->node; node.getTag() == XFATag::draw)
             text = GetXFACellText(node);
+    for (auto cell = before; (!saysWhat(text) || isHint(text)) && cell != cells.begin();) {
+        if ((--cell)->node->getTag() != XFATag::draw)
+            break;
+        if (const xqString words = GetXFACellText(*cell->node); saysWhat(words) && !isHint(words))
+            text = withHint(words, text);
+    }
     // As "Name" below "Father", and again below "Mother".
     const auto saysIt = [&](const Cell& cell) { return GetXFACellText(*cell.node) == text; };
     if (hasWord(text) && std::ranges::count_if(cells, saysIt) > 1)
@@ -387,12 +422,32 @@ std::vector<XFANodeImpl*> getLineAround(XFANodeImpl& field)
     return line.size() <= most ? line : std::vector<XFANodeImpl*>();
 }
 
-// As "-" and "/".
-bool isMark(const xqString& text)
+// Signs, units and numbers between the words and the field say less. The further parts of a date or
+// number, as in "Born ___ / ___", have the name of the first one.
+xqString getWordsBefore(XFANodeImpl& field)
 {
-    return !text.isEmpty() && std::ranges::none_of(UTF8ToUCS4(text.view()), [](char32_t c) {
-        return u_isalnum(static_cast<UChar32>(c)) != 0;
-    });
+    constexpr int most = 10;
+    xqString nearest;
+    XFANodeImpl* node = &field;
+    for (int i = 0; i < most; ++i) {
+        node = findNeighbour(*node, &XFANodeImpl::getPreviousSibling);
+        if (node && node->getTag() == XFATag::draw) {
+            const xqString text = GetXFACellText(*node);
+            if (text.isEmpty() || GetPrintRelevance(node) == XFAPrintRelevance::printedOnly)
+                break;
+            if (saysWhat(text) && !isHint(text))
+                return withHint(text, nearest);
+            if (nearest.isEmpty())
+                nearest = text;
+        } else if (!node || nearest.isEmpty() || !isSign(nearest)) {
+            break;
+        } else if (const xqString caption = getCaption(node); !caption.isEmpty()) {
+            return caption;
+        }
+    }
+    // Of the field before it; but "in" and "to" go on with this one.
+    const bool isUnit = node && hasWord(nearest) && isAmount(nearest) && !beginsInSentence(nearest);
+    return isUnit || isSign(nearest) ? xqString() : nearest;
 }
 
 bool hasWordsBehind(XFANodeImpl& field)
@@ -416,20 +471,10 @@ xqString getTextAround(XFANodeImpl& field)
             return *name;
     if (isCheckBox(field))
         return {};
-    XFANodeImpl* before = findNeighbour(field, &XFANodeImpl::getPreviousSibling);
-    // Both parts of "From ___ - ___" have one name.
-    for (int i = 0;
-         i < 5 && before && before->getTag() == XFATag::draw && isMark(GetXFACellText(*before));
-         ++i)
-        if (before = findNeighbour(*before, &XFANodeImpl::getPreviousSibling);
-            before && isNameless(*before))
-            before = findNeighbour(*before, &XFANodeImpl::getPreviousSibling);
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
-    if (!before || before->getTag() != XFATag::draw
-        || (next && isNameless(*next) && !hasWordsBehind(*next))
-        || GetPrintRelevance(before) == XFAPrintRelevance::printedOnly)
+    if (next && isNameless(*next) && !hasWordsBehind(*next))
         return {};
-    xqString text = GetXFACellText(*before);
+    xqString text = getWordsBefore(field);
     if (layout != tb && !text.isEmpty() && next && next->getTag() == XFATag::draw)
         if (const xqString behind = GetXFACellText(*next);
             hasWord(behind) && beginsInSentence(behind))
@@ -445,7 +490,7 @@ xqString GetXFALabel(const XFANode& field)
     if ((!isGroup && GetXFATag(field) != XFATag::field) || !field->getParent()
         || hasOwnAssist(field))
         return {};
-    const xqString caption = GetNodeCaptionText(field).trimBlank();
+    const xqString caption = getCaption(field);
     if (!caption.isEmpty()
         && (!isCheckBox(*field) || field->getParent()->getTag() == XFATag::exclGroup))
         return {};

@@ -329,6 +329,9 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
             {"lr-tb", text + y + words("Name") + x + words("(in capitals)"), "Name"},
             {"lr-tb", words("Shirts:") + y + words("M") + x + words("L"), "L"},
             {"lr-tb", text + y + words("-") + x, "Town"},
+            {"lr-tb", text + words("£") + x, "Town"},
+            {"lr-tb", text + words("(if any)") + x, "Town (if any)"},
+            {"lr-tb", text + "<field name='x'>" + captionOf("$") + "</field>", "Town"},
         }) {
         const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), expected) << layout << content;
