@@ -1,10 +1,11 @@
 #include "forms/xfa/template/queries/labels.h"
 
-#include "forms/engine/base/unicode.h"
 #include "forms/engine/base/words.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/queries/captions.h"
-#include "forms/xfa/template/queries/display_state.h"
+#include "forms/xfa/template/queries/line_labels.h"
+#include "forms/xfa/template/queries/nameless_fields.h"
+#include "forms/xfa/template/queries/naming_words.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/taking_turns.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -12,22 +13,11 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
-#include <unicode/uchar.h>
 #include <vector>
 
 namespace {
 
 using Cell = XFATableCell;
-
-// "1." and "b)" only count the rows.
-bool hasWord(const xqString& text)
-{
-    const std::u32string letters = UTF8ToUCS4(text.view());
-    const auto isLetter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
-    return std::ranges::adjacent_find(letters, [&](char32_t one, char32_t next) {
-        return isLetter(one) && isLetter(next);
-    }) != letters.end();
-}
 
 // What stands right above the column, without what heads several ones.
 std::string_view getLowestHeader(const xqString& header)
@@ -62,38 +52,6 @@ const Cell& getFirstOfSameThing(const std::vector<Cell>& cells, const Cell& own)
     return first;
 }
 
-// "kg", "EUR" and "3 EUR" say how much, not of what.
-bool isAmount(const xqString& text)
-{
-    const std::u32string all = UTF8ToUCS4(text.view());
-    std::u32string letters;
-    std::ranges::copy_if(all, std::back_inserter(letters),
-        [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
-    const auto isLower = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
-    const auto isUpper = [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; };
-    const bool hasDigit = std::ranges::any_of(
-        all, [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; });
-    return (letters.size() == 2 && std::ranges::all_of(letters, isLower))
-        || (letters.size() == 3 && std::ranges::all_of(letters, isUpper))
-        || (letters.size() < 4 && hasDigit);
-}
-
-bool saysWhat(const xqString& text)
-{
-    return hasWord(text) && !isAmount(text);
-}
-
-// As "(if any)" behind "Middle names".
-bool isHint(const xqString& text)
-{
-    return text.view().starts_with('(');
-}
-
-xqString withHint(const xqString& words, const xqString& behind)
-{
-    return isHint(behind) ? xqString(words.view()).append(" ").append(behind) : words;
-}
-
 // As "for paper" behind the cell in "[ ] for paper", if nothing else is asked there. Below heads,
 // what has another one is what the whole row is about: "Yes", "No" and "Question".
 xqString getTextBehind(const std::vector<Cell>& cells, const Cell& own, bool isBelowHeads)
@@ -111,7 +69,7 @@ xqString getTextBehind(const std::vector<Cell>& cells, const Cell& own, bool isB
             if (!isBelowHeads || !text.isEmpty())
                 return {};
             mayBeWorkedOut = true;
-        } else if (text.isEmpty() && (isDraw || !mayBeWorkedOut) && saysWhat(shown)) {
+        } else if (text.isEmpty() && (isDraw || !mayBeWorkedOut) && SaysWhat(shown)) {
             text = shown;
             if (const xqString head = isDraw && isBelowHeads ? getHead(*cell) : xqString();
                 !head.isEmpty() && head.view() != getHead(own).view())
@@ -157,7 +115,7 @@ xqString getRowHeader(const std::vector<Cell>& cells, const Cell& own, bool isBe
     for (const Cell* cell = start; cell != &own; ++cell) {
         const bool isDraw = cell->node->getTag() == XFATag::draw;
         const xqString text = isDraw || !isBehindAnswer ? GetXFACellText(*cell->node) : xqString();
-        if (hasWord(text))
+        if (HasWord(text))
             return text;
         if (first.isEmpty())
             first = text;
@@ -220,96 +178,26 @@ xqString getNameOfButton(XFANodeImpl& group, XFANodeImpl& button)
     return header.view() == ofGroup.view() ? xqString() : header;
 }
 
-bool hasOwnAssist(const XFANode& field)
-{
-    const XFANode assist = PeekXFAPath(field, {XFATag::assist});
-    XFANodeImpl* const speak = PeekXFAPath(assist, {XFATag::speak});
-    return !GetAssistText(assist, XFATag::toolTip).value_or(xqString()).trimBlank().isEmpty()
-        || !GetAssistText(assist, XFATag::speak).value_or(xqString()).trimBlank().isEmpty()
-        || (speak
-            && (speak->getFlag(XFATag::disable)
-                || speak->getEnum<XFASpeakPriority>(XFATag::priority) == XFASpeakPriority::name));
-}
-
-bool isCheckBox(XFANodeImpl& node)
-{
-    return node.getTag() == XFATag::field
-        && GetXFATag(PeekXFAChoice(&node, XFATag::ui)) == XFATag::checkButton;
-}
-
 // The answers to a question, or what there is of a thing, may be check boxes behind it.
 xqString getNameOfCheckBox(const std::vector<Cell>& cells, const Cell& own, const xqString& caption)
 {
     const Cell* before = &own;
-    while (before != cells.data() && isCheckBox(*before->node))
+    while (before != cells.data() && IsXFACheckBox(*before->node))
         --before;
     const xqString text = GetXFACellText(*before->node);
     return text.isEmpty() ? xqString() : JoinSpokenTexts(text, caption);
 }
 
-// As "-" and "$".
-bool isSign(const xqString& text)
+// As "Name" below "You", and again below "Your partner".
+xqString getNameOfTwin(const std::vector<Cell>& cells, const Cell& own, const xqString& caption)
 {
-    return std::ranges::none_of(UTF8ToUCS4(text.view()),
-        [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
-}
-
-// Empty for one that is a sign alone, as that of a currency.
-xqString getCaption(const XFANode& field)
-{
-    const xqString caption = GetNodeCaptionText(field).trimBlank();
-    return isSign(caption) ? xqString() : caption;
-}
-
-bool isNameless(XFANodeImpl& node)
-{
-    return (node.getTag() == XFATag::field || node.getTag() == XFATag::exclGroup)
-        && !hasOwnAssist(&node) && getCaption(&node).isEmpty();
-}
-
-// As "M" among "S", "M" and "L", or "I," in a sentence.
-bool isCapital(const xqString& text)
-{
-    std::u32string letters = UTF8ToUCS4(text.view());
-    std::erase_if(letters, [](char32_t c) { return u_ispunct(static_cast<UChar32>(c)) != 0; });
-    return letters.size() == 1 && u_isupper(static_cast<UChar32>(letters.front())) != 0;
-}
-
-// "EUR" and "1." name a field only where nothing else can: right behind a box, or in a line that
-// begins with a field.
-bool saysLittle(const std::vector<XFARowPart>& before, const xqString& words, bool isBeforeText)
-{
-    using enum XFARowPart::Kind;
-    const auto last = before.empty() ? text : before.back().kind;
-    if (isCapital(words) || saysWhat(words) || (last == box && hasWord(words)))
-        return false;
-    return isBeforeText || (last != box && (last != field || before.front().kind == text));
-}
-
-// Of the nodes beside each other, the field may be called by another one than the text before it.
-std::optional<xqString> getNameByTurns(
-    const std::vector<XFANodeImpl*>& nodes, const XFANodeImpl& own)
-{
-    using enum XFARowPart::Kind;
-    std::vector<XFARowPart> all, parts;
-    bool isBehindField = false; // what nobody fills in there may be worked out of that
-    for (XFANodeImpl* const node : nodes) {
-        const bool isDraw = node->getTag() == XFATag::draw;
-        const xqString words
-            = isDraw || (!isBehindField && node != &own) ? GetXFACellText(*node) : xqString();
-        if (isDraw ? !words.isEmpty() : hasWord(words)) {
-            all.push_back({text, words});
-        } else if (!isDraw) {
-            const auto kind = !isNameless(*node) ? other : isCheckBox(*node) ? box : field;
-            all.push_back({kind, {}, node == &own});
-            isBehindField = true;
-        }
-    }
-    for (std::size_t i = 0; i < all.size(); ++i)
-        if (all[i].kind != text
-            || !saysLittle(parts, all[i].text, i + 1 < all.size() && all[i + 1].kind == text))
-            parts.push_back(all[i]);
-    return GetNameByTurns(parts);
+    if (std::ranges::none_of(cells, [&](const Cell& cell) {
+            return &cell != &own && GetNamingCaption(cell.node) == caption;
+        }))
+        return {};
+    const xqString header
+        = GetXFATableHeaders(*own.node->getParent(), own.column, own.column + 1).column;
+    return header.isEmpty() ? xqString() : JoinSpokenTexts(caption, header);
 }
 
 // One header may stand above all boxes of a question and the words behind them.
@@ -334,10 +222,11 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
     if (own == cells.end())
         return {};
     if (!caption.isEmpty())
-        return getNameOfCheckBox(cells, *own, caption);
-    // What takes up the whole row is no value of its first column.
+        return IsXFACheckBox(field) ? getNameOfCheckBox(cells, *own, caption)
+                                    : getNameOfTwin(cells, *own, caption);
+    // What takes up several columns is no value of the first one.
     const bool isGroup = field.getTag() == XFATag::exclGroup;
-    const bool isWhole = isGroup || cells.size() == 1;
+    const bool isWhole = isGroup || cells.size() == 1 || own->end > own->column + 1;
     const XFATableHeaders headers
         = GetXFATableHeaders(*row, own->column, isWhole ? own->end : own->column + 1);
     const xqString& header = isGroup && headers.column.isEmpty() ? headers.group : headers.column;
@@ -345,141 +234,38 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
     std::ranges::transform(cells, std::back_inserter(nodes), &Cell::node);
     if (!header.isEmpty()) {
         const std::optional<xqString> answer
-            = isCheckBox(field) && isAnswerBehind(cells, *own, header)
-            ? getNameByTurns(nodes, field)
+            = IsXFACheckBox(field) && isAnswerBehind(cells, *own, header)
+            ? GetNameByTurns(nodes, field)
             : std::nullopt;
         return answer ? *answer : JoinSpokenTexts(getRowHeader(cells, *own, true), header);
     }
     // Answers with a column each belong to all that the row says.
     if (isGroup && !GetXFATableHeaders(*row, own->column, own->column + 1).column.isEmpty())
         return getRowHeader(cells, *own, true);
-    if (const std::optional<xqString> name = getNameByTurns(nodes, field))
+    if (const std::optional<xqString> name = GetNameByTurns(nodes, field))
         return *name;
     xqString text;
     auto before = own;
     while (before != cells.begin() && text.isEmpty())
         if (XFANodeImpl& node = *(--before)->node; node.getTag() == XFATag::draw)
             text = GetXFACellText(node);
-    for (auto cell = before; (!saysWhat(text) || isHint(text)) && cell != cells.begin();) {
+    for (auto cell = before; (!SaysWhat(text) || IsHint(text)) && cell != cells.begin();) {
         if ((--cell)->node->getTag() != XFATag::draw)
             break;
-        if (const xqString words = GetXFACellText(*cell->node); saysWhat(words) && !isHint(words))
-            text = withHint(words, text);
+        if (const xqString words = GetXFACellText(*cell->node); SaysWhat(words) && !IsHint(words))
+            text = JoinHint(words, text);
     }
     // As "Name" below "Father", and again below "Mother".
     const auto saysIt = [&](const Cell& cell) { return GetXFACellText(*cell.node) == text; };
-    if (hasWord(text) && std::ranges::count_if(cells, saysIt) > 1)
+    if (HasWord(text) && std::ranges::count_if(cells, saysIt) > 1)
         return JoinSpokenTexts(
             text, GetXFATableHeaders(*row, before->column, before->column + 1).column);
     // A sign, as that of a currency, or a number says less than the question before it.
-    if (!hasWord(text))
+    if (!HasWord(text))
         if (const xqString question = getRowHeader(cells, *own, false);
-            text.isEmpty() || hasWord(question))
+            text.isEmpty() || HasWord(question))
             text = question;
     return text.isEmpty() ? headers.group : text;
-}
-
-XFANodeImpl* findNeighbour(XFANodeImpl& node, XFANodeImpl* (XFANodeImpl::*next)() const)
-{
-    XFANodeImpl* other = (node.*next)();
-    while (other && (!other->isKindOf(classContainer) || !TakesRoomInXFATable(*other)))
-        other = (other->*next)();
-    return other;
-}
-
-bool beginsInSentence(const xqString& text)
-{
-    const std::u32string letters = UTF8ToUCS4(text.view());
-    return !letters.empty() && u_islower(static_cast<UChar32>(letters.front())) != 0;
-}
-
-// What takes up a line alone, as a heading does, takes no turns with what is below it.
-bool fillsLine(XFANodeImpl& node)
-{
-    const auto widthOf = [](XFANodeImpl& one) {
-        return one.getMeasurement(XFATag::w).toUnits(MeasureUnit::point);
-    };
-    const double line = widthOf(*node.getParent());
-    return line > 0 && widthOf(node) > 0.9 * line;
-}
-
-// The field and what stands on both sides of it, up to what has a name of its own. Empty where that
-// is more than a sentence.
-std::vector<XFANodeImpl*> getLineAround(XFANodeImpl& field)
-{
-    constexpr std::size_t most = 30;
-    std::vector<XFANodeImpl*> line{&field};
-    const auto addAll = [&](XFANodeImpl* (XFANodeImpl::*next)() const) {
-        XFANodeImpl* node = findNeighbour(field, next);
-        for (; line.size() <= most && node && !fillsLine(*node)
-             && (node->getTag() == XFATag::draw || isNameless(*node));
-             node = findNeighbour(*node, next))
-            line.push_back(node);
-    };
-    addAll(&XFANodeImpl::getPreviousSibling);
-    std::ranges::reverse(line);
-    addAll(&XFANodeImpl::getNextSibling);
-    return line.size() <= most ? line : std::vector<XFANodeImpl*>();
-}
-
-// Signs, units and numbers between the words and the field say less. The further parts of a date or
-// number, as in "Born ___ / ___", have the name of the first one.
-xqString getWordsBefore(XFANodeImpl& field)
-{
-    constexpr int most = 10;
-    xqString nearest;
-    XFANodeImpl* node = &field;
-    for (int i = 0; i < most; ++i) {
-        node = findNeighbour(*node, &XFANodeImpl::getPreviousSibling);
-        if (node && node->getTag() == XFATag::draw) {
-            const xqString text = GetXFACellText(*node);
-            if (text.isEmpty() || GetPrintRelevance(node) == XFAPrintRelevance::printedOnly)
-                break;
-            if (saysWhat(text) && !isHint(text))
-                return withHint(text, nearest);
-            if (nearest.isEmpty())
-                nearest = text;
-        } else if (!node || nearest.isEmpty() || !isSign(nearest)) {
-            break;
-        } else if (const xqString caption = getCaption(node); !caption.isEmpty()) {
-            return caption;
-        }
-    }
-    // Of the field before it; but "in" and "to" go on with this one.
-    const bool isUnit = node && hasWord(nearest) && isAmount(nearest) && !beginsInSentence(nearest);
-    return isUnit || isSign(nearest) ? xqString() : nearest;
-}
-
-bool hasWordsBehind(XFANodeImpl& field)
-{
-    XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
-    return isCheckBox(field) && next && !GetXFACellText(*next).isEmpty();
-}
-
-// The text before a check box may belong to another one, and that before several fields heads them
-// all. In a sentence, only the next words may say what is asked for: "We need", a number, "chairs".
-xqString getTextAround(XFANodeImpl& field)
-{
-    if (field.getParent()->getTag() != XFATag::subform)
-        return {};
-    using enum XFALayoutStrategy;
-    const auto layout = field.getParent()->getEnum<XFALayoutStrategy>(XFATag::layout);
-    if (layout != tb && layout != lrTb && layout != rlTb)
-        return {};
-    if (layout != tb)
-        if (const std::optional<xqString> name = getNameByTurns(getLineAround(field), field))
-            return *name;
-    if (isCheckBox(field))
-        return {};
-    XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
-    if (next && isNameless(*next) && !hasWordsBehind(*next))
-        return {};
-    xqString text = getWordsBefore(field);
-    if (layout != tb && !text.isEmpty() && next && next->getTag() == XFATag::draw)
-        if (const xqString behind = GetXFACellText(*next);
-            hasWord(behind) && beginsInSentence(behind))
-            text.append(" ... ").append(behind);
-    return text;
 }
 
 }
@@ -488,14 +274,13 @@ xqString GetXFALabel(const XFANode& field)
 {
     const bool isGroup = GetXFATag(field) == XFATag::exclGroup;
     if ((!isGroup && GetXFATag(field) != XFATag::field) || !field->getParent()
-        || hasOwnAssist(field))
+        || HasOwnAssist(field))
         return {};
-    const xqString caption = getCaption(field);
-    if (!caption.isEmpty()
-        && (!isCheckBox(*field) || field->getParent()->getTag() == XFATag::exclGroup))
+    const xqString caption = GetNamingCaption(field);
+    if (!caption.isEmpty() && field->getParent()->getTag() == XFATag::exclGroup)
         return {};
     if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent()))
         return getNameOfButton(*field->getParent(), *field);
     const xqString inTable = getNameInTable(*field, caption);
-    return inTable.isEmpty() && caption.isEmpty() ? getTextAround(*field) : inTable;
+    return inTable.isEmpty() && caption.isEmpty() ? GetNameInLine(*field) : inTable;
 }

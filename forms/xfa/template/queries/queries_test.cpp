@@ -128,95 +128,112 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
     const std::string marked = "<draw><value><text>Apples</text></value>" + role + "</draw>";
     const std::string header = row(text("Fruit") + text("Pieces", "colSpan='2'") + text("Price"));
     const std::string again = row(role + text("Sort") + text("Bags"));
-    for (const auto& [rows, expected] : std::initializer_list<std::pair<std::string, std::string>>{
-             {header + row(y + y + y + x, "r"), "Price"},
-             {header + row(y + y + x, "r"), "Pieces"},
-             {header + row(text("Apples") + x, "r"), "Apples. Pieces"},
-             {header + row(text("", "presence='hidden'") + x, "r"), "Fruit"},
-             {header + row(text("1.") + text("Apples") + y + x, "r"), "Apples. Price"},
-             {header + row(text("Red") + marked + x, "r"), "Apples. Pieces"},
-             {header + row(text("2") + x, "r"), "2. Pieces"},
-             {header + row("<field name='x'>" + captionOf("Own") + "</field>", "r"), "Own"},
-             {header + row("<field name='x' colSpan='-1'/>", "r"), "x"},
-             {row(text("Fruit")) + row("<field name='x' colSpan='-1'/>", "r"), "Fruit"},
-             {row(text("From") + y + text("to") + x, "r"), "to"},
-             {row(x, "r"), "x"},
-             {row(text("Total") + text("€") + x, "r"), "Total"},
-             // Words that come with the data.
-             {row(role + text("Risk") + shown("2026")) + row(shown("Fire") + x, "r"), "Fire. 2026"},
-             {row(shown("1") + shown("Fire") + x, "r"), "Fire"},
-             {header + row(y + shown("Fire") + y + x, "r"), "Price"},
-             {row(y + shown("5.00") + x + shown("Paid"), "r"), "x"},
-             // Further down, too, unless it is a row without fields.
-             {header + row(y + y) + row(text("Bank") + text("IBAN")) + row(y + x, "r"), "IBAN"},
-             {header + row(text("Plums") + text("sold out")) + row(text("Apples") + x, "r"),
-                 "Apples. sold out"},
-             {header + row(text("Nuts") + y) + row(text("Plums") + text("sold out"))
-                     + row(text("Apples") + x, "r"),
-                 "Apples. Pieces"},
-             {row(text("Fruit") + text("Pieces")) + row(text("Plums") + text("sold out"))
-                     + row(text("Apples") + x, "r"),
-                 "Apples. Pieces"},
-             {row(text("") + text("May") + text("June"))
-                     + row(text("Mornings") + text("8-12") + text("8-12"))
-                     + row(text("Seats") + y + y)
-                     + row(text("Evenings") + text("18-20") + text("18-20"))
-                     + row(text("Seats") + x, "r"),
-                 "Seats. May. 18-20"},
-             {row(text("") + text("Plan") + text("Done")) + row(text("May") + y + y)
-                     + row(text("") + text("Paid") + text("Due")) + row(text("June") + x, "r"),
-                 "June. Paid"},
-             {row(text("Name") + text("Born")) + row(text("(all)") + text("(day)"))
-                     + row(y + x, "r"),
-                 "Born. (day)"},
-             {header + row(text("From our garden", "colSpan='-1'")) + row(y + x, "r"), "Pieces"},
-             {row(text("At", "colSpan='4'")) + row(text("Way") + y + text("No.") + x, "r"), "No."},
-             {header + row(y) + again + row(text("Figs") + x, "r"), "Figs. Bags"},
-             {row(text("Sum", "colSpan='2'") + text("Excess", "colSpan='2'"))
-                     + row(text("Basic") + text("Plus") + text("Basic") + text("Plus"))
-                     + row(y + y + x, "r"),
-                 "Excess. Basic"},
-             {header + row(x + text("Apples") + text("2 €"), "r"), "Apples. Fruit"},
-             {row(x + text("Apples"), "r"), "Apples"},
-             // Answers before their question, but no amounts or words between two answers.
-             {header + row(x + y + text("Apples") + y, "r"), "Apples. Fruit"},
-             {header + row(y + x + y + text("Apples"), "r"), "Apples. Pieces"},
-             {header + row(x + y + y + text("3 EUR"), "r"), "Fruit"},
-             {header + row(y + x + text("until") + y, "r"), "Pieces"},
-             {row(text("Yes") + text("Club") + text("Yes") + text("Club"))
-                     + row(y + text("Choir") + x + text("Chess"), "r"),
-                 "Chess. Yes"},
-             {header + row("<field name='x' access='readOnly'/>" + text("Apples"), "r"), "Fruit"},
-             {row(x + text("to") + y, "r"), "x"},
-             {"<subform layout='table'>" + header + "</subform>" + row(text("Apples") + x, "r"),
-                 "Apples. Pieces"},
-             // Words behind their boxes or fields.
-             {row(text("Smoker") + boxY + text("yes") + boxX + text("no"), "r"), "Smoker. no"},
-             {row(text("Question") + text("Answer", "colSpan='4'"))
-                     + row(text("Smoker") + boxX + text("yes") + boxY + text("no"), "r"),
-                 "Smoker. yes"},
-             {row(boxY + text("Choir") + text("3 EUR") + boxX + text("Chess"), "r"), "Chess"},
-             {row(text("yes") + boxY + text("no") + boxX, "r"), "no"},
-             {row(text("yes") + boxY + text("no") + boxX + text("since") + y, "r"), "x"},
-             {row(text("Pets") + boxY + text("no") + boxX + text("yes, namely") + y, "r"),
-                 "Pets. yes"},
-             {row(y + text("adults") + x + text("children"), "r"), "children"},
-             {row(y + text("rooms") + x + text("m²"), "r"), "m²"},
-             // The same columns twice, to save room.
-             {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
-                     + row(text("Choir") + y + text("Chess") + x, "r"),
-                 "Chess. Yes"},
-             {row(text("Father") + text("") + text("Mother") + text(""))
-                     + row(text("Name") + y + text("Name") + x, "r"),
-                 "Name. Mother"},
-             {row(text("No.") + text("Child") + text("No.") + text("Child"))
-                     + row(text("1") + y + text("2") + x, "r"),
-                 "2. Child"},
-             {row(text("Boys", "colSpan='2'") + text("Girls", "colSpan='2'"))
-                     + row(text("Club") + text("Yes") + text("Club") + text("Yes"))
-                     + row(text("Choir") + y + text("Chess") + x, "r"),
-                 "Chess. Girls. Yes"},
-         }) {
+    for (const auto& [rows, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {header + row(y + y + y + x, "r"), "Price"},
+            {header + row(y + y + x, "r"), "Pieces"},
+            {header + row(text("Apples") + x, "r"), "Apples. Pieces"},
+            {header + row(text("", "presence='hidden'") + x, "r"), "Fruit"},
+            {header + row(text("1.") + text("Apples") + y + x, "r"), "Apples. Price"},
+            {header + row(text("Red") + marked + x, "r"), "Apples. Pieces"},
+            {header + row(text("2") + x, "r"), "2. Pieces"},
+            {header + row("<field name='x'>" + captionOf("Own") + "</field>", "r"), "Own"},
+            {header + row("<field name='x' colSpan='-1'/>", "r"), "x"},
+            {row(text("Fruit")) + row("<field name='x' colSpan='-1'/>", "r"), "Fruit"},
+            {row(text("From") + y + text("to") + x, "r"), "to"},
+            {row(x, "r"), "x"},
+            {row(text("Total") + text("€") + x, "r"), "Total"},
+            // Words that come with the data.
+            {row(role + text("Risk") + shown("2026")) + row(shown("Fire") + x, "r"), "Fire. 2026"},
+            {row(shown("1") + shown("Fire") + x, "r"), "Fire"},
+            {header + row(y + shown("Fire") + y + x, "r"), "Price"},
+            {row(y + shown("5.00") + x + shown("Paid"), "r"), "x"},
+            // Further down, too, unless it is a row without fields.
+            {header + row(y + y) + row(text("Bank") + text("IBAN")) + row(y + x, "r"), "IBAN"},
+            {header + row(text("Plums") + text("sold out")) + row(text("Apples") + x, "r"),
+                "Apples. sold out"},
+            {header + row(text("Nuts") + y) + row(text("Plums") + text("sold out"))
+                    + row(text("Apples") + x, "r"),
+                "Apples. Pieces"},
+            {row(text("Fruit") + text("Pieces")) + row(text("Plums") + text("sold out"))
+                    + row(text("Apples") + x, "r"),
+                "Apples. Pieces"},
+            {row(text("") + text("May") + text("June"))
+                    + row(text("Mornings") + text("8-12") + text("8-12"))
+                    + row(text("Seats") + y + y)
+                    + row(text("Evenings") + text("18-20") + text("18-20"))
+                    + row(text("Seats") + x, "r"),
+                "Seats. May. 18-20"},
+            {row(text("") + text("Plan") + text("Done")) + row(text("May") + y + y)
+                    + row(text("") + text("Paid") + text("Due")) + row(text("June") + x, "r"),
+                "June. Paid"},
+            {row(text("Name") + text("Born")) + row(text("(all)") + text("(day)"))
+                    + row(y + x, "r"),
+                "Born. (day)"},
+            {header + row(text("From our garden", "colSpan='-1'")) + row(y + x, "r"), "Pieces"},
+            {row(text("At", "colSpan='4'")) + row(text("Way") + y + text("No.") + x, "r"), "No."},
+            {header + row(y) + again + row(text("Figs") + x, "r"), "Figs. Bags"},
+            {row(text("Sum", "colSpan='2'") + text("Excess", "colSpan='2'"))
+                    + row(text("Basic") + text("Plus") + text("Basic") + text("Plus"))
+                    + row(y + y + x, "r"),
+                "Excess. Basic"},
+            {header + row(x + text("Apples") + text("2 €"), "r"), "Apples. Fruit"},
+            {row(x + text("Apples"), "r"), "Apples"},
+            // Answers before their question, but no amounts or words between two answers.
+            {header + row(x + y + text("Apples") + y, "r"), "Apples. Fruit"},
+            {header + row(y + x + y + text("Apples"), "r"), "Apples. Pieces"},
+            {header + row(x + y + y + text("3 EUR"), "r"), "Fruit"},
+            {header + row(y + x + text("until") + y, "r"), "Pieces"},
+            {row(text("Yes") + text("Club") + text("Yes") + text("Club"))
+                    + row(y + text("Choir") + x + text("Chess"), "r"),
+                "Chess. Yes"},
+            {header + row("<field name='x' access='readOnly'/>" + text("Apples"), "r"), "Fruit"},
+            {row(x + text("to") + y, "r"), "x"},
+            {"<subform layout='table'>" + header + "</subform>" + row(text("Apples") + x, "r"),
+                "Apples. Pieces"},
+            // A whole form in one table.
+            {header + row(y + y + y) + row(text("Parent") + text("Job") + text("Phone"))
+                    + row(text("Mother") + y + x, "r"),
+                "Mother. Phone"},
+            {header + row(y + y + y) + row(text("Rent") + y + text("Heating") + x, "r"), "Heating"},
+            {header + row(text("Nuts") + y + y) + row(text("") + text("") + text(""))
+                    + row(text("Card") + x, "r"),
+                "Card"},
+            {header + row(text("Nuts") + y + y + y)
+                    + row(text("Notes") + x.substr(0, 6) + " colSpan='3'" + x.substr(6), "r"),
+                "Notes"},
+            {header
+                    + row("<field name='x'>" + captionOf("Name") + "</field><field>"
+                            + captionOf("Name") + "</field>",
+                        "r"),
+                "Name. Fruit"},
+            // Words behind their boxes or fields.
+            {row(text("Smoker") + boxY + text("yes") + boxX + text("no"), "r"), "Smoker. no"},
+            {row(text("Question") + text("Answer", "colSpan='4'"))
+                    + row(text("Smoker") + boxX + text("yes") + boxY + text("no"), "r"),
+                "Smoker. yes"},
+            {row(boxY + text("Choir") + text("3 EUR") + boxX + text("Chess"), "r"), "Chess"},
+            {row(text("yes") + boxY + text("no") + boxX, "r"), "no"},
+            {row(text("yes") + boxY + text("no") + boxX + text("since") + y, "r"), "x"},
+            {row(text("Pets") + boxY + text("no") + boxX + text("yes, namely") + y, "r"),
+                "Pets. yes"},
+            {row(y + text("adults") + x + text("children"), "r"), "children"},
+            {row(y + text("rooms") + x + text("m²"), "r"), "m²"},
+            // The same columns twice, to save room.
+            {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
+                    + row(text("Choir") + y + text("Chess") + x, "r"),
+                "Chess. Yes"},
+            {row(text("Father") + text("") + text("Mother") + text(""))
+                    + row(text("Name") + y + text("Name") + x, "r"),
+                "Name. Mother"},
+            {row(text("No.") + text("Child") + text("No.") + text("Child"))
+                    + row(text("1") + y + text("2") + x, "r"),
+                "2. Child"},
+            {row(text("Boys", "colSpan='2'") + text("Girls", "colSpan='2'"))
+                    + row(text("Club") + text("Yes") + text("Club") + text("Yes"))
+                    + row(text("Choir") + y + text("Chess") + x, "r"),
+                "Chess. Girls. Yes"},
+        }) {
         const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.x")).view(), expected) << rows;
     }
@@ -320,6 +337,8 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
             {"tb", text + x + y, "x"}, // a heading of both
             {"tb", text + "<field name='x'><ui><checkButton/></ui></field>", "x"},
             {"position", text + x, "x"},
+            {"lr-tb", "<field><ui><checkButton/></ui>" + captionOf("Yes, namely") + "</field>" + x,
+                "Yes, namely"},
             // What they ask for may stand behind them.
             {"lr-tb", y + words("adults") + x + words("children"), "children"},
             {"lr-tb", text + x + words("adults") + y + words("children"), "Town ... adults"},

@@ -10,6 +10,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/model/template_references.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/naming_words.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
@@ -41,6 +42,11 @@ bool hasText(const XFATableCell& cell)
     return !GetXFACellText(*cell.node).isEmpty();
 }
 
+bool isText(const XFATableCell& cell)
+{
+    return cell.node->getTag() == XFATag::draw && hasText(cell);
+}
+
 Cells getNextRow(XFANodeImpl& row)
 {
     XFANodeImpl* next = row.getNextSibling();
@@ -49,9 +55,44 @@ Cells getNextRow(XFANodeImpl& row)
     return next ? GetXFATableCells(*next) : Cells{};
 }
 
+// As "Basic" and "Plus", below "Sum insured" and again below "Excess".
+bool isRepeated(const xqString& header, const Cells& cells)
+{
+    return std::ranges::count_if(cells, [&](const XFATableCell& cell) {
+        return GetXFACellText(*cell.node).view() == header.view();
+    }) > 1;
+}
+
+bool isField(const XFATableCell& cell)
+{
+    return cell.node->getTag() != XFATag::draw;
+}
+
+const XFATableCell* findCell(const Cells& cells, std::size_t column)
+{
+    const auto cell = std::ranges::find_if(
+        cells, [&](const XFATableCell& one) { return one.column <= column && column < one.end; });
+    return cell == cells.end() ? nullptr : &*cell;
+}
+
+// As "Parents", "Job", "Phone" above "Mother" with two fields, where other rows stood before. Where
+// only one field is missing there, "sold out" may stand for it.
+bool nameFieldsBelow(const Cells& cells, const Cells& below)
+{
+    const bool hasCorner = !hasText(cells.front());
+    const auto isNamed = [&](const XFATableCell& field) {
+        const XFATableCell* const name = findCell(cells, field.column);
+        const xqString text = name ? GetXFACellText(*name->node) : xqString();
+        return !text.isEmpty() && (hasCorner || (HasWord(text) && !isRepeated(text, cells)));
+    };
+    return std::ranges::count_if(below, isField) > (hasCorner ? 0 : 1)
+        && std::ranges::all_of(
+            below, [&](const XFATableCell& cell) { return !isField(cell) || isNamed(cell); });
+}
+
 // Further down, a row of texts may as well be one of the table's, and one text alone is the heading
 // of a group of rows. But where the next row has no text of its own, or a group of choices below
-// several texts, these say what that is for.
+// several texts, or fields below each, these say what that is for.
 bool isHeaderFurtherDown(XFANodeImpl& row, const Cells& cells)
 {
     if (std::ranges::count_if(cells, hasText) < 2)
@@ -66,17 +107,8 @@ bool isHeaderFurtherDown(XFANodeImpl& row, const Cells& cells)
                        && hasText(cell);
                });
     };
-    return std::ranges::any_of(below, isBelowAnswers)
-        || std::ranges::none_of(
-            below, [](const XFATableCell& cell) { return cell.node->getTag() == XFATag::draw; });
-}
-
-// As "Basic" and "Plus", below "Sum insured" and again below "Excess".
-bool isRepeated(const xqString& header, const Cells& cells)
-{
-    return std::ranges::count_if(cells, [&](const XFATableCell& cell) {
-        return GetXFACellText(*cell.node).view() == header.view();
-    }) > 1;
+    return std::ranges::any_of(below, isBelowAnswers) || std::ranges::none_of(below, isText)
+        || nameFieldsBelow(cells, below);
 }
 
 bool haveSameColumns(const Cells& one, const Cells& other)
@@ -97,14 +129,6 @@ bool isFirstOfRows(XFANodeImpl& row, const Cells& cells, const Cells& heads)
            });
 }
 
-// As the rows that the data repeat.
-bool isOfSameDesign(XFANodeImpl& one, XFANodeImpl& other)
-{
-    auto* const user = castObject<XFAProtoableNodeImpl>(&one);
-    auto* const otherUser = castObject<XFAProtoableNodeImpl>(&other);
-    return user && otherUser && user->getProto() && user->getProto() == otherUser->getProto();
-}
-
 // The row, or the node a hundred places above it if that is below the start.
 XFANodeImpl& goNear(XFANodeImpl& row, XFANodeImpl& start)
 {
@@ -113,6 +137,54 @@ XFANodeImpl& goNear(XFANodeImpl& row, XFANodeImpl& start)
     for (std::size_t i = 0; i < most && node != &start; ++i)
         node = node->getPreviousSibling();
     return *node;
+}
+
+// Whether it has the caption of each field right before it, where the others have fields: "Town"
+// and "Phone" below "Name", "Born", "Job".
+bool hasOwnCaptions(const Cells& row, const Cells& others)
+{
+    for (std::size_t i = 0; i + 1 < row.size(); ++i) {
+        const XFATableCell* const other = findCell(others, row[i].column);
+        if (isText(row[i]) && isField(row[i + 1]) && (i == 0 || isField(row[i - 1])) && other
+            && isField(*other) && SaysWhat(GetXFACellText(*row[i].node)))
+            return true;
+    }
+    return false;
+}
+
+bool haveSameFields(const Cells& one, const Cells& other)
+{
+    return std::ranges::equal(one, other, [](const XFATableCell& cell, const XFATableCell& next) {
+        return cell.column == next.column && cell.end == next.end && isField(cell) == isField(next);
+    });
+}
+
+// Whether the heads above the first row are for this one, too. A table may hold a whole form, and
+// what follows an empty row or one with captions of its own is another part of it.
+bool isRowOfSamePart(XFANodeImpl& first, XFANodeImpl& row)
+{
+    const Cells fields = GetXFATableCells(first), own = GetXFATableCells(row);
+    if (&first == &row || haveSameFields(own, fields))
+        return true;
+    if (hasOwnCaptions(own, fields))
+        return false;
+    for (XFANodeImpl* other = &goNear(row, first); other != &row; other = other->getNextSibling())
+        if (other->isKindOf(classContainer) && IsXFATableRow(*other)) {
+            const Cells cells = GetXFATableCells(*other);
+            if (std::ranges::none_of(
+                    cells, [](const XFATableCell& cell) { return isField(cell) || hasText(cell); })
+                || hasOwnCaptions(cells, fields))
+                return false;
+        }
+    return true;
+}
+
+// As the rows that the data repeat.
+bool isOfSameDesign(XFANodeImpl& one, XFANodeImpl& other)
+{
+    auto* const user = castObject<XFAProtoableNodeImpl>(&one);
+    auto* const otherUser = castObject<XFAProtoableNodeImpl>(&other);
+    return user && otherUser && user->getProto() && user->getProto() == otherUser->getProto();
 }
 
 // Heads of several rows may stand together in a subform, which the next pages repeat.
@@ -136,6 +208,7 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
     bool isBelowRows = false, isNear = !last;
     Cells heads; // the last row of them
     std::optional<xqString> aboveHeads; // what the row above it says, if there is one
+    XFANodeImpl* firstRow = nullptr; // below them
     for (XFANodeImpl* above = first; above && above != last; above = above->getNextSibling()) {
         if (!above->isKindOf(classContainer))
             continue;
@@ -150,6 +223,8 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
         }
         if (!isRow || (last && isOfSameDesign(*above, *last)) || !isHeader(*above)) {
             isBelowRows |= isRow;
+            if (isRow && !firstRow)
+                firstRow = above;
             // For each field of a long table, all rows above it would be read.
             if (std::exchange(isNear, true))
                 continue;
@@ -163,10 +238,9 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
         const Cells cells = GetXFATableCells(*above);
         const bool isOfGroup = cells.size() == 1;
         if (!isOfGroup) {
-            const bool isOther = isBelowRows && isHeaderFurtherDown(*above, cells);
-            // As "1 to 5 pm", where "8 to 12 am" stood before, or with an empty corner.
-            const bool isSame = isBelowRows && !isOther && haveSameColumns(cells, heads)
-                && (aboveHeads || !hasText(cells.front()));
+            // As "1 to 5 pm", where "8 to 12 am" stood before.
+            const bool isSame = isBelowRows && aboveHeads && haveSameColumns(cells, heads);
+            const bool isOther = isBelowRows && !isSame && isHeaderFurtherDown(*above, cells);
             if (isBelowRows ? !isOther && !isSame : isFirstOfRows(*above, cells, heads)) {
                 isBelowRows = true;
                 continue;
@@ -178,6 +252,7 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
             if (isOther || isSame)
                 headers.column = aboveHeads.value_or(xqString());
             isBelowRows = false;
+            firstRow = nullptr;
             heads = cells;
         }
         xqString& header = isOfGroup ? headers.group : headers.column;
@@ -189,6 +264,9 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
                         ? JoinSpokenTexts(header, text)
                         : text;
     }
+    headers.areOfOthers = last && firstRow && !isRowOfSamePart(*firstRow, *last);
+    if (headers.areOfOthers)
+        headers.column = {};
     return headers;
 }
 
@@ -303,6 +381,8 @@ XFATableHeaders GetXFATableHeaders(XFANodeImpl& row, std::size_t first, std::siz
     // A group of rows may be a set or a table in the table, and stands below the same headers.
     XFANodeImpl& around = *row.getParent();
     XFATableHeaders headers = readRows(around.getFirstChild(), &row, first, end);
+    if (headers.areOfOthers)
+        return headers;
     if (headers.column.isEmpty())
         headers.column = readLeader(around, Leader::first, first, end);
     if (headers.column.isEmpty()) {

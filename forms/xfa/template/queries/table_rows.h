@@ -24,6 +24,7 @@ xqString GetXFACellText(XFANodeImpl& cell);
 
 struct XFATableHeaders {
     xqString column, group;
+    bool areOfOthers = false; // the row is no part of what they head, and has none
 };
 // What stands above all columns of the row from the first up to the end, and the heading of its
 // group of rows.

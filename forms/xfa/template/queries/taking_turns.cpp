@@ -1,12 +1,25 @@
 #include "forms/xfa/template/queries/taking_turns.h"
 
+#include "forms/engine/base/unicode.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/nameless_fields.h"
+#include "forms/xfa/template/queries/naming_words.h"
+#include "forms/xfa/template/queries/table_rows.h"
 
 #include <algorithm>
 #include <array>
+#include <cstddef>
 #include <string_view>
+#include <unicode/uchar.h>
 
 namespace {
+
+// What stands beside each other in a line or in a row of a table.
+struct Part {
+    enum class Kind { text, box, field, other } kind; // a box or field has no words of its own
+    xqString text;
+    bool isOwn = false; // the field whose name is asked for
+};
 
 bool endsWith(const xqString& text, std::string_view marks)
 {
@@ -27,13 +40,11 @@ xqString getUntilLink(xqString text)
     return text;
 }
 
-}
-
-std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts)
+std::optional<xqString> getName(const std::vector<Part>& parts)
 {
-    using enum XFARowPart::Kind;
-    const auto own = static_cast<std::size_t>(
-        std::ranges::find(parts, true, &XFARowPart::isOwn) - parts.begin());
+    using enum Part::Kind;
+    const auto own
+        = static_cast<std::size_t>(std::ranges::find(parts, true, &Part::isOwn) - parts.begin());
     if (own == parts.size() || parts[own].kind == other)
         return {};
     const auto kind = parts[own].kind;
@@ -85,4 +96,50 @@ std::optional<xqString> GetNameByTurns(const std::vector<XFARowPart>& parts)
     if (isSentence && own > first + 1 && !behind.view().starts_with(','))
         return behind;
     return xqString(parts[own - 1].text.view()).append(" ... ").append(behind);
+}
+
+// As "M" among "S", "M" and "L", or "I," in a sentence.
+bool isCapital(const xqString& text)
+{
+    std::u32string letters = UTF8ToUCS4(text.view());
+    std::erase_if(letters, [](char32_t c) { return u_ispunct(static_cast<UChar32>(c)) != 0; });
+    return letters.size() == 1 && u_isupper(static_cast<UChar32>(letters.front())) != 0;
+}
+
+// "EUR" and "1." name a field only where nothing else can: right behind a box, or in a line that
+// begins with a field.
+bool saysLittle(const std::vector<Part>& before, const xqString& words, bool isBeforeText)
+{
+    using enum Part::Kind;
+    const auto last = before.empty() ? text : before.back().kind;
+    if (isCapital(words) || SaysWhat(words) || (last == box && HasWord(words)))
+        return false;
+    return isBeforeText || (last != box && (last != field || before.front().kind == text));
+}
+
+}
+
+std::optional<xqString> GetNameByTurns(
+    const std::vector<XFANodeImpl*>& nodes, const XFANodeImpl& own)
+{
+    using enum Part::Kind;
+    std::vector<Part> all, parts;
+    bool isBehindField = false; // what nobody fills in there may be worked out of that
+    for (XFANodeImpl* const node : nodes) {
+        const bool isDraw = node->getTag() == XFATag::draw;
+        const xqString words
+            = isDraw || (!isBehindField && node != &own) ? GetXFACellText(*node) : xqString();
+        if (isDraw ? !words.isEmpty() : HasWord(words)) {
+            all.push_back({text, words});
+        } else if (!isDraw) {
+            const auto kind = !IsNamelessField(*node) ? other : IsXFACheckBox(*node) ? box : field;
+            all.push_back({kind, {}, node == &own});
+            isBehindField = true;
+        }
+    }
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (all[i].kind != text
+            || !saysLittle(parts, all[i].text, i + 1 < all.size() && all[i + 1].kind == text))
+            parts.push_back(all[i]);
+    return getName(parts);
 }

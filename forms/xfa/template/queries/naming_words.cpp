@@ -1,0 +1,52 @@
+#include "forms/xfa/template/queries/naming_words.h"
+
+#include "forms/engine/base/unicode.h"
+
+#include <algorithm>
+#include <iterator>
+#include <unicode/uchar.h>
+
+bool HasWord(const xqString& text)
+{
+    const std::u32string letters = UTF8ToUCS4(text.view());
+    const auto isLetter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+    return std::ranges::adjacent_find(letters, [&](char32_t one, char32_t next) {
+        return isLetter(one) && isLetter(next);
+    }) != letters.end();
+}
+
+bool IsQuantity(const xqString& text)
+{
+    const std::u32string all = UTF8ToUCS4(text.view());
+    std::u32string letters;
+    std::ranges::copy_if(all, std::back_inserter(letters),
+        [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+    const auto isLower = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
+    const auto isUpper = [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; };
+    const bool hasDigit = std::ranges::any_of(
+        all, [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; });
+    return (letters.size() == 2 && std::ranges::all_of(letters, isLower))
+        || (letters.size() == 3 && std::ranges::all_of(letters, isUpper))
+        || (letters.size() < 4 && hasDigit);
+}
+
+bool SaysWhat(const xqString& text)
+{
+    return HasWord(text) && !IsQuantity(text);
+}
+
+bool IsSign(const xqString& text)
+{
+    return std::ranges::none_of(UTF8ToUCS4(text.view()),
+        [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
+}
+
+bool IsHint(const xqString& text)
+{
+    return text.view().starts_with('(');
+}
+
+xqString JoinHint(const xqString& words, const xqString& behind)
+{
+    return IsHint(behind) ? xqString(words.view()).append(" ").append(behind) : words;
+}
