@@ -52,7 +52,7 @@ void type(FormUser& user, Arguments arguments)
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, firstWidget(user.document(), field, name), name, text);
-        isWhole = readEditedText(user.document()) == text;
+        isWhole = isTypedWhole(user.document(), text);
         user.leaveField();
     }
 

@@ -101,7 +101,7 @@ void typeLive(FormUser& user, const LiveField& field, const std::string& text)
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, field, text);
-        isWhole = readEditedText(user.document()) == text;
+        isWhole = isTypedWhole(user.document(), text);
         user.leaveField();
     }
     const bool hasBeeped = view::beepCount() != beeps;

@@ -125,6 +125,12 @@ bool isRest(const std::string& part, const std::string& whole)
     return next == part.end();
 }
 
+bool isTypedWhole(ViewDoc document, const std::string& text)
+{
+    const std::string edited = readEditedText(document);
+    return edited == text || !isRest(edited, text);
+}
+
 std::string digitsOf(const std::string& text)
 {
     std::string digits;

@@ -32,6 +32,9 @@ std::string readEditedText(ViewDoc document);
 std::string digitsOf(const std::string& text);
 // Whether `part` is what is left of `whole` when some characters were not let in.
 bool isRest(const std::string& part, const std::string& whole);
+// Whether all of it stands in the field that is being edited. A script may have made capitals of
+// it.
+bool isTypedWhole(ViewDoc document, const std::string& text);
 // A number without what only makes it readable: "1234.5". The point may be another character in the
 // text, or none.
 std::string plainNumber(const std::string& text, std::size_t point);

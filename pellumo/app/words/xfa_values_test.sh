@@ -335,11 +335,12 @@ for kind in '' --needs-rendering --written --dynamic; do
             <value><text>no</text></value>$(script change "$note this.rawValue = \"no\"")</field>
         <exclGroup name='size' layout='tb'>$(radio S)$(radio L)</exclGroup>
         <field name='pin' $size><ui><textEdit/></ui>$(script change 'if (!/[0-9]/.test(xfa.event.change)) xfa.event.change = ""')</field>
+        <field name='caps' $size><ui><textEdit/></ui>$(script change 'xfa.event.change = xfa.event.change.toUpperCase()')</field>
         <field name='two' w='90pt' h='30pt'><ui><textEdit multiLine='1' vScrollPolicy='off'/></ui></field>" \
         '<log>Log:</log><name>ANN</name>' $kind
     expect 0 '^f\[0\].log\[0\]	text	Log: nut Fork no-yes -L L-S$' "$work/entries.pdf" type 'f[0].name[0]' ann \
         type 'f[0].part[0]' nut choose 'f[0].add[0]' Fork press 'f[0].same[0]' press 'f[0].size[0]:L' \
-        press 'f[0].size[0]:S' fields
+        press 'f[0].size[0]:S' type 'f[0].caps[0]' wien type 'f[0].caps[0]' wien fields
     expect 1 "does not take '1a2'" "$work/entries.pdf" type 'f[0].pin[0]' 1a2
     [ -z "$kind" ] || expect 1 'does not take' "$work/entries.pdf" type 'f[0].two[0]' $'a\nb\nc' # a line end too many
     expect 0 'check box	same' "$work/entries.pdf" press 'f[0].same[0]' accessible
