@@ -47,7 +47,8 @@ TEST_F(FormatSettings, DecimalsAreFoundBehindAnIfOrInTheOtherScript)
              "var n = 3; AFNumber_Format(n, 2, 0, 0, \"\", true);", "show();"}) {
         const auto read = ParseNumberFormatScript(
             withFormat(format, "AFNumber_Keystroke(3, 2, 0, 0, \"\", true);"));
-        EXPECT_EQ(std::pair(read.decimals, read.separatorStyle), std::pair(3, 2)) << format;
+        EXPECT_EQ((std::pair<int, int>(read.decimals, read.separatorStyle)), std::pair(3, 2))
+            << format;
     }
 }
 
