@@ -298,21 +298,26 @@ public:
                     Items& known = items_[name];
                     known.areAll &= form->closed.contains(column);
                     for (const auto& [code, text] : items)
-                        known.texts.insert(text);
+                        known.texts.emplace_back(text, text);
                 }
         for (const std::u16string& text : listTextFields(used))
             items_.erase(text);
     }
 
+    // Also one of several choices.
     bool isCode(const std::u16string& column, const std::u16string& cell) const
     {
         const auto known = items_.find(column);
-        return known != items_.end() && known->second.areAll && !known->second.texts.contains(cell);
+        return known != items_.end() && known->second.areAll
+            && std::ranges::any_of(
+                SplitItems(cell, known->second.texts), [&](const CAS::Text& item) {
+                    return !FindItemText(known->second.texts, item.units());
+                });
     }
 
 private:
     struct Items {
-        std::set<std::u16string> texts;
+        ListItems texts; // each for itself
         bool areAll = true; // nobody can write anything else there
     };
     std::map<std::u16string, Items> items_;
