@@ -89,7 +89,8 @@ private:
         for (PageLine& line : lines)
             for (std::size_t& text : line.texts)
                 text = numbers[text];
-        const std::vector<TextPlace> places = arrangePage(stops, lines);
+        const std::vector<TextPlace> places
+            = arrangePage(stops, lines, bottom != std::numeric_limits<double>::lowest());
         const std::size_t firstRow = nextRow_;
         std::vector<std::size_t> ends; // how many stops are heard up to each
         for (const TabStop& stop : stops)

@@ -70,9 +70,10 @@ bool isUnit(const PageLine& line, const TabStop& stop)
 
 class RowReader {
 public:
-    RowReader(const std::vector<TabStop>& stops, std::vector<PageLine>& lines)
+    RowReader(const std::vector<TabStop>& stops, std::vector<PageLine>& lines, bool isAboveTable)
         : stops_{stops}
         , lines_{lines}
+        , isAboveTable_{isAboveTable}
         , rowOf_(lines.size())
         , next_(lines.size())
         , first_(lines.size())
@@ -470,9 +471,10 @@ private:
     void findHeadings()
     {
         for (std::size_t i = 0; i < rows_.size(); ++i) {
-            // What is nearer to the next row may be labels of that.
+            // What is nearer to the next row may be labels of that, or heads of a table's heads.
             const bool isNear = i + 1 == rows_.size()
-                || (i > 0
+                ? !isAboveTable_
+                : (i > 0
                     && rows_[i - 1].middle - rows_[i].middle
                         < rows_[i].middle - rows_[i + 1].middle);
             if (i > 0 && addCaptions(rows_[i - 1].items, rows_[i].items, isNear))
@@ -755,6 +757,7 @@ private:
 
     const std::vector<TabStop>& stops_;
     std::vector<PageLine>& lines_;
+    bool isAboveTable_ = false;
     std::vector<Row> rows_;
     std::vector<std::size_t> rowOf_; // each line
     std::vector<std::optional<std::size_t>> next_, first_; // of a text of several lines
@@ -806,10 +809,11 @@ void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
         / static_cast<double>(std::max<std::size_t>(words.size(), 1));
 }
 
-std::vector<TextPlace> arrangePage(std::vector<TabStop>& stops, std::vector<PageLine>& lines)
+std::vector<TextPlace> arrangePage(
+    std::vector<TabStop>& stops, std::vector<PageLine>& lines, bool isAboveTable)
 {
     lowerLabels(stops, lines);
-    const std::vector<Item> order = RowReader{stops, lines}.run();
+    const std::vector<Item> order = RowReader{stops, lines, isAboveTable}.run();
     std::vector<TabStop> arrangedStops;
     std::vector<PageLine> arrangedLines;
     std::vector<TextPlace> places;

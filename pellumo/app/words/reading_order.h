@@ -35,6 +35,7 @@ void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts);
 // belongs together is kept so: a text of several lines, the labels above or below a row of fields,
 // and questions beside each other with the boxes below them. All places are as the page is seen,
 // and from left to right. Returns where each line is heard.
-std::vector<TextPlace> arrangePage(std::vector<TabStop>& stops, std::vector<PageLine>& lines);
+std::vector<TextPlace> arrangePage(
+    std::vector<TabStop>& stops, std::vector<PageLine>& lines, bool isAboveTable);
 
 }

@@ -408,6 +408,12 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Health", "(1) yes  (2) no    I smoke.",
                  "(3) yes  (4) no    I was ill, namely [5     ]"},
                 "Health I smoke. (1) yes (2) no I was ill, namely (3) yes (4) no [5     ] "},
+            // What is right below captioned fields may stand above the heads of a table.
+            {{"Name  [1     ]  Staff  [2     ]", "Car   [3     ]  Month  [4     ]",
+                 "      Journey          Costs", "", "Day   From      To     Fuel  Food",
+                 "[5  ] [6     ]  [7  ]  [8 ]  [9 ]", "[10 ] [11    ]  [12 ]  [13]  [14]"},
+                "Name [1     ] Staff [2     ] Car [3     ] Month [4     ] Journey Costs Day From "
+                "To Fuel Food [5  ] [6     ] [7  ] [8 ] [9 ] [10 ] [11    ] [12 ] [13] [14] "},
             {{"Customer no.", "[1         ]", "Name", "[2         ]", "Phone", "[3         ]",
                  "Documents"},
                 "Customer no. [1         ] Name [2         ] Phone [3         ] Documents "},

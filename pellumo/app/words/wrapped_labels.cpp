@@ -936,6 +936,7 @@ private:
             const PageLine &upper = isBelow ? line : next, &lower = isBelow ? next : line;
             if (&next == &line || !isRightAbove(upper, lower)
                 || std::abs(heightOf(next.place) - height) > 0.2 * height
+                || heightOf(lower.place) > 1.05 * heightOf(upper.place) // a heading
                 || !isBefore(next, field, start) || isOfOther(next, field)
                 || (isBelow && std::abs(double(next.place.left) - line.place.left) > height / 4
                     && goesOnBehindBoxes(next, field))
