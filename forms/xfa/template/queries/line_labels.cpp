@@ -126,10 +126,12 @@ xqString GetNameInLine(XFANodeImpl& field)
     if (IsXFACheckBox(field))
         return {};
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
-    if (next && IsNamelessField(*next) && !hasWordsBehind(*next))
+    const bool isGroup = field.getTag() == XFATag::exclGroup;
+    if (next && IsNamelessField(*next) && !hasWordsBehind(*next)
+        && (!isGroup || getWordsOfBox(field).isEmpty()))
         return {};
     xqString text = getWordsBefore(field);
-    if (layout != tb && !text.isEmpty() && next && next->getTag() == XFATag::draw)
+    if (layout != tb && !isGroup && !text.isEmpty() && next && next->getTag() == XFATag::draw)
         if (const xqString behind = GetXFACellText(*next);
             HasWord(behind) && beginsInSentence(behind))
             text.append(" ... ").append(behind);
