@@ -50,6 +50,9 @@ public:
     std::vector<FieldTable> run()
     {
         const std::vector<StopRow> rows = findRows(stops_);
+        gaps_.assign(rows.size(), 0);
+        for (std::size_t row = 1; row < rows.size(); ++row)
+            gaps_[row] = findGapAbove(rows, row);
         std::vector<FieldTable> found;
         const auto isShorter
             = [](const StopRow& one, const StopRow& other) { return one.size() < other.size(); };
@@ -194,24 +197,33 @@ private:
     // caption.
     bool isApart(const std::vector<StopRow>& rows, std::size_t first, std::size_t next) const
     {
-        const auto middle
-            = [&](std::size_t row) { return middleOf(stops_[rows[row].front()].place); };
         double height = 0;
         for (const std::size_t row : {next - 1, next})
             for (const std::size_t i : rows[row])
                 height = std::max(height, heightOf(stops_[i].place));
-        std::size_t most = 0;
-        double widest = 1.35 * height; // from row to row
+        std::size_t most = rows[first].size();
+        double widest = 0.4 * height;
         if (next - first == 1 && next + 1 < rows.size())
-            widest = std::max(widest, middle(next) - middle(next + 1));
-        for (std::size_t row = first; row < next; ++row) {
+            widest = std::max(widest, gaps_[next + 1]);
+        for (std::size_t row = first + 1; row < next; ++row) {
             most = std::max(most, rows[row].size());
-            if (row > first)
-                widest = std::max(widest, middle(row - 1) - middle(row));
+            widest = std::max(widest, gaps_[row]);
         }
-        const double gap = middle(next - 1) - middle(next);
         return rows[next].size() < most
-            && (gap > 6 * height || (hasName(rows[next]) && gap > 1.5 * widest));
+            && (gaps_[next] > 5 * height
+                || (hasName(rows[next]) && gaps_[next] > widest + 0.6 * height));
+    }
+
+    // Nothing stands in it.
+    double findGapAbove(const std::vector<StopRow>& rows, std::size_t row) const
+    {
+        const FixedRect &above = stops_[rows[row - 1].front()].place,
+                        &below = stops_[rows[row].front()].place;
+        double bottom = above.bottom;
+        for (const FixedRect& text : texts_.places)
+            if (middleOf(text) < above.bottom && middleOf(text) > below.top)
+                bottom = std::min(bottom, double(text.bottom));
+        return bottom - below.top;
     }
 
     // Tables of the same columns may stand below each other, as in questionnaires.
@@ -324,8 +336,18 @@ private:
             PlacedCells cells;
             for (std::size_t i = 0; i < columns_.size(); ++i)
                 if (!columns_[i].stops) {
-                    if (!texts[i][row].empty())
-                        cells.push_back({columns_[i].left, {std::move(texts[i][row])}});
+                    // The title of the next rows may stand above the first one's name.
+                    for (auto first = texts[i][row].begin(), end = texts[i][row].end();
+                         first != end;) {
+                        const auto last = std::adjacent_find(
+                            first, end, [&](std::size_t text, std::size_t next) {
+                                return distanceBetween(text, next)
+                                    > 1.4 * heightOf(texts_.places[next]);
+                            });
+                        const auto next = last == end ? end : last + 1;
+                        cells.push_back({columns_[i].left, {{first, next}}});
+                        first = next;
+                    }
                 } else if (next < rows_[row].size()
                     && isOver(stops_[rows_[row][next]].place, columns_[i])) {
                     if (isWithEachField || isUneven || (carried_ && row == 0))
@@ -982,6 +1004,7 @@ private:
 
     const PageTexts& texts_;
     const std::vector<TabStop>& stops_;
+    std::vector<double> gaps_; // above each row
     // Of the table that is being read
     std::span<const StopRow> rows_;
     const StopRow* carried_ = nullptr;

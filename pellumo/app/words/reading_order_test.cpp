@@ -624,9 +624,10 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "Costs Amount New Place Train Amount [1       ] New (2) Hotel New (3) Place [4   ] "
                 "Taxi Amount [5       ] Place [6   ] "},
             // A field behind an empty line has nothing to do with the column that it is below.
-            {{"Item    Colour  Size", "Lamp    [1   ]  [2   ]", "Sofa    [3   ]  [4   ]", "",
-                 "Phone:  [5   ]", "Date:   [6   ]"},
-                "Item Colour Size Lamp [1   ] [2   ] Sofa [3   ] [4   ] Phone: [5   ] Date: [6   "
+            {{"Item    Colour  Size", "Lamp    [1   ]  [2   ]", "Used", "Sofa    [3   ]  [4   ]",
+                 "", "Phone:  [5   ]", "Date:   [6   ]"},
+                "Item Colour Size Lamp [1   ] [2   ] Used Sofa [3   ] [4   ] Phone: [5   ] Date: "
+                "[6   "
                 "] "},
             // What the last page ended with
             {{"Date    Text        Sum", "        Before      [1  ]", "[2   ]  [3       ]  [4  ]",
