@@ -70,14 +70,19 @@ inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {
                    })));
 }
 
-// Whether it says something in words. A certified form that begins so is a contract that its author
-// has prepared, and what is chosen there belongs to it. Others begin with what most people choose.
+// Whether it says something in words, or an amount or a date. A certified form that begins so is a
+// contract that its author has prepared, and what is chosen there belongs to it. Others begin with
+// what most people choose, and with a count of 1.
 inline bool isPreparedText(std::string_view text, std::string_view fieldName = {})
 {
     constexpr std::size_t longestUnit = 3;
+    constexpr std::ptrdiff_t digitsOfAmount = 3;
     std::istringstream words{foldWords(text)};
     return !isEntryRequest(text, fieldName)
-        && std::any_of(std::istream_iterator<std::string>{words}, {}, [](const std::string& word) {
-               return word.size() > longestUnit && !isASCIIDigit(word.front());
-           });
+        && (std::ranges::count_if(text, [](char each) { return isASCIIDigit(each); })
+                >= digitsOfAmount
+            || std::any_of(
+                std::istream_iterator<std::string>{words}, {}, [](const std::string& word) {
+                    return word.size() > longestUnit && !isASCIIDigit(word.front());
+                }));
 }

@@ -40,6 +40,9 @@ constexpr std::int64_t runsOfOpening = 5;
 constexpr std::int64_t memoryTogether = 2;
 // What each document may use before it takes time from others.
 constexpr std::int64_t ownMicrosecondsOfDocument = 1'000'000;
+// What each still has once others have taken all of that, and what these may take by it together.
+constexpr std::int64_t leastMicrosecondsOfDocument = 100'000,
+                       leastMicrosecondsTogether = 15'000'000;
 // What a script may use up between the verdict and the last guard. A long sort or search ends by
 // itself in that time, and nothing that was entered is lost.
 constexpr std::int64_t graceMilliseconds = 15'000;
@@ -63,6 +66,7 @@ struct Watch {
     Usage limit;
     std::int64_t runsTogether = script::runsTogether;
     std::int64_t microsecondsBefore = 0; // of the runs that count together with the present one
+    std::int64_t microsecondsAtFirst = 0; // of these, when the document began
     std::int64_t microsecondsOfOthers = 0; // that documents before this one had beyond their own
     std::int64_t megabytesOfRun = 0; // by which the process has grown in the present one
     std::int64_t megabytesBefore = 0; // and in those before it, of the same document
@@ -204,7 +208,7 @@ void countRunsAnew()
 {
     toldLength = 0;
     const std::lock_guard lock{watch.mutex};
-    watch.microsecondsBefore = watch.microsecondsOfOthers = 0;
+    watch.microsecondsBefore = watch.microsecondsAtFirst = watch.microsecondsOfOthers = 0;
     watch.runsTogether = runsTogether;
 }
 
@@ -212,7 +216,7 @@ void countRunsOfOpening()
 {
     toldLength = 0;
     const std::lock_guard lock{watch.mutex};
-    watch.microsecondsBefore = watch.microsecondsOfOthers = 0;
+    watch.microsecondsBefore = watch.microsecondsAtFirst = watch.microsecondsOfOthers = 0;
     watch.runsTogether = runsOfOpening;
 }
 
@@ -223,12 +227,16 @@ void countRunsOfNextDocument()
     const std::lock_guard lock{watch.mutex};
     watch.megabytesBefore = 0;
     watch.megabytesAtFirst = -1;
-    const std::int64_t most = watch.runsTogether * watch.limit.milliseconds * 1000;
-    if (watch.microsecondsOfOthers > most)
-        return;
+    const std::int64_t most = watch.runsTogether * watch.limit.milliseconds * 1000,
+                       own = watch.microsecondsOfOthers > most ? 0 : ownMicrosecondsOfDocument;
     watch.microsecondsOfOthers
-        += std::max<std::int64_t>(0, watch.microsecondsBefore - ownMicrosecondsOfDocument);
-    watch.microsecondsBefore = watch.microsecondsOfOthers > most ? watch.microsecondsOfOthers : 0;
+        += std::max<std::int64_t>(0, watch.microsecondsBefore - watch.microsecondsAtFirst - own);
+    // The short scripts of honest forms still run behind many that never end.
+    watch.microsecondsAtFirst = watch.microsecondsOfOthers <= most ? 0
+        : watch.microsecondsOfOthers <= most + leastMicrosecondsTogether
+        ? most - leastMicrosecondsOfDocument
+        : watch.microsecondsOfOthers;
+    watch.microsecondsBefore = watch.microsecondsAtFirst;
 }
 
 bool mayTell(std::size_t length)

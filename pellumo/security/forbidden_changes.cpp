@@ -255,6 +255,14 @@ bool isRedrawn(RevisionForm& signedForm, RevisionForm& presentForm, const std::s
             && signedForm.looks.ofDesign(before) != presentForm.looks.ofDesign(now));
 }
 
+// It may have covered a part of what the page says.
+bool lacksItsGround(CosObj before, CosObj now)
+{
+    const auto groundOf
+        = [](CosObj widget) { return lengthOf(entryOf(entryOf(widget, "MK"_atom), "BG"_atom)); };
+    return groundOf(before) > 0 && groundOf(now) == 0;
+}
+
 // What has become of a field but for its value, if it had to stay so or has the same value.
 std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
     const std::string& name, bool isLocked, bool hasSameValue, std::vector<RedrawnWidget>& redrawn)
@@ -284,6 +292,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         }
         if (layerOf(were[i]) != layerOf(are[i]))
             return " is on another layer now";
+        if (lacksItsGround(were[i], are[i]) && !signedForm.may(Effect::colours, name))
+            return " looks different now";
         if (!hasSameValue)
             continue;
         if (isTicked(were[i]) && !isTicked(are[i])) // whatever the field says
@@ -1078,7 +1088,10 @@ std::string describeCommentsSince(PDDoc document, CosObj signatureField, const S
     RevisionForm signedForm{revision.get(), fontsOf(objects)},
         presentForm{objects, fontsOf(objects)};
     presentForm.nameAsIn(signedForm);
-    return describeOtherComments(document, signedForm, presentForm);
+    return describeOtherComments(document,
+        std::string_view{search.file}.substr(
+            0, static_cast<std::size_t>(endOfSigned(signatureOf(signatureField)))),
+        signedForm, presentForm);
 }
 
 // People sign a form a few times. One that claims thousands of signatures would keep them waiting

@@ -14,15 +14,22 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/signature_check.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/support.h"
 #include "pellumo/view/text_finder.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <functional>
 #include <iterator>
+#include <memory>
 #include <optional>
 #include <sstream>
 #include <string_view>
+#include <system_error>
+#include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -341,16 +348,119 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
     return lines;
 }
 
+struct CloseOpened {
+    void operator()(PDDoc document) const { model::closeDoc(document); }
+};
+
+// The same for what the signer couldn't see below a comment that is gone, or another one now.
+std::string describeUncovered(
+    RevisionForm& signedForm, const WrittenComments& are, std::string_view signedFile)
+{
+    constexpr std::size_t mostPages = 50;
+    std::vector<std::int32_t> pages;
+    std::vector<std::pair<std::size_t, std::int32_t>> gone; // on which page, and which one there
+    for (std::size_t i = 0; i < signedForm.pages.size() && pages.size() < mostPages; ++i) {
+        const CosObj annotations = entryOf(signedForm.pages[i], "Annots"_atom);
+        const std::size_t before = gone.size();
+        for (std::int32_t j = 0; j < lengthOf(annotations); ++j) {
+            const CosObj each = itemOf(annotations, j);
+            const Atom type = nameOf(entryOf(each, "Subtype"_atom));
+            const std::size_t look
+                = type == "Widget"_atom || type == "Popup"_atom ? 0 : lookOf(signedForm, each);
+            if (look && !are.contains(look))
+                gone.emplace_back(i, j);
+        }
+        if (gone.size() > before)
+            pages.push_back(static_cast<std::int32_t>(i));
+    }
+    std::string lines;
+    if (gone.empty())
+        return lines;
+    const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
+    if (!path || !(std::ofstream{path->file, std::ios::binary} << signedFile))
+        return lines;
+    static_cast<void>(catchError([&] { // only an open document can be painted
+        const auto asksNobody = [](PDDoc) { return false; };
+        const std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseOpened> opened{
+            model::openDoc(path.get(), nullptr, asksNobody, true)};
+        if (!opened)
+            return;
+        std::vector<CosObj> comments;
+        for (const auto& [page, index] : gone) {
+            const PDPage shown = model::acquirePage(opened.get(), static_cast<std::int32_t>(page));
+            comments.push_back(itemOf(entryOf(model::getPageCosObj(shown), "Annots"_atom), index));
+            model::releasePage(shown);
+        }
+        const CosDoc objects = model::getCosDoc(opened.get());
+        for (const std::int32_t page :
+            graphics::findCoveredPages(objects, pages, comments, {}).covered)
+            lines += "page " + std::to_string(page + 1)
+                + ": something is shown that a comment has hidden\n";
+    }));
+    std::error_code ignored;
+    std::filesystem::remove(path->file, ignored);
+    return lines;
 }
 
-std::string describeOtherComments(
-    PDDoc document, RevisionForm& signedForm, RevisionForm& presentForm)
+// A line for each page where one of two things that lie over each other was above the other.
+std::string describeOtherOrder(const RevisionForm& signedForm, const RevisionForm& presentForm)
+{
+    constexpr std::size_t mostCompared = 1000;
+    const auto annotationsOn = [](CosObj page) {
+        std::vector<CosObj> all;
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
+            if (const CosObj each = itemOf(annotations, i); cos::getObjectNumber(each) > 0
+                && nameOf(entryOf(each, "Subtype"_atom)) != "Popup"_atom && isDrawn(each))
+                all.push_back(each);
+        return all;
+    };
+    std::unordered_map<std::int32_t, CosObj> present;
+    for (const CosObj page : presentForm.pages)
+        present.emplace(cos::getObjectNumber(page), page);
+    std::string lines;
+    for (std::size_t i = 0; i < signedForm.pages.size(); ++i) {
+        const auto now = present.find(cos::getObjectNumber(signedForm.pages[i]));
+        if (now == present.end())
+            continue;
+        std::unordered_map<std::int32_t, std::size_t> places;
+        for (const CosObj each : annotationsOn(now->second))
+            places.emplace(cos::getObjectNumber(each), places.size());
+        std::vector<std::pair<std::size_t, FixedRect>> were; // with their present places
+        for (const CosObj each : annotationsOn(signedForm.pages[i]))
+            if (const auto place = places.find(cos::getObjectNumber(each)); place != places.end())
+                were.emplace_back(place->second, rectOr(entryOf(each, "Rect"_atom), {}));
+        if (std::ranges::is_sorted(were, {}, [](const auto& each) { return each.first; })
+            || were.size() > mostCompared)
+            continue;
+        const auto lieOverEachOther = [](const FixedRect& one, const FixedRect& other) {
+            return one.left < other.right && other.left < one.right && one.bottom < other.top
+                && other.bottom < one.top;
+        };
+        bool isOther = false;
+        for (std::size_t k = 0; k < were.size(); ++k)
+            for (std::size_t above = k + 1; above < were.size(); ++above)
+                isOther |= were[above].first < were[k].first
+                    && lieOverEachOther(were[k].second, were[above].second);
+        if (isOther)
+            lines += "page " + std::to_string(i + 1)
+                + ": something lies above what it lay below when it was signed\n";
+    }
+    return lines;
+}
+
+}
+
+std::string describeOtherComments(PDDoc document, std::string_view signedFile,
+    RevisionForm& signedForm, RevisionForm& presentForm)
 {
     const WrittenComments were{signedForm}, are{presentForm, &signedForm};
     return were.describeMissingIn(are, " is gone") + are.describeMissingIn(were, " is new")
         + describeOtherNotes(signedForm, presentForm, are)
         + describeDrawings(document, signedForm, presentForm, were)
-        + describeCovers(signedForm, presentForm, were, getCosDoc(document));
+        + describeCovers(signedForm, presentForm, were, getCosDoc(document))
+        + describeUncovered(signedForm, are, signedFile)
+        + describeOtherOrder(signedForm, presentForm);
 }
 
 }

@@ -415,8 +415,8 @@ while IFS='|' read -r kind country chosen told; do
     heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
     [ "$heard" = "$told" ] || fail "$kind: who opens it hears: $heard"
 done <<'END'
-default|Australia||notes (950)
-default|Australia|colour:red|colour (red), notes (950)
+default|Australia||country (Australia), notes (950)
+default|Australia|colour:red|colour (red), country (Australia), notes (950)
 |Australia|colour:red|colour (red), country (Australia), notes (950)
 |Choose it||notes (950)
 END
@@ -542,6 +542,13 @@ sed 's,BT /F 12 Tf 2 5 Td (900) Tj ET      ,BT/F 12 Tf(100)Tj ET,' "$work/layere
 expect 0 '' "$work/painted.pdf" picture "$work/now.png"
 expect 0 '' "$work/other.pdf" picture "$work/meant.png" # which is drawn anew, too
 cmp "$work/meant.png" "$work/now.png" >"$work/out" 2>&1 || fail 'a digit is hidden from who signs it'
+# Nor has he signed what one of them had hidden then.
+cp "$work/named.pdf" "$work/noted.pdf"
+overwrite "$work/noted.pdf" '/Annots [' '/Annots [ << /Subtype /Square /F 4 /Rect [0 600 600 800] /IC [1 1 1] >> '
+sign "$work/noted.pdf" seal ''
+overwrite "$work/noted.pdf" '/Square/F 4' '/Square/F 2'
+expect 0 '' "$work/noted.pdf" fields
+grep -q 'something is shown that a comment has hidden' "$work/err" || fail 'nobody hears that a signed page says more'
 # A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
 for change in 's/(900) Tj/(not 100) Tj/' 's/(900) Tj/(0900) Tj/' 's|/FT /Tx|/FT /Ch /Opt [(100) (900)]|; s/Length 36/Length 60/
     s|^BT .*|0 7 99 9 re f BT /F 8 Tf 2 9 Td (100) Tj 0 -8 Td (900) Tj ET|'; do

@@ -589,7 +589,7 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
             else if (lacksItsValue(widget)
                 || ((showsAnotherItem(widget) || lacksItsFrame(widget) || liesAcross(widget))
                     && mayReplaceLook(widget))
-                || (areLeftToViewers && showsOlderValue(widget)))
+                || (areLeftToViewers && showsOlderValue(widget) && !IsAsSigned(widget)))
                 found.push_back(widget.getWidgetId());
             else if (mayReplace && mayMislead(widget) && mayReplaceLook(widget)) {
                 doubtful.push_back(widget.getWidgetId());

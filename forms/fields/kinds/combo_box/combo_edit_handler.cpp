@@ -170,18 +170,10 @@ CosObj editAppearanceOf(PageView pageView, CComboWidget& widget)
         : widget.buildEditAppearance(width, border, fill);
 }
 
-// Somebody may have signed the form with another item on its page than the chosen one.
-bool keepsOtherItem(CWidget& widget)
+// Pages stay as somebody has signed them, whatever fonts the form has for its fields by now.
+bool keepsSignedLook(CWidget& widget)
 {
-    if (!IsSignedPlainForm(widget.getDocument()))
-        return false;
-    auto& field = static_cast<CComboField&>(*widget.getField());
-    bool isOther = false;
-    tryHost([&] {
-        isOther = !DigSigPrivHFT.saysWords(
-            widget.getAnnotDict(), field.getDisplayText(FormString::pdfText).toText().handle());
-    });
-    return isOther;
+    return IsSignedPlainForm(widget.getDocument()) && widget.hasAppearance("N"_atom, Atom::none);
 }
 
 bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
@@ -192,7 +184,7 @@ bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
     if (!widget)
         return DrawWidgetAppearance(pageView, annotation, "N"_atom, Atom::none, true), true;
     const WidgetGuard isStillThere{*widget};
-    const CosObj appearance = showsOtherValue(*widget) || keepsOtherItem(*widget)
+    const CosObj appearance = showsOtherValue(*widget) || keepsSignedLook(*widget)
         ? Cos.getNullObject()
         : editAppearanceOf(pageView, *widget);
     if (!isStillThere)
