@@ -546,7 +546,7 @@ cmp "$work/meant.png" "$work/now.png" >"$work/out" 2>&1 || fail 'a digit is hidd
 cp "$work/named.pdf" "$work/noted.pdf"
 overwrite "$work/noted.pdf" '/Annots [' '/Annots [ << /Subtype /Square /F 4 /Rect [0 600 600 800] /IC [1 1 1] >> '
 sign "$work/noted.pdf" seal ''
-overwrite "$work/noted.pdf" '/Square/F 4' '/Square/F 2'
+overwrite "$work/noted.pdf" '/Square /F 4' '/Square /F 2'
 expect 0 '' "$work/noted.pdf" fields
 grep -q 'something is shown that a comment has hidden' "$work/err" || fail 'nobody hears that a signed page says more'
 # A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
