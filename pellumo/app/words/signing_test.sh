@@ -543,10 +543,9 @@ expect 0 '' "$work/painted.pdf" picture "$work/now.png"
 expect 0 '' "$work/other.pdf" picture "$work/meant.png" # which is drawn anew, too
 cmp "$work/meant.png" "$work/now.png" >"$work/out" 2>&1 || fail 'a digit is hidden from who signs it'
 # Nor has he signed what one of them had hidden then.
-cp "$work/named.pdf" "$work/noted.pdf"
-overwrite "$work/noted.pdf" '/Annots [' '/Annots [ << /Subtype /Square /F 4 /Rect [0 600 600 800] /IC [1 1 1] >> '
+sed 's|12 0 R 24 0 R|& << /Subtype /Square /F 4 /Rect [0 680 400 730] /IC [1 1 1] >>|' "$work/layered.pdf" >"$work/noted.pdf"
 sign "$work/noted.pdf" seal ''
-overwrite "$work/noted.pdf" '/Square /F 4' '/Square /F 2'
+overwrite "$work/noted.pdf" '/Square/F 4' '/Square/F 2'
 expect 0 '' "$work/noted.pdf" fields
 grep -q 'something is shown that a comment has hidden' "$work/err" || fail 'nobody hears that a signed page says more'
 # A field may hold something else than its page says, as somebody else has drawn it. Who signs it hears that.
