@@ -506,4 +506,10 @@ choose 'f[0].row[1].art[0]' A menu Undo
 press 'f[0].less[0]' menu Undo
 END
 
+# A row's button that removes its own row knows the names around that when it goes on.
+form rows "<subform name='tab'><subform name='row'><occur min='0' max='9' initial='3'/><field name='del' w='80pt' h='20pt'><ui><button/></ui>
+    <event activity='click'><script contentType='application/x-javascript'>tab._row.removeInstance(this.parent.index);
+    count.rawValue = tab._row.count</script></event></field></subform></subform><field name='count' w='80pt' h='20pt'/>" '' --dynamic
+expect 0 'count.0.	text	2$' "$work/rows.pdf" press 'f[0].tab[0].row[1].del[0]' fields
+
 finish

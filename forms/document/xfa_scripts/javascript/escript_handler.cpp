@@ -50,6 +50,7 @@ XFAScriptValue piEScriptHandler::execute(
             ESHFT.newStringValue(context.get(), true, label.c_str()));
         const ScriptObject scope
             = GetXFAScriptObject(context.get(), *node, appModel_, XFAWrapperUse::run);
+        const XFARunningScope running(scope, *node);
         const ScriptValue value = ESHFT.newUndefinedValue(context.get(), true);
         const bool isCalculation
             = activity == XFAActivityCode::calculate || form_.loading().isFollowingEntries;

@@ -26,6 +26,12 @@ struct Target {
     {
     }
 
+    explicit Target(XFANodeImpl& node)
+        : object(&node)
+        , appModel(node.getAppModel())
+    {
+    }
+
     XFAObject object;
     XFAAppModel appModel;
 };
@@ -94,6 +100,13 @@ XFAObject findNamedChild(const Target& target, std::string_view name)
     return isShortcut || castObject<XFATreeImpl>(child) ? child : nullptr;
 }
 
+XFAObject findNamedChild(ScriptObject wrapper, const Target& target, std::string_view name)
+{
+    XFAObject child = target.object ? findNamedChild(target, name) : nullptr;
+    const XFANode around = child ? nullptr : XFARunningScope::findLeftAround(wrapper);
+    return around ? findNamedChild(Target(*around), name) : child;
+}
+
 std::optional<ScriptMemberInfo> findPermittedProperty(XFAObjectImpl& object, const char* name)
 {
     const auto property = object.getScriptThis().lookupScriptProperty(xqString(name));
@@ -106,9 +119,11 @@ bool GetXFANamedChild(ScriptObject wrapper, const char* name, ScriptValue result
 {
     return RaisingEngineErrors(wrapper, name, [&] {
         const Target target(wrapper);
-        const XFAObject child = target.object ? findNamedChild(target, name) : nullptr;
+        const XFAObject child = findNamedChild(wrapper, target, name);
         if (child)
-            ConvertXFAValueToScript(child, result, *target.appModel);
+            ConvertXFAValueToScript(child, result,
+                target.appModel ? *target.appModel
+                                : *XFARunningScope::findLeftAround(wrapper)->getAppModel());
         return static_cast<bool>(child);
     });
 }
@@ -169,7 +184,7 @@ bool ResolveXFAPropertyStrict(ScriptObject wrapper, const char* name, ScriptAcce
             return false;
         if (findPermittedProperty(*target.object, name))
             *found = {GetXFAScriptProperty<Mode::strict>, SetXFAScriptProperty<Mode::strict>};
-        else if (findNamedChild(target, name))
+        else if (findNamedChild(wrapper, target, name))
             *found = {GetXFANamedChild, SetXFAScriptProperty<Mode::strict>};
         return found->get != nullptr;
     });
@@ -180,14 +195,17 @@ bool ResolveXFAPropertyLegacy(ScriptObject wrapper, const char* name, ScriptAcce
 {
     return RaisingEngineErrors(wrapper, name, [&] {
         const Target target(wrapper);
-        if (!target.object)
-            return false;
+        if (!target.object) {
+            if (findNamedChild(wrapper, target, name))
+                found->get = GetXFANamedChild;
+            return found->get != nullptr;
+        }
         if (IsXFAScriptObjectVariable(wrapper, name) || findPermittedProperty(*target.object, name))
             return true;
         const bool isShutIn = HasStrictScoping(*target.appModel)
             && std::string_view(ESHFT.getObjectHandleData(wrapper)) != "XFAObject";
         if (target.object.get() == target.appModel.get() || isShutIn
-            || !findNamedChild(target, name))
+            || !findNamedChild(wrapper, target, name))
             return false;
         found->get = GetXFANamedChild;
         return true;
@@ -212,6 +230,29 @@ std::vector<XFAScriptValue> convertArguments(
     return values;
 }
 
+}
+
+XFARunningScope::XFARunningScope(ScriptObject scope, XFANodeImpl& node)
+    : outer_(current_)
+    , scope_(scope)
+{
+    for (XFANodeImpl* part = &node; part; part = part->getParent())
+        path_.emplace_back(part);
+    current_ = this;
+}
+
+XFANode XFARunningScope::findLeftAround(ScriptObject scope)
+{
+    const XFARunningScope* running = current_;
+    while (running && running->scope_ != scope)
+        running = running->outer_;
+    if (!running)
+        return nullptr;
+    const std::vector<XFANode>& path = running->path_;
+    std::size_t left = path.size() - 1;
+    while (left > 0 && path[left - 1]->getParent() == path[left].get())
+        --left;
+    return left > 0 ? path[left] : nullptr;
 }
 
 void InstallXFAWrapperHooks(ScriptObject wrapper, XFAWrapperHooks hooks)

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "forms/engine/base/exceptions.h"
+#include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/eshft.h"
 
 #include <functional>
+#include <vector>
 
 class XFAAppModelImpl;
 class XFAObjectImpl;
@@ -17,6 +19,25 @@ enum class XFAWrapperHooks {
     strict, // an unknown name is an error
     strictScope, // finds the nodes around it, and knows nothing of other names
 };
+
+// A script that removes its own row goes on to know the names around that.
+class XFARunningScope {
+public:
+    XFARunningScope(ScriptObject scope, XFANodeImpl& node);
+    ~XFARunningScope() { current_ = outer_; }
+    XFARunningScope(const XFARunningScope&) = delete;
+    XFARunningScope& operator=(const XFARunningScope&) = delete;
+
+    // What is left around the node of a running script; null while that stands where it was.
+    static XFANode findLeftAround(ScriptObject scope);
+
+private:
+    static inline XFARunningScope* current_ = nullptr;
+    XFARunningScope* const outer_;
+    const ScriptObject scope_;
+    std::vector<XFANode> path_; // from the node up
+};
+
 void InstallXFAWrapperHooks(ScriptObject wrapper, XFAWrapperHooks hooks);
 
 // What the language has under the name of a part of the form, as `Date` or `Math`; null for most.
