@@ -721,4 +721,9 @@ expect 0 '' "$work/due.pdf" save "$work/saved.pdf"
 edit "$work/saved.pdf" "$work/edited.pdf" 's,<day$,<day>2027-01-05</day><x,; s,2027-03-04,2026-03-04,'
 expect 0 'fee.*	9$' "$work/edited.pdf" fields
 
+# What the maker of a new form has filled in is whole: it has the rows and texts that he wants.
+form made "$(field n '' "$(sets exit "_guest.setInstances(this.rawValue); to.rawValue = 'x'")")$(field to '' '')
+    <subform name='guest'><occur min='0' max='9'/>$(field who '' '')</subform>" '<n>3</n><to/><guest><who>Ann</who></guest>' --dynamic
+shows "$work/made.pdf" Ann 3 ''
+
 finish

@@ -704,7 +704,12 @@ void XFAFormLoading::followChoices(XFAFormModelImpl& model, const XFATypedElsewh
         sentAnswers_.putRowsBack();
         sentAnswers_.restore(false);
     }
-    XFASetByChoices choices = FollowXFAChoices(form_, model, {isGiven});
+    XFAGivenEntries given{isGiven};
+    if (!isAsSaved && taken.empty() && !typed.mayHaveAny()) { // the maker's own data are whole
+        given.isNamed = isInData;
+        given.replaceAll = true;
+    }
+    XFASetByChoices choices = FollowXFAChoices(form_, model, given);
     for (XFAEnteredValue& entered : enteredValues_)
         if (const auto again = choices.renewed.find(entered.field.get());
             again != choices.renewed.end())
@@ -763,17 +768,19 @@ XFASetByChoices XFAFormLoading::followFields(const std::set<const XFANodeImpl*>&
     return followData({isGiven, isNamed});
 }
 
+// And not made by the merge.
+bool XFAFormLoading::isInData(XFANodeImpl& field)
+{
+    const XFADataNodeImpl* const data = GetXFABoundData(&field);
+    return data && !XFAFormModelImpl::require(field).merge().hasFilled(*data);
+}
+
 XFASetByChoices XFAFormLoading::followReplacedData()
 {
-    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
-    const auto isNamed = [&](XFANodeImpl& field) {
-        const XFADataNodeImpl* const data = GetXFABoundData(&field);
-        return data && !model->merge().hasFilled(*data);
-    };
     const auto isGiven = [&](XFANodeImpl& field) {
-        return isNamed(field) && !GetXFARawValueText(field).isEmpty();
+        return isInData(field) && !GetXFARawValueText(field).isEmpty();
     };
-    return followData({isGiven, isNamed, true});
+    return followData({isGiven, isInData, true});
 }
 
 void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElsewhere& typed)

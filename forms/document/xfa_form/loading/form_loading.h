@@ -107,6 +107,7 @@ private:
     FilledData takeOwnValues(XFAFormModelImpl& model); // from the document's fields
 
     using OtherDates = std::unordered_map<const XFANodeImpl*, xqString>; // that others have entered
+    static bool isInData(XFANodeImpl& field);
     void followChoices(XFAFormModelImpl& model, const XFATypedElsewhere& typed,
         const FilledData& taken, const OtherDates& dates);
     void drawWhatOthersLeft();

@@ -25,6 +25,7 @@ public:
     // where there is no such thing.
     xqString findForbiddenCorrection(XFANodeImpl& field) const;
 
+    bool mayHaveAny() const { return mayHaveAny_ || !data_.empty(); }
     // Other data have come since the form was saved, and lists that scripts had filled may be those
     // of another choice.
     bool mayHaveOtherChoices() const;
