@@ -236,21 +236,31 @@ std::vector<FixedRect> strokesOf(CosObj comment)
     return strokes;
 }
 
-// People mark, underline and frame what they read. But a pen, or a small circle, can write a digit.
+// People mark, underline and frame what they read, and put icons beside it. But a pen, or a small
+// picture of any kind, can write a digit.
 bool drawsByHand(CosObj comment)
 {
-    constexpr Fixed smallest = 16 * fixedOne;
+    constexpr Fixed widestDigit = 12 * fixedOne, smallestFrame = 16 * fixedOne;
+    static const Atom marks[] = {internAtom("Highlight"), internAtom("Underline"),
+        internAtom("Squiggly"), internAtom("StrikeOut"), internAtom("Text"), internAtom("FreeText"),
+        internAtom("FileAttachment"), internAtom("Sound"), internAtom("Redact")};
     const Atom type = nameOf(entryOf(comment, "Subtype"_atom));
-    if (type == internAtom("Square") || type == internAtom("Circle")) {
-        const FixedRect box = rectOr(entryOf(comment, "Rect"_atom), {});
-        return box.right - box.left <= smallest && box.top - box.bottom <= smallest;
-    }
+    const FixedRect box = rectOr(entryOf(comment, "Rect"_atom), {});
+    const Fixed width = box.right - box.left;
+    if (type == "Widget"_atom || type == "Popup"_atom || type == "Link"_atom)
+        return false;
+    if (type == internAtom("Square") || type == internAtom("Circle"))
+        return width <= smallestFrame && box.top - box.bottom <= smallestFrame;
     if (type == internAtom("Line")) {
         const CosObj ends = entryOf(comment, "L"_atom);
         return std::abs(fixedOr(itemOf(ends, 1), 0) - fixedOr(itemOf(ends, 3), 0)) > 2 * fixedOne;
     }
+    if (std::ranges::count(marks, type) > 0
+        && !(isDrawn(comment) && width > 0 && width < widestDigit))
+        return false;
     return type == internAtom("Ink") || type == internAtom("PolyLine")
-        || type == internAtom("Polygon");
+        || type == internAtom("Polygon")
+        || (isDrawn(comment) && WrittenComments::wordsOn(comment).empty());
 }
 
 // A line for each text that somebody has struck out since, and for each page on which he has drawn.

@@ -103,7 +103,8 @@ bool isSignedEntry(const FieldAdaptor& field, Signed state)
         return !isEntryRequest(value, lastNameOf(field));
     if (state == Signed::toBeFilledIn)
         return false;
-    return !value.empty() && !(isBox && (!own || value == "Off"));
+    XFAFieldImpl* const box = isBox && !own ? AsXFAField(field.getXFANode()) : nullptr;
+    return !value.empty() && !(isBox && (own ? value == "Off" : box && !box->isOn()));
 }
 
 // What the form calculates is its own, until somebody corrects it.

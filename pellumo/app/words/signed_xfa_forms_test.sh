@@ -623,6 +623,22 @@ done <<'END'
 /V [|/Old [|toys.0." was "Ball, Bear" and is ""
 /V (850)|/V (900)|fee.0." was "850" and is "900"
 END
+# What is ticked and chosen from the beginning counts for who approves it, and for who certifies it with texts of his own.
+sed 's|<field name="seal"|<field name="cats" w="99pt" h="20pt"><ui><checkButton/></ui><items><text>1</text><text>0</text></items><value><text>1</text></value></field>\
+    <field name="place" w="99pt" h="20pt"><ui><choiceList/></ui><items><text>Centre</text><text>Suburb</text></items><value><text>Centre</text></value></field>&|' \
+    "$work/couple.xdp" >"$work/begun.xdp"
+while IFS='|' read -r kind note told; do
+    "$forms/xfa/to_pdf.py" "$work/begun.xdp" "$work/begun.pdf" --written
+    sign "$work/begun.pdf" 'f[0].seal[0]' "$kind" type 'f[0].note[0]' "$note"
+    expect 0 '' "$work/begun.pdf" press 'f[0].cats[0]' choose 'f[0].place[0]' Suburb save "$work/begun.pdf"
+    expect 0 '' "$work/begun.pdf" fields
+    heard=$(sed -n 's/^ *"f.0..\([a-z]*\).*" was .*/\1/p' "$work/err" | sort | paste -sd' ')
+    [ "$heard" = "$told" ] || fail "$kind, $note: of other choices people hear: $heard"
+done <<'END'
+||cats place
+default|Rent 900|cats place
+default||
+END
 # What somebody has struck out, of what others have signed or the form begins with, isn't put back without a word.
 cat >"$work/struck.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">

@@ -192,21 +192,44 @@ bool isOpen(XFANodeImpl& field)
     return GetXFAEffectiveAccess(field) == XFAAccess::open;
 }
 
-// What the form begins with doesn't count where it only asks to be filled in, or is a choice,
-// unless nobody may fill that in, or somebody has approved it; he hasn't approved an empty box.
-bool isFilledIn(XFANodeImpl& field, bool isApproved)
+bool isTyped(XFANodeImpl& field)
 {
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
-    if (auto* const list = castObject<XFAFieldImpl>(&field);
-        list && widget == XFATag::choiceList && isPlaceholderItem(list->getFormattedValue().view()))
+    return widget == XFATag::textEdit || widget == XFATag::numericEdit
+        || widget == XFATag::dateTimeEdit;
+}
+
+bool isEmptyBox(XFANodeImpl& field)
+{
+    auto* const box = castObject<XFAFieldImpl>(&field);
+    return box && GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton && !box->isOn();
+}
+
+// How somebody has signed the form: for others to fill in, with texts of his own there or without,
+// or as it is.
+enum class Signed { toBeFilledIn, asPrepared, asFilledIn };
+
+// What the form begins with doesn't count where it only asks to be filled in. Nor does a choice,
+// unless nobody may change that, or its signer has agreed to it; he hasn't to an empty box.
+bool isFilledIn(XFANodeImpl& field, Signed state)
+{
+    if (auto* const list = castObject<XFAFieldImpl>(&field); list
+        && GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList
+        && isPlaceholderItem(list->getFormattedValue().view()))
         return false;
-    const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
-        || widget == XFATag::dateTimeEdit,
-               isOfAuthor
-        = isTyped && !isEntryRequest(GetXFARawValueText(field).view(), field.getName().view()),
-               counts
-        = !isOpen(field) || isOfAuthor || (isApproved && widget != XFATag::checkButton);
-    return !(counts ? GetXFARawValueText(field).isEmpty() : IsXFAFieldUnfilled(field));
+    const xqString value = GetXFARawValueText(field);
+    const bool counts = !isOpen(field)
+        || (isTyped(field) && !isEntryRequest(value.view(), field.getName().view()))
+        || (state != Signed::toBeFilledIn && !isEmptyBox(field)
+            && (state == Signed::asFilledIn || !isTyped(field)));
+    return !(counts ? value.isEmpty() : IsXFAFieldUnfilled(field));
+}
+
+bool isPreparedByAuthor(const XFANode& field)
+{
+    return isTyped(*field) && isOpen(*field) && !IsXFACalculated(*field)
+        && GetXFAEffectivePresence(*field) == XFAPresence::visible
+        && isPreparedText(GetXFARawValueText(*field).view(), field->getName().view());
 }
 
 // Whether somebody has taken away what the form begins with there, and not just left it empty. On a
@@ -358,13 +381,15 @@ std::string describeLateEntriesSince(const std::vector<piFieldMDP>& locks, const
             || (IsXFACalculated(*node) && !IsXFAResultOverridden(*node)))
             continue;
         const std::string name{node->getSOMExpression(XFAFormModelImpl::of(node.get())).view()};
-        const xqString value
-            = isFilledIn(*node, true) ? GetXFARawValueText(*node) : now.ownValue(name, *node);
+        const xqString value = isFilledIn(*node, Signed::asFilledIn) ? GetXFARawValueText(*node)
+                                                                     : now.ownValue(name, *node);
         const XFANode former = before.nodes.find(name);
         const auto filled = filledAlone.find(name);
         if (value.isEmpty() || told.contains(name)
             || (former && filled != filledAlone.end() && SaysXFAText(*former, filled->second))
-            || (former && (isFilledIn(*former, true) || !before.ownValue(name, *former).isEmpty())))
+            || (former
+                && (isFilledIn(*former, Signed::asFilledIn)
+                    || !before.ownValue(name, *former).isEmpty())))
             continue;
         const FormString fieldName = NewFormStringFromXQString(xqString(name));
         if (std::ranges::none_of(
@@ -458,6 +483,9 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
     const bool isLast = DigSigPrivHFT.isLastSignature(document, lock.getPDFField());
     std::optional<XFAStoredValues> opened; // outlives what is told of its fields
     std::vector<Change> changes;
+    const Signed state = !certification                                 ? Signed::asFilledIn
+        : std::ranges::any_of(asSigned.getFields(), isPreparedByAuthor) ? Signed::asPrepared
+                                                                        : Signed::toBeFilledIn;
     std::optional<ScriptsSinceSigned> scripts; // once they are asked for
     for (const XFANode& before : asSigned.getFields()) {
         const xqString name = before->getSOMExpression(signedForm);
@@ -479,7 +507,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             || (signedField && signedField->hasWidgets()
                 && FieldAdaptor{*signedField}.isVisible(revision.get()));
         // What others had signed there was struck out, and not just left empty.
-        const bool isEntry = isFilledIn(*before, !certification)
+        const bool isEntry = isFilledIn(*before, state)
             || signedEntries.contains(std::string{name.view()})
             || (now && isDefaultStruckOut(*before, *now, !certification));
         if (isEntry)
