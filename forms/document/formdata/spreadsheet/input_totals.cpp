@@ -415,7 +415,11 @@ std::vector<XFAOwnValue> InputTotals::findTotals(PDDoc copy, const std::set<std:
     for (WholeForm& form : forms_) {
         const std::size_t common = std::ranges::count_if(
             fields, [&](const std::u16string& name) { return form.fields.contains(name); });
-        if (common > most) {
+        const std::size_t all = fields.size() + form.fields.size() - common;
+        // Forms that have nothing to do with each other may share names and amounts, too.
+        const bool mayBeVersion
+            = common == std::min(fields.size(), form.fields.size()) || 3 * common >= 2 * all;
+        if (common > most && mayBeVersion) {
             most = common;
             nearest = &form;
         }

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/fields/above/xfa_form.h"
@@ -505,6 +506,8 @@ bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormStr
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
 {
     std::vector<XFAOwnValue> values;
+    if (HasXFAForm(copy)) // whose data say it
+        return values;
     forEachReadField(copy, reader,
         [&](CPDField& written, CPDField& field, TypedFormat, const CAS::Text& column) {
             if (GetTypedFormat(written) != TypedFormat::text)
