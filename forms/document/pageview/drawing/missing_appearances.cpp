@@ -247,6 +247,14 @@ bool hidesLetters(CosObj look, const std::string& content)
     return false;
 }
 
+// Which could be letters, and change what the page around the field says.
+bool drawsLines(const std::string& content)
+{
+    std::istringstream stream{content};
+    return std::any_of(std::istream_iterator<std::string>{stream}, {},
+        [](const std::string& token) { return token == "l" || token == "c"; });
+}
+
 // Whether a look that says the right text to whoever reads the file may be blank, backwards or a
 // heap of letters to whoever sees it, as its font lacks them, or is lacking itself.
 bool mayBeGarbled(CWidget& widget)
@@ -256,7 +264,9 @@ bool mayBeGarbled(CWidget& widget)
     if (Cos.getObjectType(look) != CosKind::stream)
         return false;
     const std::string content = GetDrawnContent(widget.getAnnotDict());
-    if (widget.getField()->getType() != "ListBox"_atom && hidesLetters(look, content))
+    if (widget.getField()->getType() != "ListBox"_atom
+        && (hidesLetters(look, content)
+            || (IsSignedPlainForm(widget.getDocument()) && drawsLines(content))))
         return true;
     const CosObj resources = Cos.getDictEntry(look, "Resources"_atom);
     const Atom name = FindDAFont(content);
