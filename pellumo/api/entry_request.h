@@ -34,6 +34,9 @@ inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {
             "signature", "unterschrift", "text", "textfeld", "textfield", "field", "feld", "value",
             "wert", "amount", "betrag", "comment", "comments", "bemerkung", "bemerkungen",
             "anmerkungen", "notes"},
+        statements[] = {"is", "are", "may", "must", "shall", "applies", "apply", "ist", "sind",
+            "darf", "dürfen", "muss", "gilt", "gelten", "beträgt", "betragen", "est", "sont", "es",
+            "son", "è", "sono"}, // "Your dog may stay"
         lettersOfDigits = "adghjmstxy"; // in dates, times and numbers
     constexpr std::size_t longestRequest = 80, longestOfYours = 30;
     const std::string words = foldWords(text);
@@ -62,12 +65,22 @@ inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {
         || isFor([&](const std::string& word) {
                return std::ranges::find(labels, word) != std::end(labels);
            })
-        || (text.size() <= longestOfYours && std::ranges::any_of(possessives, startsWith))
+        || (text.size() <= longestOfYours && !saysAmount(text)
+            && std::ranges::any_of(possessives, startsWith) && isFor([&](const std::string& word) {
+                   return std::ranges::find(statements, word) == std::end(statements);
+               }))
         || (text.size() <= longestRequest
             && (std::ranges::any_of(starts, startsWith)
                 || std::ranges::any_of(requests, [&](std::string_view request) {
                        return words.find(' ' + std::string{request} + ' ') != words.npos;
                    })));
+}
+
+// Nobody approves "Your name" when he signs. An amount of 0 may be one that he does approve.
+inline bool isRequestInWords(std::string_view text, std::string_view fieldName = {})
+{
+    return std::ranges::none_of(text, [](char each) { return isASCIIDigit(each); })
+        && isEntryRequest(text, fieldName);
 }
 
 // Whether it says something in words, or an amount or a date. A certified form that begins so is a

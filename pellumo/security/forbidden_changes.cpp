@@ -514,9 +514,9 @@ bool isPreparedByAuthor(RevisionForm& signedForm)
 }
 
 // What the form calculates or hides is no entry. Nor is what only asks for one, where its author
-// certifies it for others to fill that in: who approves it agrees to that. So is a choice that the
-// form begins with, unless he has prepared it as a contract; the plug-in gives a default to those
-// that somebody has picked.
+// certifies it for others to fill that in: who approves it agrees to that, but for mere words. So
+// is a choice that the form begins with, unless he has prepared it as a contract; the plug-in gives
+// a default to those that somebody has picked.
 std::string describeReplacedEntry(const std::string& name, RevisionForm& signedForm,
     const RevisionForm& presentForm, Certification certification)
 {
@@ -529,7 +529,9 @@ std::string describeReplacedEntry(const std::string& name, RevisionForm& signedF
         ? !isNull(standard) && was == toText(standard) && isEntryRequest(was, lastNameIn(name))
         : isNull(standard) || was == toText(standard);
     if (isNull(now) || was.empty()
-        || (isDefault && !isLocked && certification != Certification::none)
+        || (isDefault && !isLocked
+            && (certification != Certification::none
+                || (isText && isRequestInWords(was, lastNameIn(name)))))
         || signedForm.isCalculated(name) || std::ranges::none_of(widgetsOf(before), visibilityOf))
         return "";
     const std::string is = valueOf(now);

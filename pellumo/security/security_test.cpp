@@ -254,7 +254,8 @@ TEST(EntryRequest, SaysNothingThatAnybodySigns)
         EXPECT_TRUE(isEntryRequest(text, "employee")) << text;
     for (const char* const text : {"Verkauf meines Autos", "Senior clerk", "950", "38.5",
              "1.4.2027", "keine", "Anna Muster", "W", "Haustiere sind verboten", "3 Monatsmieten",
-             "100 EUR", "The tenant may enter the garden", "日本"})
+             "100 EUR", "The tenant may enter the garden", "日本", "Your dog may stay",
+             "Ihr Gehalt beträgt 2.500 EUR", "Your notice period: 3 months"})
         EXPECT_FALSE(isEntryRequest(text, "employee")) << text;
 }
 

@@ -99,6 +99,8 @@ bool isSignedEntry(const FieldAdaptor& field, Signed state)
         return false;
     if (field.isFilled())
         return true;
+    if (isTyped && isRequestInWords(value, lastNameOf(field)))
+        return false;
     if (state != Signed::asFilledIn && isTyped)
         return !isEntryRequest(value, lastNameOf(field));
     if (state == Signed::toBeFilledIn)
@@ -294,9 +296,12 @@ std::vector<XFAOwnValue> listPutBack(
                 return true;
             const CPDField* const own = field.getPDField();
             const bool isEntry = isSignedEntry(field, Signed::asFilledIn);
+            const std::string value = ReadEntry(field).value.utf8();
+            const bool isOpen
+                = isRequestInWords(value, lastNameOf(field)) || isPlaceholderItem(value);
             const bool wasDefault = (found->second.isDefault || isApproved) && own
                 && !IsBlankValue(GetInheritedEntry(own->getDict(), "DV"_atom));
-            if (i == 0 ? !isEntry && wasDefault : isEntry)
+            if (i == 0 ? !isEntry && wasDefault && (value.empty() || !isOpen) : isEntry)
                 putBack.push_back({found->second.field, CAS::Text()});
             if (isEntry || wasDefault)
                 present.erase(found);

@@ -221,7 +221,9 @@ bool isFilledIn(XFANodeImpl& field, Signed state)
     const bool counts = !isOpen(field)
         || (isTyped(field) && !isEntryRequest(value.view(), field.getName().view()))
         || (state != Signed::toBeFilledIn && !isEmptyBox(field)
-            && (state == Signed::asFilledIn || !isTyped(field)));
+            && (!isTyped(field)
+                || (state == Signed::asFilledIn
+                    && !isRequestInWords(value.view(), field.getName().view()))));
     return !(counts ? value.isEmpty() : IsXFAFieldUnfilled(field));
 }
 
