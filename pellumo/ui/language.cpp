@@ -37,7 +37,9 @@ std::int32_t getUIEncoding()
 char16_t getDecimalSeparator()
 {
     UErrorCode status = U_ZERO_ERROR;
-    const icu::DecimalFormatSymbols symbols{icu::Locale{os::userLocale().c_str()}, status};
+    // Of the digits that are written here, also in Arabic.
+    const icu::DecimalFormatSymbols symbols{
+        icu::Locale{(os::userLocale() + "@numbers=latn").c_str()}, status};
     return U_SUCCESS(status)
         ? symbols.getSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol).charAt(0)
         : u'.';
