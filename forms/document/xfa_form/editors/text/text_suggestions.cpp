@@ -69,6 +69,15 @@ piXFADisplay& XFATextSuggestions::getDisplay() const
     return editor_.getManager().getDisplay();
 }
 
+bool XFATextSuggestions::isInSight(const piTextWidget& text) const
+{
+    const XFAClientManager& manager = editor_.getManager();
+    const std::size_t page = manager.getFocusPageIndex();
+    const XFAFormLayout& layout = manager.getLayout();
+    const xqMeasureRect whole{{}, {}, layout.getPageWidth(page), layout.getPageHeight(page)};
+    return whole.containsPoint(editor_.widgetToPagePoint(text.getRect().getTopLeft()));
+}
+
 void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& activation)
 {
     const XFANode field = editor_.getManager().getFocusFormNode();
@@ -76,7 +85,7 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
     text_ = nullptr;
     if (!document || !text.isEditable()
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document)
-        || !IsAutoFillXFAField(field))
+        || !IsAutoFillXFAField(field) || !isInSight(text))
         return;
     text_ = &text;
     key_ = field->getSOMExpression();

@@ -37,6 +37,7 @@ private:
     void offer(const xqString& text);
     void apply(const xqString& entry);
     piXFADisplay& getDisplay() const;
+    bool isInSight(const piTextWidget& text) const; // a form may put it beside its page
 
     XFAClientEditor& editor_;
     piTextWidget* text_ = nullptr; // null while there are none to offer
