@@ -62,9 +62,10 @@ inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {
                return word.size() > 1 && lettersOfDigits.find(word.front()) != lettersOfDigits.npos
                    && word.find_first_not_of(word.front()) == word.npos;
            })
-        || isFor([&](const std::string& word) {
-               return std::ranges::find(labels, word) != std::end(labels);
-           })
+        || ((words != " no " || text.back() == '.') // which is an answer without its point
+            && isFor([&](const std::string& word) {
+                   return std::ranges::find(labels, word) != std::end(labels);
+               }))
         || (text.size() <= longestOfYours && !saysAmount(text)
             && std::ranges::any_of(possessives, startsWith) && isFor([&](const std::string& word) {
                    return std::ranges::find(statements, word) == std::end(statements);
