@@ -725,5 +725,11 @@ expect 0 'fee.*	9$' "$work/edited.pdf" fields
 form made "$(field n '' "$(sets exit "_guest.setInstances(this.rawValue); to.rawValue = 'x'")")$(field to '' '')
     <subform name='guest'><occur min='0' max='9'/>$(field who '' '')</subform>" '<n>3</n><to/><guest><who>Ann</who></guest>' --dynamic
 shows "$work/made.pdf" Ann 3 ''
+# So it is with the rows that a server puts into a saved one.
+form guests "$(field n '' "$(sets exit "_guest.setInstances(this.rawValue)")")<subform name='guest'><occur min='0' max='9'/>$(field who '' '')</subform>" '' --dynamic
+expect 0 '' "$work/guests.pdf" save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,^><n$,><n>3</n><guest><who>Eva</who></guest><x,'
+expect 0 '' "$work/edited.pdf" fields
+[ "$(cut -f3 "$work/out" | paste -sd '|')" = '3|Eva' ] || fail "rows of a server: $(cat "$work/out")"
 
 finish

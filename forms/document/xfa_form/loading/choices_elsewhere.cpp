@@ -190,10 +190,11 @@ std::vector<Rows> listRows(const XFAFormNodes& nodes, const XFAGivenEntries& giv
         const auto* const around
             = castObject<XFADataGroupImpl>(FindXFADataAround(rows->getParent()));
         const auto instances = rows->getInstances();
+        const auto& isBrought = given.isNamed ? given.isNamed : given.isGiven;
         if ((given.replaceAll && around && around->lacksNoRows)
-            || (given.isNamed && std::ranges::any_of(instances, [&](XFANodeImpl* row) {
-                   return hasFieldWith(*row, given.isNamed);
-               })))
+            || ((given.isNamed || given.mayBringRows)
+                && std::ranges::any_of(
+                    instances, [&](XFANodeImpl* row) { return hasFieldWith(*row, isBrought); })))
             continue;
         Rows& each = list.emplace_back(Rows{node, {instances.begin(), instances.end()}});
         for (const XFANode& row : each.before)

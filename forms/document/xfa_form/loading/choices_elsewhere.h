@@ -28,6 +28,7 @@ struct XFAGivenEntries {
     // which it stands. Null for what a program has written into the form itself.
     std::function<bool(XFANodeImpl& field)> isNamed;
     bool replaceAll = false; // these data have come in the place of the form's
+    bool mayBringRows = false; // which no browser can
 };
 XFASetByChoices FollowXFAChoices(
     piDocumentContext& context, XFAFormModelImpl& form, const XFAGivenEntries& given);

@@ -705,7 +705,8 @@ void XFAFormLoading::followChoices(XFAFormModelImpl& model, const XFATypedElsewh
         sentAnswers_.restore(false);
     }
     XFAGivenEntries given{isGiven};
-    if (!isAsSaved && taken.empty() && !typed.mayHaveAny()) { // the maker's own data are whole
+    given.mayBringRows = taken.empty() && !typed.mayHaveAny();
+    if (!isAsSaved && given.mayBringRows) { // the maker's own data are whole
         given.isNamed = isInData;
         given.replaceAll = true;
     }
