@@ -355,6 +355,7 @@ for kind in '' --needs-rendering --dynamic; do
     typed=(key Tab write 12.34 key Tab key Shift+Tab)
     expect 0 '^f.0..sum.0.	text	1234$' "$work/hours.pdf" "${typed[@]}" key Tab fields
     expect 0 '^f.0..sum.0.	text	1230$' "$work/hours.pdf" "${typed[@]}" write 12.3 key Tab fields
+    expect 0 '^f.0..sum.0.	text	1234$' "$work/hours.pdf" "${typed[@]}" key Home write 1 key Backspace key Tab fields
 done
 
 # A live form has its own prices, too. Whoever fills it from last year's answer hears of those.
