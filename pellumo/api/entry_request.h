@@ -9,6 +9,7 @@
 #include <sstream>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Whether the text with which a field begins only asks people to fill it in, or to complete it, as
 // "Your name", "dd/mm/yyyy", "Vienna, __.__.2027" and "0.00" do. Many fields begin with their own
@@ -20,11 +21,11 @@ inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {
             "geben sie", "bitte geben", "e g", "z b", "zb", "max muster", "john doe", "jane doe"},
         possessives[] = {"your", "ihr", "ihre", "ihren", "dein", "deine", "votre", "vos", "su",
             "sus", "tu", "il tuo", "la tua", "uw", "seu", "sua"},
-        requests[] = {"click here", "fill in", "fill out", "type here", "enter here", "enter your",
-            "ausfüllen", "ausfuellen", "eingeben", "eintragen", "einfügen", "einfuegen", "angeben",
-            "hier klicken", "veuillez", "saisir", "saisissez", "remplir", "remplissez", "indiquez",
-            "introduzca", "escriba", "rellene", "rellenar", "inserire", "inserisci", "compilare",
-            "invullen", "preencher", "insira", "digite", "mustermann"},
+        requests[] = {"click here", "fill in", "filled in", "fill out", "type here", "enter here",
+            "enter your", "ausfüllen", "ausfuellen", "eingeben", "eintragen", "einfügen",
+            "einfuegen", "angeben", "hier klicken", "veuillez", "saisir", "saisissez", "remplir",
+            "remplissez", "indiquez", "introduzca", "escriba", "rellene", "rellenar", "inserire",
+            "inserisci", "compilare", "invullen", "preencher", "insira", "digite", "mustermann"},
         labels[] = {"name", "names", "first", "last", "full", "surname", "vorname", "nachname",
             "familienname", "zuname", "and", "und", "or", "oder", "nom", "prénom", "nombre",
             "apellido", "apellidos", "nome", "cognome", "naam", "date", "datum", "fecha", "data",
@@ -33,7 +34,9 @@ inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {
             "land", "phone", "telefon", "tel", "telephone", "mobile", "fax", "e", "mail", "email",
             "signature", "unterschrift", "text", "textfeld", "textfield", "field", "feld", "value",
             "wert", "amount", "betrag", "comment", "comments", "bemerkung", "bemerkungen",
-            "anmerkungen", "notes"},
+            "anmerkungen", "notes", "herr", "frau", "mr", "mrs", "ms", "iban", "bic", "number",
+            "nummer"},
+        links[] = {"of", "des", "der", "du", "de", "del", "della", "van"}, // "Name of the tenant"
         statements[] = {"is", "are", "may", "must", "shall", "applies", "apply", "ist", "sind",
             "darf", "dürfen", "muss", "gilt", "gelten", "beträgt", "betragen", "est", "sont", "es",
             "son", "è", "sono"}, // "Your dog may stay"
@@ -56,7 +59,15 @@ inline bool isEntryRequest(std::string_view text, std::string_view fieldName = {
         return true;
     constexpr std::string_view open = "[<{(", close = "]>})";
     const std::size_t bracket = open.find(text.front());
-    return (bracket != open.npos && text.back() == close[bracket])
+    const auto isLabelOf = [&] {
+        constexpr std::size_t mostWords = 4;
+        std::istringstream stream{words};
+        const std::vector<std::string> each{std::istream_iterator<std::string>{stream}, {}};
+        return each.size() > 2 && each.size() <= mostWords && !saysAmount(text)
+            && std::ranges::find(labels, each[0]) != std::end(labels)
+            && std::ranges::find(links, each[1]) != std::end(links);
+    };
+    return (bracket != open.npos && text.back() == close[bracket]) || isLabelOf()
         || (!fieldName.empty() && words == foldWords(fieldName))
         || isFor([&](const std::string& word) {
                return word.size() > 1 && lettersOfDigits.find(word.front()) != lettersOfDigits.npos

@@ -250,7 +250,9 @@ TEST(EntryRequest, SaysNothingThatAnybodySigns)
     for (const char* const text : {"", "...", "______", "Your name", "Ihr Name", "Bitte ausfüllen",
              "Name hier eintragen", "Enter your full address", "[Name]", "<Ort>", "Ort, Datum",
              "Name, Vorname", "dd/mm/yyyy", "TT.MM.JJJJ", "XXX", "0", "0,00 €", "0.00 EUR", "+43 ",
-             "Vienna, __.__.2027", "Name:", "No.", "z. B. 12 Monate", "E-Mail", "Employee"})
+             "Vienna, __.__.2027", "Name:", "No.", "z. B. 12 Monate", "E-Mail", "Employee",
+             "Name des Mieters", "Name of the tenant", "Nom du locataire",
+             "To be filled in by the tenant", "Herr/Frau", "IBAN"})
         EXPECT_TRUE(isEntryRequest(text, "employee")) << text;
     for (const char* const text : {"Verkauf meines Autos", "Senior clerk", "950", "38.5",
              "1.4.2027", "keine", "No", "Anna Muster", "W", "Haustiere sind verboten",

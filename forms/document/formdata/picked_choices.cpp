@@ -26,8 +26,7 @@ std::vector<CPDField*> findDoubtfulChoices(CPDFieldTree& fields)
         if (field->getType() == "Sig"_atom) {
             isToBeSigned = true;
             isSigned = IsFieldSigned(*field);
-        } else if (IsChoiceWithoutDefault(*field)
-            && !IsBlankValue(GetInheritedEntry(field->getDict(), "V"_atom))) {
+        } else if (IsChoiceWithoutDefault(*field)) {
             choices.push_back(field);
         }
         return !isSigned;
@@ -55,9 +54,17 @@ void NotePickedChoices(PDDoc document)
     if (!before)
         return;
     const DamageHeldBack formerDamage{*before};
-    for (CPDField* const field : choices)
-        if (CPDField* const former = FindFieldByName(before, field->getFullName()); former
-            && !CosObjectsEquivalent(GetInheritedEntry(former->getDict(), "V"_atom),
-                GetInheritedEntry(field->getDict(), "V"_atom)))
-            Cos.putDictEntry(field->getDict(), "DV"_atom, NewBlankValue(field->getDict()));
+    for (CPDField* const field : choices) {
+        CPDField* const former = FindFieldByName(before, field->getFullName());
+        if (!former)
+            continue;
+        const CosObj was = GetInheritedEntry(former->getDict(), "V"_atom),
+                     is = GetInheritedEntry(field->getDict(), "V"_atom);
+        if (CosObjectsEquivalent(was, is) || (IsBlankValue(was) && IsBlankValue(is)))
+            continue;
+        // What he has taken away must not come back without a word.
+        Cos.putDictEntry(field->getDict(), "DV"_atom,
+            IsBlankValue(is) ? Cos.copyObject(was, PDModel.getCosDoc(document), true)
+                             : NewBlankValue(field->getDict()));
+    }
 }

@@ -475,6 +475,13 @@ done <<'END'
 |default|Eva|agree name notes
 signed||Bob|agree member name notes
 END
+# So it is with a box that the form ticks without a default of its own.
+expect 0 '' "$sample" press agree script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/boxed.pdf"
+qpdf --qdf --object-streams=disable "$work/boxed.pdf" - | LC_ALL=C sed 's|/DV /Off|/Dv /Off|' | fix-qdf >"$work/own.pdf"
+sign "$work/own.pdf" seal '' press agree
+expect 0 '' "$work/own.pdf" press agree save "$work/own.pdf"
+expect 0 '' "$work/own.pdf" fields
+grep -q '"agree" was "" and is "Yes"' "$work/err" || fail 'a clause that was struck out comes back without a word'
 # Who takes his signature back corrects what others have never signed.
 cp "$work/begun.pdf" "$work/own.pdf"
 sign "$work/own.pdf" second ''

@@ -517,7 +517,8 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         if (!(isForbidden || (!isOwn && isEntry && isVisible)) || !mayHoldEntry(*before))
             continue;
         if (!now) { // with its row
-            if (isOpen(*before) && !IsXFAFieldUnfilled(*before))
+            const bool isAgreedTo = state == Signed::asFilledIn && isEntry; // as the form had it
+            if (isOpen(*before) && (isAgreedTo || !IsXFAFieldUnfilled(*before)))
                 changes.push_back({before, nullptr, name, GetXFARawValueText(*before), {}, false});
             continue;
         }
