@@ -232,6 +232,12 @@ for kind in '' --dynamic --written; do
     expect 0 'rate.0.	text	66$' "$work/graz.pdf" key Tab write O key Tab fields
     expect 0 'rate.0.	text	30$' "$work/graz.pdf" key Tab write O key Escape fields
 done
+# Whoever picks again what is chosen already has changed nothing.
+for kind in '' --dynamic --written; do
+    form towns "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>
+        <event activity='change'><script>town = null</script></event></field><field name='town' w='80pt' h='20pt'/>" '' $kind
+    expect 0 'town.0.	text	x$' "$work/towns.pdf" choose 'f[0].to[0]' Oslo type 'f[0].town[0]' x choose 'f[0].to[0]' Oslo fields
+done
 # So it does with what they have hidden or locked, where the pages stay as they are.
 form parts "<field name='none'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
     <event activity='click'><script>more.presence = \"invisible\"

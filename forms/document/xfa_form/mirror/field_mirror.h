@@ -57,6 +57,7 @@ public:
     // The items of a drop-down or other list, where data or a saved form have changed them.
     void syncChoiceListItems(XFANodeImpl& field, bool isForced);
     std::unordered_set<xqString> changedItemFields; // expressions
+    std::pair<XFANode, xqString> pickedLast; // from a list box that has yet to be left
     void collectChangedItemFields(); // from a saved form
     bool isFormStateRestored = false;
 

@@ -124,6 +124,25 @@ void takeBack(
     record.change = NewFormStringFromXQString(event.change).as(FormString::utf16);
 }
 
+// Whoever picks the item or day again that is there already has changed nothing. Of a list box, the
+// field has what was picked last once it is left.
+bool isPickedAgain(
+    piDocumentContext& form, const FormsNotificationRecord& record, const XFANode& node)
+{
+    XFAFieldImpl* const field = AsXFAField(node);
+    const XFAEventInfo change = eventOf(record, node);
+    if (!field || change.newText.isEmpty())
+        return false;
+    if (record.field->getType() != "ListBox"_atom)
+        return change.newText == change.prevText
+            && ((record.selectionStart & replacesAll) || HoldsXFADateOrTime(*field));
+    auto& [list, text] = form.fields().pickedLast;
+    const xqString before = list == node ? text : ShowXFAValue(*field, GetXFARawValueText(*node));
+    list = node;
+    text = change.newText;
+    return change.newText == before;
+}
+
 void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)
 {
     const xqRef<piDocumentContext> form = listeningForm(*record);
@@ -132,7 +151,7 @@ void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)
         return;
     }
     const XFANode node = form ? record->field->getXFANode(true) : nullptr;
-    if (!IsXFAKindOf(node, classFormField))
+    if (!IsXFAKindOf(node, classFormField) || isPickedAgain(*form, *record, node))
         return;
     if (form->needsDynamicRender(true))
         form->fields().droppedEdit.keepBefore(*node);
@@ -166,6 +185,7 @@ bool XFAFieldMirror::applyValue(CPDField& field, const XFANode& node, const xqSt
 {
     const xqRef<piDocumentContext> held(&form_);
     const xqString former = GetXFARawValueText(*node);
+    pickedLast = {};
     if (!piFieldValueBridge(form_, field, node).pushToXFA(value, true))
         return false;
     if (form_.loading().isImporting)

@@ -179,6 +179,9 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         return true;
     const bool isText = change.kind == TextChangeKind::text;
     XFAEventInfo event = describeChange(change);
+    XFAFieldImpl* const date = isText ? AsXFAField(getField()) : nullptr;
+    if (date && HoldsXFADateOrTime(*date) && event.newText == event.prevText)
+        return true; // somebody has picked the same day again
     const auto rewrite = [&](const xqString& text) {
         suggestions_.noteRewritten(event.change, text);
         change.pendingSelection.reset();
