@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/missing_rows.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
@@ -21,6 +22,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
@@ -134,8 +136,9 @@ bool isPickedAgain(
     if (!field || change.newText.isEmpty())
         return false;
     if (record.field->getType() != "ListBox"_atom)
-        return change.newText == change.prevText
-            && ((record.selectionStart & replacesAll) || HoldsXFADateOrTime(*field));
+        return record.selectionStart & replacesAll
+            ? change.newText == change.prevText
+            : HoldsXFADateOrTime(*field) && SaysXFAText(*node, change.newText);
     auto& [list, text] = form.fields().pickedLast;
     const xqString before = list == node ? text : ShowXFAValue(*field, GetXFARawValueText(*node));
     list = node;

@@ -1,11 +1,14 @@
 #include "forms/document/xfa_form/editors/text/text_editor.h"
 
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/text/styles/styles.h"
 #include "forms/fields/support/edit_keys.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/notifications.h"
 
 // What the person does to a text, and what the form's scripts make of it.
@@ -180,7 +183,8 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
     const bool isText = change.kind == TextChangeKind::text;
     XFAEventInfo event = describeChange(change);
     XFAFieldImpl* const date = isText ? AsXFAField(getField()) : nullptr;
-    if (date && HoldsXFADateOrTime(*date) && event.newText == event.prevText)
+    if (date && !event.newText.isEmpty() && HoldsXFADateOrTime(*date)
+        && SaysXFAText(*date, event.newText))
         return true; // somebody has picked the same day again
     const auto rewrite = [&](const xqString& text) {
         suggestions_.noteRewritten(event.change, text);
