@@ -257,6 +257,7 @@ std::vector<const ExportRowTable::value_type*> orderRows(const ExportRowTable& r
 void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
+    NoteInputNames(inputs);
     CollectedFiles collected{inputs};
     // A form reads the data that are there before it.
     std::vector<CAS::Path> ordered = inputs;
@@ -409,7 +410,7 @@ FormLists readLists(PDDoc form)
 std::int32_t writeXMLOfForm(
     CAS::File& output, PDDoc form, const CAS::Text& name, CollectedFiles& collected)
 {
-    const CAS::Text file = GetFileName(GetPathOfDocument(form));
+    const CAS::Text file = GetInputName(form);
     collected.reports.addSignatureDoubts(file, form);
     collected.reports.addTextsOutsideFields(file, form);
     collected.drawnTexts.add(file, form);
@@ -470,6 +471,7 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
     WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+    NoteInputNames(inputs);
     CollectedFiles collected{inputs};
     const XMLAnswers answers{inputs, collected};
     if (inputs.size() > 1)

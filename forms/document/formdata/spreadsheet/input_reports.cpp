@@ -21,6 +21,21 @@
 
 namespace {
 
+std::set<std::string> sharedNames;
+
+std::string nameOf(const std::string& path)
+{
+    std::size_t slash = path.rfind('/');
+    if (slash != path.npos && slash > 0 && sharedNames.contains(path.substr(slash + 1)))
+        slash = path.rfind('/', slash - 1);
+    return path.substr(slash + 1);
+}
+
+std::string pathOf(const CAS::Path& path)
+{
+    return path.getNameAsText(CAS::PathName::posix).utf8();
+}
+
 CAS::Text labelOf(const char* name)
 {
     return MakeUIStringTextByKey(std::string{"$$$/Dialogs/InputReports/"} + name);
@@ -71,7 +86,24 @@ CAS::Text ListNames(const std::set<std::u16string>& fields)
 
 CAS::Text GetRowName(const std::string& key)
 {
-    return CAS::Text::fromUTF8(key.substr(GetRowPlace(key).file.rfind('/') + 1));
+    const std::string file{GetRowPlace(key).file};
+    return CAS::Text::fromUTF8(nameOf(file) + key.substr(file.size()));
+}
+
+CAS::Text GetInputName(PDDoc form)
+{
+    return CAS::Text::fromUTF8(nameOf(pathOf(GetPathOfDocument(form))));
+}
+
+void NoteInputNames(const std::vector<CAS::Path>& inputs)
+{
+    sharedNames.clear();
+    std::set<std::string> names;
+    for (const CAS::Path& input : inputs) {
+        const std::string path = pathOf(input), name = path.substr(path.rfind('/') + 1);
+        if (!names.insert(name).second)
+            sharedNames.insert(name);
+    }
 }
 
 void InputReports::add(const CAS::Text& message)
@@ -86,8 +118,13 @@ void InputReports::addNote(const CAS::Text& message, const CAS::Text& file, std:
     std::u16string_view lines = message.units();
     for (std::size_t end = 0; end != lines.npos;) {
         end = lines.find(u'\n');
-        const std::u16string line{lines.substr(0, end)};
+        std::u16string line{lines.substr(0, end)};
         lines.remove_prefix(end == lines.npos ? 0 : end + 1);
+        // Whoever has written the note didn't know of the others.
+        const std::size_t folder = name.find(u'/') + 1; // 0 when there is none
+        if (const std::size_t own = line.find(u'\'' + name.substr(folder) + u'\'');
+            folder > 0 && own != line.npos)
+            line.insert(own + 1, name, 0, folder);
         std::u16string withoutName = line;
         const std::size_t start = name.empty() ? line.npos : line.find(name);
         if (start != line.npos)

@@ -15,6 +15,10 @@ struct XFAOwnValue;
 
 // By which messages name a row: the file, and of a text with several answers also its line.
 CAS::Text GetRowName(const std::string& key);
+CAS::Text GetInputName(PDDoc form);
+// From now on, files that share their name with others of these are called by their folder as well:
+// people send a form back as they have got it.
+void NoteInputNames(const std::vector<CAS::Path>& inputs);
 CAS::Text ListNames(const std::set<std::u16string>& fields);
 
 // What a person must know of the files that were read. He is told at the end and of all at once:

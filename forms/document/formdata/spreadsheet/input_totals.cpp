@@ -372,7 +372,7 @@ PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
             const auto left = completeForm(form, reports);
             if (!left) {
                 CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/InputReports/Stopped");
-                message.replaceCString("%1", NameInMessage(GetFileName(GetPathOfDocument(form))));
+                message.replaceCString("%1", NameInMessage(GetInputName(form)));
                 return reports.add(message);
             }
             reader = calculates(form) ? nullptr : completeCopy(form, *left, reports);
@@ -395,7 +395,7 @@ std::optional<std::vector<XFAOwnValue>> InputTotals::completeForm(PDDoc form, In
     const AtEnd end{[] { ESHFT.endAnswerOfStranger(); }}; // the caller tells what is missing
     const CompletedForm completed = CompleteReturnedForm(form);
     if (!completed.note.isEmpty())
-        reports.addNote(completed.note, GetFileName(GetPathOfDocument(form)));
+        reports.addNote(completed.note, GetInputName(form));
     if (!ESHFT.beginForeignScript(form)) {
         stopped_.push_back(ReadFormScripts(form));
         return std::nullopt;
@@ -467,8 +467,8 @@ PDDoc InputTotals::completeCopy(
         if (!isNamed && hasSameFields(&form))
             candidates.push_back(&form);
     if (candidates.empty()) {
-        reports.addTotals("OtherForm", GetFileName(GetPathOfDocument(copy)),
-            left.empty() ? findTotals(copy, fields) : left);
+        reports.addTotals(
+            "OtherForm", GetInputName(copy), left.empty() ? findTotals(copy, fields) : left);
         return nullptr;
     }
     if (candidates.size() > 1) {
@@ -490,10 +490,9 @@ PDDoc InputTotals::completeCopy(
     bool isOfOtherForm = !haveSameFields && !isSameCopy;
     TotalsOfCopies& reader = candidates.front()->getTotals();
     const std::vector<XFAOwnValue> uncertain = FindUncertainValues(copy, reader.form());
-    reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)), uncertain);
+    reports.addTotals("Uncertain", GetInputName(copy), uncertain);
     if (MayHaveOtherTotals(copy, reader.form(), uncertain)) {
-        reports.addTotals(
-            "OtherForm", GetFileName(GetPathOfDocument(copy)), listDoubted(reader, copy));
+        reports.addTotals("OtherForm", GetInputName(copy), listDoubted(reader, copy));
         if (!XFA.isXFADocument(reader.form()))
             return nullptr;
         reader.calculate(copy); // which reads the other values
@@ -510,7 +509,7 @@ PDDoc InputTotals::completeCopy(
             kinds.push_back(form);
     candidates = std::move(kinds);
     TotalsOfCopies& first = candidates.front()->getTotals();
-    const CAS::Text file = GetFileName(GetPathOfDocument(copy));
+    const CAS::Text file = GetInputName(copy);
     if (isOfOtherForm || HasListsOfOtherForm(copy, first.form())) {
         reports.addTotals("OtherForm", file, listDoubted(first, copy));
         return candidates.size() > 1 ? nullptr : first.form();
