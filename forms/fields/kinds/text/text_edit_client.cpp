@@ -186,9 +186,6 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     const std::size_t start = UnitIndexOf(whole, change.start),
                       end = UnitIndexOf(whole, change.end);
 
-    if (!begunWith_)
-        begunWith_ = before;
-    isRetyped_ |= start == 0 && end >= whole.size(); // also where all had been erased
     FormsNotificationRecord record;
     record.document = field->getDocument();
     record.field = field;
@@ -331,10 +328,7 @@ void WTextEditClient::storeText(ViewDoc view)
     if (ESHFT && ESHFT.getCurrentContext()) // a script has led the focus elsewhere
         edit.dropSuggestion();
     CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
-    // An amount may have more decimals than it shows, which a wrong key that was erased leaves
-    // alone.
-    const bool isAsBegun = begunWith_ && !isRetyped_ && text.compare(*begunWith_) == 0;
-    if (!edit.isModified() || (isAsBegun && HasXFAForm(field->getDocument())))
+    if (!edit.isModified())
         return;
     const bool isAsBefore = !richText_ && formerText_ && text.units() == *formerText_;
     if (isAsBefore || text.compare(field->getValueString(FormString::utf16).toText()) == 0)

@@ -52,8 +52,6 @@ private:
     std::size_t mostChars_ = 0; // of a number without groups and currency; 0 for any length
     bool isNarrow_ = false; // a number must fit the box
     bool cancelled_ = false;
-    std::optional<CAS::Text> begunWith_; // once that is changed
-    bool isRetyped_ = false; // from nothing, even if it is the same in the end
     bool hasForeignLetters_ = false; // a script has put some into what was typed
     std::unique_ptr<NumericInputFilter> numericFilter_;
     bool hasBegun_ = false;
