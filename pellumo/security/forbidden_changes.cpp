@@ -275,7 +275,8 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         const std::int32_t was = visibilityOf(were[i]), is = visibilityOf(are[i]);
         if (was != is) {
             if (isLocked
-                || ((!DrawnWords{were[i]}.isEmpty() || !DrawnWords{are[i]}.isEmpty())
+                || ((isTicked(were[i]) || isTicked(are[i]) || !DrawnWords{were[i]}.isEmpty()
+                        || !DrawnWords{are[i]}.isEmpty())
                     && !signedForm.may(Effect::hides, name)))
                 return is == 0 ? " is hidden now"
                     : was == 0 ? " is shown now"
