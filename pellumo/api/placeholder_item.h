@@ -13,8 +13,8 @@ inline std::string foldWords(std::string_view text)
     constexpr std::string_view signs[] = {"–", "—", "…", "\u00A0", "„", "“", "”", "€"};
     std::string folded = toASCIILower(text);
     for (const std::string_view sign : signs)
-        for (std::size_t at; (at = folded.find(sign)) != folded.npos;)
-            folded.replace(at, sign.size(), " ");
+        for (std::size_t at = 0; (at = folded.find(sign, at)) != folded.npos;)
+            folded.replace(at, sign.size(), sign.size(), ' ');
     std::string words = " ";
     for (const char each : folded + ' ')
         if (each < 0 || isASCIILetterOrDigit(each))

@@ -218,14 +218,12 @@ bool isSameByFormat(const RevisionForm& form, const std::string& name, const std
 
 // Some programs make a PDF of an XFA form and leave its buttons undrawn. Whoever saves that draws
 // them, with the captions that the form has.
-bool isButtonOfXFA(const RevisionForm& signedForm, CosObj widget, const DrawnWords& says)
+bool isButtonOfXFA(RevisionForm& signedForm, CosObj widget, const DrawnWords& says)
 {
     if (!signedForm.isXFA() || isDrawn(widget) || says.hasPicture || typeOf(widget) != "Btn"_atom
         || !(integerOr(inheritedEntry(widget, "Ff"_atom), 0) & flagPushbutton))
         return false;
-    const std::string form = xfaFormOf(cos::getDocRoot(cos::getObjectDoc(widget)));
-    return withoutBlanks(script::fromUTF8(form.c_str())).find('>' + says.text + '<')
-        != std::string::npos;
+    return signedForm.xfaLetters().find('>' + says.text + '<') != std::string::npos;
 }
 
 // Who puts a photo into an empty field of an XFA form has filled that in.
@@ -385,7 +383,7 @@ std::pair<Atom, std::int32_t> kindOf(CosObj field)
     const Atom type = typeOf(field);
     const std::int32_t ofKind = type == "Tx"_atom ? flagPassword
         : type == "Btn"_atom                      ? flagPushbutton | flagRadio
-        : type == "Ch"_atom                       ? flagCombo
+        : type == "Ch"_atom                       ? std::int32_t{flagCombo}
                                                   : 0;
     return {type, integerOr(inheritedEntry(field, "Ff"_atom), 0) & ofKind};
 }

@@ -7,6 +7,8 @@
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/present_value.h"
 
@@ -263,6 +265,13 @@ const XFADesign& RevisionForm::xfaDesign()
     if (!xfaDesign_)
         xfaDesign_.emplace(xfaFormOf(catalog_));
     return *xfaDesign_;
+}
+
+const std::string& RevisionForm::xfaLetters()
+{
+    if (!xfaLetters_)
+        xfaLetters_ = withoutBlanks(script::fromUTF8(xfaFormOf(catalog_).c_str()));
+    return *xfaLetters_;
 }
 
 bool RevisionForm::isFixed(const std::string& name)

@@ -40,6 +40,7 @@ public:
     // by what the whole form tells; 0 where nobody knows.
     char decimalSignOf(const std::string& name);
     const XFADesign& xfaDesign();
+    const std::string& xfaLetters(); // the whole XML without blanks
     // Also where another program has lost it in the form's order of calculation.
     bool isCalculated(const std::string& name) const;
     // Whether nobody may fill in the field, neither people nor scripts, so that its value stays as
@@ -75,6 +76,7 @@ private:
     std::optional<char> decimalSign_; // of fields without a format, once somebody has asked
     std::optional<ScriptEffects> scripts_; // once they are asked for
     std::optional<XFADesign> xfaDesign_;
+    std::optional<std::string> xfaLetters_;
     std::unordered_map<std::int32_t, std::string> items_; // by the numbers of their objects
 };
 

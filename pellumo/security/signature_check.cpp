@@ -1,5 +1,6 @@
 #include "pellumo/security/signature_check.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/objects.h"
@@ -29,23 +30,16 @@ using namespace model;
 
 namespace {
 
-std::string_view withoutBlanks(std::string_view text)
-{
-    constexpr std::string_view blanks{"\0\t\n\f\r ", 6};
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(blanks) + 1);
-}
-
 // Between the parts that it covers, there is the signature itself. Anything else could be put there
 // without breaking it.
 bool isSignatureAlone(std::string_view before, std::string_view gap)
 {
-    gap = withoutBlanks(gap);
-    before = withoutBlanks(before);
+    gap = trimmed(gap, pdfBlanks);
+    before = trimmed(before, pdfBlanks);
     if (gap.starts_with('<'))
         gap.remove_prefix(1);
     else if (before.ends_with('<')) // some programs cover the brackets, too
-        before = withoutBlanks(before.substr(0, before.size() - 1));
+        before = trimmed(before.substr(0, before.size() - 1), pdfBlanks);
     else
         return false;
     if (gap.ends_with('>'))
@@ -87,7 +81,7 @@ std::optional<std::string> coveredBytes(CosObj signature, std::string_view file)
 bool isOfWholeRevision(PDDoc document, CosObj signature, std::string_view file)
 {
     const std::int64_t end = endOfSigned(signature);
-    if (withoutBlanks(file.substr(static_cast<std::size_t>(end))).empty())
+    if (trimmed(file.substr(static_cast<std::size_t>(end)), pdfBlanks).empty())
         return true;
     const Revision revision = openSigned(document, signature, file);
     if (!revision)

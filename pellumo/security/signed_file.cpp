@@ -1,5 +1,6 @@
 #include "pellumo/security/signed_file.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/security/field_locks.h"
 
@@ -21,7 +22,8 @@ Revision openRevisionUntil(PDDoc document, std::int64_t end, std::string_view fi
     if (end <= 0 || end >= static_cast<std::int64_t>(file.size()))
         return nullptr;
     file = file.substr(0, static_cast<std::size_t>(end));
-    if (file.find("%%EOF", file.size() - std::min<std::size_t>(file.size(), 8)) == file.npos)
+    const std::string_view text = trimmed(file, pdfBlanks); // some programs add empty lines
+    if (text.find("%%EOF", text.size() - std::min<std::size_t>(text.size(), 8)) == text.npos)
         return nullptr;
     return Revision{model::openRevision(document, std::string{file})};
 }

@@ -12,6 +12,8 @@
 
 namespace pellumo::security {
 
+inline constexpr std::string_view pdfBlanks{"\0\t\n\f\r ", 6};
+
 struct CloseDocument {
     void operator()(CosDoc document) const { cos::closeDocument(document); }
 };

@@ -62,7 +62,7 @@ bool isNamelessSignature(CosObj widget, const RevisionForm& before)
     const std::vector<std::string> words{std::istream_iterator<std::string>{name}, {}};
     std::string initials, letters = text; // "B.M."
     for (const std::string& word : words)
-        initials += word.front();
+        initials += script::toUTF8(script::fromUTF8(word.c_str()).substr(0, 1));
     std::erase(letters, '.');
     return letters != initials && std::ranges::none_of(words, [&](const std::string& word) {
         return text.find(word) != text.npos;

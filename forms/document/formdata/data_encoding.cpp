@@ -10,6 +10,7 @@
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -111,7 +112,9 @@ FormString DataEncoding::decode(CosObj stored) const
     return FormString::fromText(text.handle());
 }
 
-static void decodeFields(const std::vector<CosObj>& fields, const DataEncoding& encoding, int depth)
+// Each is decoded once, however many others name it as their child.
+static void decodeFields(const std::vector<CosObj>& fields, const DataEncoding& encoding,
+    std::unordered_set<CosObj>& seen, int depth)
 {
     constexpr int deepest = 250;
     const auto decode = [&](CosObj value) {
@@ -130,7 +133,7 @@ static void decodeFields(const std::vector<CosObj>& fields, const DataEncoding& 
         }
     };
     for (const CosObj field : fields) {
-        if (!IsDict(field) || depth > deepest)
+        if (!IsDict(field) || depth > deepest || !seen.insert(field).second)
             continue;
         for (const Atom key : {"T"_atom, "V"_atom}) {
             const CosObj entry = Cos.getDictEntry(field, key);
@@ -139,7 +142,8 @@ static void decodeFields(const std::vector<CosObj>& fields, const DataEncoding& 
             for (std::int32_t place = 0; const CosObj each : GetArrayItems(entry))
                 Cos.putArrayItem(entry, place++, decode(each));
         }
-        decodeFields(GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)), encoding, depth + 1);
+        decodeFields(
+            GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)), encoding, seen, depth + 1);
     }
 }
 
@@ -150,6 +154,7 @@ void DecodeFields(CosDoc fdf)
         = IsDict(data) ? Cos.getDictEntry(data, "Encoding"_atom) : Cos.getNullObject();
     const DataEncoding encoding{
         Cos.getObjectType(name) == CosKind::name ? Cos.getNameAtom(name) : Atom::none};
+    std::unordered_set<CosObj> seen;
     if (IsDict(data))
-        decodeFields(GetArrayItems(Cos.getDictEntry(data, "Fields"_atom)), encoding, 0);
+        decodeFields(GetArrayItems(Cos.getDictEntry(data, "Fields"_atom)), encoding, seen, 0);
 }

@@ -128,6 +128,8 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
     const std::string marked = "<draw><value><text>Apples</text></value>" + role + "</draw>";
     const std::string header = row(text("Fruit") + text("Pieces", "colSpan='2'") + text("Price"));
     const std::string again = row(role + text("Sort") + text("Bags"));
+    const std::string hidden
+        = "<subform layout='row' presence='hidden'>" + text("Town") + y + "</subform>";
     for (const auto& [rows, expected] :
         std::initializer_list<std::pair<std::string, std::string>>{
             {header + row(y + y + y + x, "r"), "Price"},
@@ -199,6 +201,8 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
             {header + row(text("Nuts") + y + y) + row(text("") + text("") + text(""))
                     + row(text("Card") + x, "r"),
                 "Card"},
+            {hidden + header + row(text("Nuts") + y) + hidden + row(text("Card") + x, "r"),
+                "Card. Pieces"},
             {header + row(text("Nuts") + y + y + y)
                     + row(text("Notes") + x.substr(0, 6) + " colSpan='3'" + x.substr(6), "r"),
                 "Notes"},

@@ -171,9 +171,9 @@ bool isRowOfSamePart(XFANodeImpl& first, XFANodeImpl& row)
     for (XFANodeImpl* other = &goNear(row, first); other != &row; other = other->getNextSibling())
         if (other->isKindOf(classContainer) && IsXFATableRow(*other)) {
             const Cells cells = GetXFATableCells(*other);
-            if (std::ranges::none_of(
-                    cells, [](const XFATableCell& cell) { return isField(cell) || hasText(cell); })
-                || hasOwnCaptions(cells, fields))
+            const bool isEmpty = std::ranges::none_of(
+                cells, [](const XFATableCell& cell) { return isField(cell) || hasText(cell); });
+            if ((isEmpty && !cells.empty()) || hasOwnCaptions(cells, fields)) // and not hidden
                 return false;
         }
     return true;
@@ -236,6 +236,8 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
             continue;
         }
         const Cells cells = GetXFATableCells(*above);
+        if (cells.empty()) // the row is hidden
+            continue;
         const bool isOfGroup = cells.size() == 1;
         if (!isOfGroup) {
             // As "1 to 5 pm", where "8 to 12 am" stood before.
