@@ -7,6 +7,7 @@
 #include "pellumo/app/words/column_breaks.h"
 #include "pellumo/app/words/column_heads.h"
 #include "pellumo/app/words/field_stacks.h"
+#include "pellumo/app/words/headed_blocks.h"
 #include "pellumo/app/words/justified_lines.h"
 #include "pellumo/app/words/twin_blocks.h"
 #include "pellumo/app/words/wrapped_captions.h"
@@ -308,9 +309,20 @@ private:
     void addTwins()
     {
         parts_ = frames_.size();
-        const std::vector<FixedRect> blocks = findTwinBlocks(texts_, stops_);
-        if (std::ranges::all_of(blocks, [&](const FixedRect& block) { return isApart(block); }))
-            frames_.insert(frames_.end(), blocks.begin(), blocks.end());
+        const auto add = [&](const std::vector<FixedRect>& blocks) {
+            if (std::ranges::all_of(blocks, [&](const FixedRect& block) { return isApart(block); }))
+                frames_.insert(frames_.end(), blocks.begin(), blocks.end());
+        };
+        PageTexts upright; // what stands in the margin is none of theirs
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (!isSideways(texts_, i)) {
+                upright.places.push_back(texts_.places[i]);
+                upright.words.push_back(texts_.words[i]);
+            }
+        // A single pair is found without.
+        if (const auto pairs = findHeadedBlocks(upright, stops_); pairs.size() > 1)
+            std::ranges::for_each(pairs, add);
+        add(findTwinBlocks(texts_, stops_));
     }
 
     // Answers that would be heard among what stands beside them, or behind what is on their right.
@@ -457,16 +469,19 @@ private:
     }
 
     // Never between a field and its label, or within a paragraph.
-    static std::vector<Told>::iterator findPlace(
-        std::vector<Told>& all, const FixedRect& frame, bool isCell)
+    std::vector<Told>::iterator findPlace(
+        std::vector<Told>& all, const FixedRect& frame, bool isCell) const
     {
         const auto isOnLeft = [&](const Told& one) {
-            return isBesideFrame(one.place, frame) && centerOf(one.place) < frame.left;
+            return (one.stop || !isSideways(texts_, one.line.texts.front()))
+                && isBesideFrame(one.place, frame) && centerOf(one.place) < frame.left;
         };
         auto place = std::find_if(all.rbegin(), all.rend(), isOnLeft).base();
         if (place == all.begin()) {
-            place = std::ranges::find_if(
-                all, [&](const Told& one) { return middleOf(one.place) < frame.top; });
+            place = std::ranges::find_if(all, [&](const Told& one) {
+                return middleOf(one.place) < frame.top
+                    || (!one.stop && isSideways(texts_, one.line.texts.front()));
+            });
             while (
                 place != all.begin() && std::prev(place)->isBefore() && std::prev(place)->isLabel)
                 --place;

@@ -527,6 +527,14 @@ TEST(ReadingOrder, KeepsFieldsInTheirColumns)
                  "(7) sings         (8) climbs"},
                 "Mother Name [1    ] Town [3    ] Father Name [2    ] Town [4    ] "
                 "The child (5) swims (6) rides (7) sings (8) climbs "},
+            // What all are asked between two pairs belongs to none of the columns.
+            {{"Patient           Insured", "", "Name [1    ]      Name [2    ]",
+                 "Town [3    ]      Town [4    ]", "", "Do you smoke?  (5) yes   (6) no", "",
+                 "Doctor            Dentist", "", "Name [7    ]      Name [8    ]",
+                 "Town [9    ]      Town [10   ]"},
+                "Patient Name [1    ] Town [3    ] Insured Name [2    ] Town [4    ] Do you smoke? "
+                "(5) yes (6) no "
+                "Doctor Name [7    ] Town [9    ] Dentist Name [8    ] Town [10   ] "},
             // Captions that end in line begin anywhere.
             {{"Landlord                 Tenant", "      Name [1        ]         Name [2        ]",
                  "", "      Town [3        ]         Town [4        ]", "",
