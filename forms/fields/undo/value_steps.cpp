@@ -6,13 +6,17 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/push_button/button_field.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/cos.h"
 
@@ -176,6 +180,23 @@ void FormerValues::Value::restoreState(CPDField& field, const Value& present) co
             each->setAnnotFlags(shown, CWidget::replaceAnnotFlags);
 }
 
+// The items of a list that depends on another one. The document's field follows.
+static void restoreXFAItems(CPDField& field, CosObj options)
+{
+    XFAFieldImpl* const list = AsXFAField(field.getXFANode(true));
+    if (!list || GetXFATag(PeekXFAWidget(*list)) != XFATag::choiceList)
+        return;
+    const auto textOf
+        = [](CosObj text) { return XQStringFromFormString(FormString::fromCosObj(text)); };
+    list->clearItems();
+    for (const CosObj option : IsArray(options) ? GetArrayItems(options) : std::vector<CosObj>{}) {
+        const std::vector<CosObj> pair
+            = IsArray(option) ? GetArrayItems(option) : std::vector{option};
+        if (!pair.empty())
+            list->addItem(textOf(pair.back()), textOf(pair.front()));
+    }
+}
+
 void FormerValues::restore(ViewDoc view)
 {
     for (Value& value : values_) {
@@ -188,6 +209,8 @@ void FormerValues::restore(ViewDoc view)
         const CosDoc document = Cos.getObjectDoc(field->getDict());
         if (!HasXFAForm(field->getDocument())) // which shows, offers and locks by itself
             value.restoreState(*field, present);
+        else if (!CosObjectsEquivalent(present.options.getObject(), value.options.getObject()))
+            restoreXFAItems(*field, value.options.getObject());
         if (!IsNull(value.richValue.getObject()))
             field->setValue(newCopy(value.richValue, document), "V"_atom);
         else

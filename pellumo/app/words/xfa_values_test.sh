@@ -238,6 +238,14 @@ for kind in '' --dynamic --written; do
         <event activity='change'><script>town = null</script></event></field><field name='town' w='80pt' h='20pt'/>" '' $kind
     expect 0 'town.0.	text	x$' "$work/towns.pdf" choose 'f[0].to[0]' Oslo type 'f[0].town[0]' x choose 'f[0].to[0]' Oslo fields
 done
+# So it does with the items that a choice has brought into another list.
+for kind in '' --needs-rendering; do
+    form lands "<field name='land' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>DE</text><text>AT</text></items>
+        <event activity='change'><script contentType='application/x-javascript'>town.clearItems(); town.rawValue = null;
+        town.addItem(xfa.event.newText == 'DE' ? 'Bonn' : 'Graz', xfa.event.newText + '1')</script></event></field>
+        <field name='town' w='80pt' h='20pt'><ui><choiceList/></ui></field>" '' $kind
+    expect 0 '^Bonn$' "$work/lands.pdf" choose 'f[0].land[0]' DE choose 'f[0].town[0]' Bonn choose 'f[0].land[0]' AT menu Undo show 'f[0].town[0]'
+done
 # So it does with what they have hidden or locked, where the pages stay as they are.
 form parts "<field name='none'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
     <event activity='click'><script>more.presence = \"invisible\"

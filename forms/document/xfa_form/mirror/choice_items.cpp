@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -68,6 +69,7 @@ void XFAFieldMirror::syncChoiceListItems(XFANodeImpl& node, bool isForced)
         const ChoiceOptionList items = itemsOf(*field);
         if (haveSameItems(items, shown->buildOptionList(FormString::utf16)))
             return;
+        KeepFormerState(*shown);
         if (items.options.empty())
             shown->setOptArray(nullptr);
         else
