@@ -31,6 +31,10 @@
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
 namespace {
 
 CTextField* findTextField(PDAnnot annotation)
@@ -177,6 +181,8 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
         return false;
     const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
     const std::u16string whole{before.units()};
+    if (!std::exchange(hasBegun_, true))
+        formerText_ = whole;
     const std::size_t start = UnitIndexOf(whole, change.start),
                       end = UnitIndexOf(whole, change.end);
 
@@ -247,8 +253,23 @@ void WTextEditClient::completeEntry(CTextField& field, const CAS::Text& typed)
     getControl()->suggest(rest);
 }
 
+// A wrong key that is erased again changes nothing, and "13%" that is typed over a stored 0.125
+// does.
+void WTextEditClient::noteFormerText(const CAS::Text& text)
+{
+    if (!formerText_)
+        return;
+    const std::u16string_view now = text.units();
+    const auto start = std::ranges::mismatch(*formerText_, now).in1;
+    const auto end
+        = std::ranges::mismatch(*formerText_ | std::views::reverse, now | std::views::reverse).in1;
+    if (start < end.base())
+        formerText_.reset();
+}
+
 void WTextEditClient::valueDidChange(const EditChangeRecord& change)
 {
+    noteFormerText(getControl()->getText());
     CTextField* const field = findTextField(annotation_);
     if (field && change.kind == EditChangeRecord::textChange
         && !getControl()->isReplacingFromOutside()) {
@@ -309,7 +330,8 @@ void WTextEditClient::storeText(ViewDoc view)
     CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
     if (!edit.isModified())
         return;
-    if (text.compare(field->getValueString(FormString::utf16).toText()) == 0)
+    const bool isAsBefore = !richText_ && formerText_ && text.units() == *formerText_;
+    if (isAsBefore || text.compare(field->getValueString(FormString::utf16).toText()) == 0)
         return FollowSameEntry(*widget);
 
     const PDDoc document = field->getDocument();

@@ -5,6 +5,8 @@
 #include "forms/xfa/dom/node/node_ref.h"
 
 #include <memory>
+#include <optional>
+#include <string>
 
 class CTextField;
 class NumericInputFilter;
@@ -38,6 +40,7 @@ private:
     void completeEntry(CTextField& field, const CAS::Text& typed);
     void storeText(ViewDoc view);
     bool hasRoomFor(CPDField& field, const CAS::Text& number);
+    void noteFormerText(const CAS::Text& text);
 
     PageView pageView_;
     PDAnnot annotation_;
@@ -51,6 +54,8 @@ private:
     bool cancelled_ = false;
     bool hasForeignLetters_ = false; // a script has put some into what was typed
     std::unique_ptr<NumericInputFilter> numericFilter_;
+    bool hasBegun_ = false;
+    std::optional<std::u16string> formerText_; // as long as all of it has stayed
 
     // A change that was too long, until the next one.
     bool fieldIsFull_ = false;
