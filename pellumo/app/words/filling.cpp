@@ -205,6 +205,16 @@ void press(FormUser& user, Arguments arguments)
         throw Refusal{inQuotes(name) + " has the states " + onOneLine(states)};
     }
 
+    if (CPDField* const focus = keepsNoState && isEditingText(user.document())
+            ? findFocusedField(user.document())
+            : nullptr) { // which the form may not let one leave, and nothing else would tell
+        const std::string former = fullNameOf(focus);
+        user.leaveField();
+        CPDField* const now
+            = isEditingText(user.document()) ? findFocusedField(user.document()) : nullptr;
+        if (now && fullNameOf(now) == former)
+            throw Refusal{inQuotes(name) + ": the form stays in " + inQuotes(former) + " instead"};
+    }
     const std::string before = state(*widget), valueBefore = valueOf(field);
     const FailureWatch watch;
     const EntryWatch entry{fullNameOf(field)};
