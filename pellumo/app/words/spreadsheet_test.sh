@@ -109,8 +109,11 @@ tells 'cannot be saved'
 # A letter and pages that people have saved are no answers.
 printf 'Hello,\nhere is my registration.\n' >"$work/mail.txt"
 echo '<html><body><p>I will come. Bob</p></body></html>' | tee "$work/page.xml" >"$work/page.unknown"
-merge 1 "$work/none.csv" "$in/x.pdf" "$work"/{mail.txt,page.xml,page.unknown}
-tells {mail.txt,page.xml,page.unknown}': .*unknown kind'
+# Nor are fields that hold themselves twice.
+printf '%%FDF-1.2\n1 0 obj <</FDF<</Fields[2 0 R]>>>> endobj\n2 0 obj <</T(a)/Kids[2 0 R 2 0 R]>> endobj
+trailer <</Root 1 0 R>>\n' >"$work/endless.fdf"
+merge 1 "$work/none.csv" "$in/x.pdf" "$work"/{mail.txt,page.xml,page.unknown,endless.fdf}
+tells {mail.txt,page.xml,page.unknown}': .*unknown kind' 'endless.fdf: .*not in a proper order'
 
 # XFA forms, and the XML and text of a plain form, stand beside plain forms with all their values.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/order-formcalc.xdp" "$work/order.pdf"
