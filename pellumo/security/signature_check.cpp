@@ -63,8 +63,8 @@ bool hasOtherPlace(std::string_view covered, std::size_t gap)
 std::optional<std::string> coveredBytes(CosObj signature, std::string_view file)
 {
     const CosObj range = entryOf(signature, internAtom("ByteRange"));
-    const auto number = [&](std::int32_t i) {
-        return static_cast<std::size_t>(std::max(integerOr(itemOf(range, i), 0), 0));
+    const auto number = [&](std::int32_t i) { // a negative one leads behind any file
+        return static_cast<std::size_t>(integerOr(itemOf(range, i), -1));
     };
     const std::size_t gap = number(1), rest = number(2), length = number(3);
     if (lengthOf(range) != 4 || number(0) != 0 || gap >= rest || rest > file.size()

@@ -96,6 +96,7 @@ def sign(name, data, covered, rest):
 sign("same", data, end, len(data) - start)
 sign("loose", data, end - 9, rest)
 sign("ending", data, end, 9)
+sign("negative", data, end, -2 * 10 ** 9)
 other = b"%%/ByteRange [0 9 9 %09d]\n"
 more = data + other % (end + len(data) + len(other % 0) - start - 9)
 sign("movable", more, end, len(more) - start)
@@ -103,7 +104,7 @@ more = data + b"\r\n" * 4
 sign("padded", more, end, len(more) - start)
 open(sys.argv[2] + "/padded.pdf", "ab").write(data[data.rindex(b"startxref"):])
 END
-for file in filled same padded anew forged emptied loose ending movable; do
+for file in filled same padded anew forged emptied loose ending negative movable; do
     expect 0 '' "$work/$file.pdf" fields
     [[ $file = @(filled|same|padded) ]] && broken=0 || broken=1
     [ "$(grep -c 'not valid any more: "seal"' "$work/err")" -eq $broken ] || fail "$file: the signature is said to be what it is not"
