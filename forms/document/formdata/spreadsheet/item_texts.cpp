@@ -302,6 +302,10 @@ public:
                 }
         for (const std::u16string& text : listTextFields(used))
             items_.erase(text);
+        for (auto& [column, known] : items_) { // thousands of forms may share most of them
+            std::ranges::sort(known.texts);
+            known.texts.erase(std::ranges::unique(known.texts).begin(), known.texts.end());
+        }
     }
 
     // Also one of several choices.
