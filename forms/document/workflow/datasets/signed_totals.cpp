@@ -394,7 +394,6 @@ void tellOfOldTotals(void* opened)
                 = [document] { FollowEntries(document, nullptr); };
         old = std::move(calculated.replaced);
         std::ranges::move(calculated.ofNothing, std::back_inserter(old));
-
         std::erase_if(old, [&](const XFAOwnValue& total) {
             return std::ranges::none_of(totals, [&](CPDField* field) {
                 return isOf({field, {}}, total)

@@ -431,8 +431,9 @@ bool XFAImportReport::hasOtherFixed() const
     XFAFormModelImpl* const form = formOf(document_);
     return form
         && (!findOtherFixed(*form).empty()
-            || std::ranges::any_of(oldPrices_,
-                [](const XFANode& price) { return !GetXFAFixedValue(*price).isEmpty(); }));
+            || std::ranges::any_of(oldPrices_, [form](const XFANode& price) {
+                   return price->getModel() == form && !GetXFAFixedValue(*price).isEmpty();
+               }));
 }
 
 // Viewers without scripts send the totals of the empty form.

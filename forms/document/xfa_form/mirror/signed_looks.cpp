@@ -3,7 +3,6 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
-
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
