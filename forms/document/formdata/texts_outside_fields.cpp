@@ -189,12 +189,17 @@ void TextsOverEmptyFields::add(const CAS::Text& file, PDDoc form)
     });
 }
 
+bool TextsOverEmptyFields::isEmpty() const
+{
+    const auto saysNothing = [](const auto& field) { return field.second.empty(); };
+    return std::ranges::all_of(
+        files_, [&](const auto& file) { return std::ranges::all_of(file.second, saysNothing); });
+}
+
 std::vector<std::pair<CAS::Text, std::vector<XFAOwnValue>>> TextsOverEmptyFields::list() const
 {
     std::vector<std::pair<CAS::Text, std::vector<XFAOwnValue>>> drawn;
-    const auto saysNothing = [](const auto& field) { return field.second.empty(); };
-    if (std::ranges::all_of(files_,
-            [&](const auto& file) { return std::ranges::all_of(file.second, saysNothing); }))
+    if (isEmpty())
         return drawn;
     TextsOverEmptyFields all = *this;
     for (const PDDoc shown : ListShownDocuments())
@@ -219,6 +224,8 @@ std::vector<XFAOwnValue> ListTextsOverEmptyFields(PDDoc form, PDDoc blank)
     const CAS::Text ofForm = CAS::Text::fromBytes("form");
     TextsOverEmptyFields drawn;
     drawn.add(ofForm, form);
+    if (drawn.isEmpty()) // as in most answers, for which the blank form needn't be read
+        return {};
     drawn.add({}, blank);
     for (auto& [file, texts] : drawn.list())
         if (file.compare(ofForm) == 0)

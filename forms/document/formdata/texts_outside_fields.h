@@ -20,6 +20,7 @@ class TextsOverEmptyFields {
 public:
     // Those that somebody has filled in need no look at their pages.
     void add(const CAS::Text& file, PDDoc form);
+    bool isEmpty() const; // none has any text there
     // What each file has where another one, or a form on the screen, has something else.
     std::vector<std::pair<CAS::Text, std::vector<XFAOwnValue>>> list() const;
 

@@ -203,8 +203,10 @@ xqString getNameOfTwin(const std::vector<Cell>& cells, const Cell& own, const xq
 // One header may stand above all boxes of a question and the words behind them.
 bool isAnswerBehind(const std::vector<Cell>& cells, const Cell& own, const xqString& header)
 {
+    if (&own == &cells.back())
+        return false;
     const Cell& next = *(&own + 1);
-    if (&own == &cells.back() || next.node->getTag() != XFATag::draw)
+    if (next.node->getTag() != XFATag::draw)
         return false;
     const xqString ofNext
         = GetXFATableHeaders(*own.node->getParent(), next.column, next.column + 1).column;
