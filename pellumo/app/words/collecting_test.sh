@@ -714,4 +714,12 @@ rm -r "$work"/alone/*
 fails 'no longer on the server' "$work/alone_responses.pdf" menu 'Track Forms...' set feed alone_responses answer Stop answer Yes click 'Stop Collecting Data'
 expect 0 '^Row' "$work/alone_responses.pdf" rows
 
+# This year's form, which has a field more, fits last year's data, too.
+expect 0 '' resources/letter.pdf draw ComboBox tour 1 300,400 script "getField('tour').setItems([['-', 0], ['Lake', 1]])" save "$work/tour25.pdf"
+expect 0 '' "$work/tour25.pdf" draw Tx phone 1 300,300 script "getField('tour').setItems([['-', 0], ['Hill', 1]])" save "$work/tour26.pdf"
+expect 0 '' "$work/tour26.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' //files/team click Distribute
+expect 0 '' "$work/tour25.pdf" choose tour Lake export "$(echo "$work"/share/tour26*/Responses)/a.xml"
+expect 0 '	Lake' "$work/tour26_responses.pdf" answer Yes rows
+
 finish

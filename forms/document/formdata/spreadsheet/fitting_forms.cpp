@@ -99,7 +99,8 @@ std::vector<FittingForm> FittingForms::findPlain(const DataRow& row)
         if (isOwn(form->files)
             || (IsFormOf(row.form, row.asWritten, *form)
                 && !(form->whole.calculates && form->mayBeOtherVersion(row, form->calculate(row)))))
-            fitting.push_back({form->whole, form->files, form->lists});
+            fitting.push_back({form->whole, form->files, form->lists,
+                form->columns.haveAllOf(row.asWritten) && form->columns.areAllIn(row.asWritten)});
     return fitting;
 }
 
@@ -121,8 +122,13 @@ FittingForms::Found FittingForms::choose(
         return found;
     const auto own
         = std::ranges::find_if(fitting, [&](const FittingForm& form) { return isOwn(form.files); });
-    const FittingForm& chosen = own == fitting.end() ? fitting.front() : *own;
-    if (own == fitting.end()) {
+    // This year's form, with a field more, fits last year's data as well.
+    const auto exact = std::ranges::find_if(fitting, &FittingForm::hasExactFields);
+    const bool isOwnForm = own != fitting.end() && (own->hasExactFields || exact == fitting.end());
+    const FittingForm& chosen = isOwnForm ? *own
+        : exact != fitting.end()          ? *exact
+                                          : fitting.front();
+    if (!isOwnForm) {
         const CAS::Path& source = chosen.whole.sources.front();
         found.file = source.hasPath() ? source : GetPathOfDocument(chosen.whole.shown);
     }

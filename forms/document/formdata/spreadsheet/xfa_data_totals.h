@@ -20,6 +20,7 @@ struct FittingForm {
     const WholeForm& whole;
     const std::vector<FormIdentity>& files; // also of others that are like it
     const FormLists& lists;
+    bool hasExactFields = false; // those of the data, and no others
 };
 
 // The XFA forms among some files.
