@@ -24,6 +24,7 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <chrono>
 #include <map>
 #include <optional>
 #include <string>
@@ -194,7 +195,10 @@ std::vector<CosObj> listChoices(CPDField& entry)
 
 std::vector<XFAOwnValue> FindPricesOfOtherItems(PDDoc copy, const std::vector<XFAOwnValue>& amounts)
 {
+    using Clock = std::chrono::steady_clock;
     constexpr std::size_t mostItems = 500; // of all lists
+    constexpr std::chrono::seconds longest{2}; // somebody waits for his form
+    const Clock::time_point end = Clock::now() + longest;
     std::size_t tried = 0;
     std::vector<XFAOwnValue> found;
     if (amounts.empty())
@@ -203,7 +207,7 @@ std::vector<XFAOwnValue> FindPricesOfOtherItems(PDDoc copy, const std::vector<XF
         const std::vector<CosObj> choices
             = isEntry(*entry) && MaySetOthers(*entry) ? listChoices(*entry) : std::vector<CosObj>{};
         for (const CosObj choice : choices) {
-            if (++tried > mostItems)
+            if (++tried > mostItems || Clock::now() > end)
                 return false;
             Cos.putDictEntry(entry->getDict(), "V"_atom, choice);
             const EntryTrial trial{*entry};
