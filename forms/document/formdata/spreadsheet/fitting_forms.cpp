@@ -47,7 +47,10 @@ FittingForms::Found FittingForms::find(const CAS::Path& data)
             DataRow& row = collected.dataRows.front();
             if (row.form.id.empty()) // the file that they name isn't there, or is called otherwise
                 row.form = {};
-            found = choose(findPlain(row), row.asWritten);
+            std::vector<XFAOwnValue> readOtherwise;
+            found = choose(findPlain(row, readOtherwise), row.asWritten);
+            if (!found.file.hasPath()) // or theirs fits better
+                found.readOtherwise = std::move(readOtherwise);
             found.isJoined = row.hasAllFields && found.file.hasPath()
                 && !known_.front().columns.haveAllOf(row.asWritten)
                 && std::ranges::all_of(known_, [&](const KnownForm& form) {
@@ -70,7 +73,8 @@ bool FittingForms::isOwn(const std::vector<FormIdentity>& files) const
         files, [&](const FormIdentity& file) { return own_.contains(file.path); });
 }
 
-std::vector<FittingForm> FittingForms::findPlain(const DataRow& row)
+std::vector<FittingForm> FittingForms::findPlain(
+    const DataRow& row, std::vector<XFAOwnValue>& readOtherwise)
 {
     // Copies of it that have lost their XFA part have the same fields.
     if (isOwnXFA_ && known_.front().columns.haveAllOf(row.asWritten))
@@ -95,12 +99,23 @@ std::vector<FittingForm> FittingForms::findPlain(const DataRow& row)
         candidates_.clear();
     const DataForms& forms = candidates_.try_emplace(places, files).first->second.forms;
     std::vector<FittingForm> fitting;
+    ExportRow meant; // by the first of them
+    std::set<CAS::Text, TextOrder> others;
     for (const DataForm* const form : FindReaders({&row, 1}, forms))
         if (isOwn(form->files)
             || (IsFormOf(row.form, row.asWritten, *form)
-                && !(form->whole.calculates && form->mayBeOtherVersion(row, form->calculate(row)))))
+                && !(form->whole.calculates
+                    && form->mayBeOtherVersion(row, form->calculate(row))))) {
             fitting.push_back({form->whole, form->files, form->lists,
                 form->columns.haveAllOf(row.asWritten) && form->columns.areAllIn(row.asWritten)});
+            for (const auto& [column, cell] : ReadDataCells(form->form, row.asWritten).cells)
+                if (meant.emplace(column, cell).first->second.units() != cell.units()
+                    && !form->lists.items.contains(std::u16string{column.units()}))
+                    others.insert(column);
+        }
+    for (const CAS::Text& column : others)
+        readOtherwise.emplace_back(column).value.setFromUnicode(
+            UnquoteCell(row.asWritten.find(column)->second.units()));
     return fitting;
 }
 

@@ -25,6 +25,7 @@ public:
         // What it shows for the codes of lists that other forms, which fit the data as well, have
         // for other items.
         std::vector<XFAOwnValue> uncertain;
+        std::vector<XFAOwnValue> readOtherwise; // numbers and dates, by the others
         std::set<std::u16string> fields; // of the data, without the numbers of rows
         bool isJoined = false; // with another form, in the only files that have these fields
     };
@@ -53,7 +54,7 @@ private:
     };
 
     bool isOwn(const std::vector<FormIdentity>& files) const;
-    std::vector<FittingForm> findPlain(const DataRow& row);
+    std::vector<FittingForm> findPlain(const DataRow& row, std::vector<XFAOwnValue>& readOtherwise);
     std::vector<FittingForm> findXFA(CollectedFiles& data);
     Found choose(const std::vector<FittingForm>& fitting, const ExportRow& row) const;
 

@@ -359,7 +359,8 @@ private:
         }
         reports().addValues("ImportData/SharedCodes", name, data.shared);
         if (!theirs.missing) // or all that is uncertain is told below
-            reports().addValues("ImportData/Uncertain", name, data.uncertain);
+            reports().addValues("ImportData/Uncertain", name,
+                data.uncertain.empty() ? theirs.readOtherwise : data.uncertain);
         reports().addValues("ImportData/OtherChoices", name, theirs.uncertain);
         CAS::Cab record = stateOf(blank.get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
@@ -386,7 +387,8 @@ private:
                     = blank.findUncertain(path, *theirs.missing, !sentFor.isEmpty());
                 if (theirs.uncertain.empty())
                     reports().addValues("ImportData/OtherChoices", name, uncertain.choices);
-                reports().addValues("ImportData/Uncertain", name, uncertain.values);
+                reports().addValues("ImportData/Uncertain", name,
+                    uncertain.values.empty() ? theirs.readOtherwise : uncertain.values);
             });
         return isThere;
     }
@@ -398,6 +400,7 @@ private:
         std::unique_ptr<SourceForm> missing; // null where theirs is known
         std::vector<XFAOwnValue> uncertain; // choices that another form would read otherwise
         std::set<std::u16string> marks; // of the missing one, by which its other answers are known
+        std::vector<XFAOwnValue> readOtherwise; // numbers and dates, in the same way
     };
 
     FormOfData findFormOf(const CAS::Path& data, const CAS::Text& sentFor)
@@ -421,7 +424,7 @@ private:
         };
         if (const auto known = others_.find(key); known != others_.end())
             return {known->second, doubted_.contains(key) ? findSource() : nullptr,
-                std::move(fitting.uncertain)};
+                std::move(fitting.uncertain), {}, std::move(fitting.readOtherwise)};
         constexpr std::size_t mostForms = 10;
         if (others_.size() == mostForms)
             others_.clear();
@@ -456,7 +459,8 @@ private:
             return {*form, std::move(source)};
         }
         if (form)
-            return {*form, nullptr, std::move(fitting.uncertain)};
+            return {
+                *form, nullptr, std::move(fitting.uncertain), {}, std::move(fitting.readOtherwise)};
         const std::string name = !collection.isEmpty() ? collection.utf8()
             : named.id.empty()                         ? named.file
                                                        : named.id + named.lists;
@@ -464,7 +468,8 @@ private:
         if (name.empty())
             marks = std::move(fitting.fields);
         marks.emplace(name.begin(), name.end());
-        return {*blank_, std::move(source), std::move(fitting.uncertain), std::move(marks)};
+        return {*blank_, std::move(source), std::move(fitting.uncertain), std::move(marks),
+            std::move(fitting.readOtherwise)};
     }
 
     using KnownForms = std::vector<std::pair<CAS::Path, FormIdentity>>;
