@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <optional>
 #include <utility>
 
 namespace pellumo {
@@ -193,9 +194,13 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
         focusLiveField(user.document(), field);
         view::runIdle(1); // another field is left first
     }
-    const LiveList list{pageView, showLiveField(user.document(), field).rect, dropsDown};
-    if (dropsDown)
-        view::pressKey(pageView, upKey);
+    std::optional<LiveList> list;
+    const auto openList = [&] {
+        list.emplace(pageView, showLiveField(user.document(), field).rect, dropsDown);
+        if (dropsDown)
+            view::pressKey(pageView, upKey);
+    };
+    openList();
     const LiveField open = readAgain(user, field); // scripts may fill it as it opens
     const auto option = std::ranges::find(open.options, item, &Option::shown);
     if (option == open.options.end())
@@ -205,9 +210,13 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
         return user.leaveField(); // a click would take it out
     std::vector<std::string> texts;
     std::ranges::transform(open.options, std::back_inserter(texts), &Option::shown);
+    if (dropsDown && !list->read(texts)) { // or write something where it lies, which stays there
+        view::pressKey(pageView, escapeKey);
+        openList();
+    }
     const std::int16_t whileClicking = beside ? commandKey : 0, keys = beside ? controlKey : 0;
     if (!clickRow(
-            pageView, [&] { return list.read(texts); }, item, whileClicking)) {
+            pageView, [&] { return list->read(texts); }, item, whileClicking)) {
         if (dropsDown)
             pressKeys(pageView, upKey, open.options.size());
         else
