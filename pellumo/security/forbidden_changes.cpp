@@ -388,12 +388,22 @@ std::pair<Atom, std::int32_t> kindOf(CosObj field)
     return {type, integerOr(inheritedEntry(field, "Ff"_atom), 0) & ofKind};
 }
 
+// A box that isn't ticked is an answer, too.
+bool isAnswerInSight(CosObj field)
+{
+    const bool isBox = typeOf(field) == "Btn"_atom
+        && !(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPushbutton);
+    return (isBox || !valueOf(field).empty())
+        && std::ranges::any_of(widgetsOf(field), visibilityOf);
+}
+
 std::string describeFieldChange(const std::string& name, RevisionForm& signedForm,
     RevisionForm& presentForm, bool isLocked, std::vector<RedrawnWidget>& redrawn)
 {
     const CosObj before = signedForm.findField(name), now = presentForm.findField(name);
     if (isNull(now))
         return isLocked || std::ranges::any_of(widgetsOf(before), saysSomething)
+                || (!signedForm.isXFA() && isAnswerInSight(before))
             ? quoted(name) + " is gone\n"
             : "";
     if (kindOf(before) != kindOf(now)) // which may hide what it says, and say something else
