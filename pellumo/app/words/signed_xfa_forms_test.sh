@@ -655,6 +655,22 @@ expect 0 '' "$work/struck.pdf" type 'f[0].other[0]' Cats type 'f[0].rest[0]' x p
 expect 0 '' "$work/struck.pdf" fields
 heard=$(sed -n '/since "f.0..two/,$s/^ *"f.0..\([a-z]*\).*" was "[0]*" and is.*/\1/p' "$work/err" | paste -sd' ')
 [ "$heard" = 'other garage penalty' ] || fail "of what was struck out people hear: $heard"
+# Nor is a row, but people may add one that they fill in.
+cat >"$work/services.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><subform name="row" layout="tb"><occur max="-1" initial="2"/>$(text what '<value><text>Cleaning</text></value>')$(text note)</subform>
+$(button add "$(script '_row.addInstance(1)')")$(button remove "$(script '_row.removeInstance(1)')")
+<field name="seal" w="99pt" h="40pt"><ui><signature/></ui></field></subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/services.xdp" "$work/services.pdf" --dynamic
+sign "$work/services.pdf" 'f[0].seal[0]' '' press 'f[0].remove[0]'
+for note in '' Mine; do
+    expect 0 '' "$work/services.pdf" press 'f[0].add[0]' type 'f[0].row[1].note[0]' "$note" save "$work/later.pdf"
+    expect 0 'row.1..what.0.	text	Cleaning' "$work/later.pdf" fields
+    heard=$(grep -c 'row.1..what.0." was "" and is "Cleaning"' "$work/err")
+    [ "$heard" = "$([ "$note" ] && echo 0 || echo 1)" ] || fail "a row comes back with '$note': $(cat "$work/err")"
+done
 # What the form calculates is its own, until somebody corrects it, before or behind the signature.
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/blank.pdf"
 while IFS='|' read -r count agreed later told; do

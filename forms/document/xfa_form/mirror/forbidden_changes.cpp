@@ -27,6 +27,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/numbers.h"
@@ -328,6 +329,67 @@ private:
     std::string events_, calculations_;
 };
 
+// Otherwise the form itself may have removed a row, and brings it for a choice.
+bool doButtonsAloneChangeRows(XFAFormModelImpl& form)
+{
+    const XFAList scripts = makeRef<XFAListImpl>();
+    form.collectScripts(*scripts, {});
+    for (std::size_t i = 0; i < scripts->getLength(); ++i) {
+        const auto& script = static_cast<const TemplateScriptRecord&>(*scripts->getItem(i));
+        const bool isOfButton = script.node->getTag() == XFATag::field
+            && GetXFATag(PeekXFAWidget(*script.node)) == XFATag::button;
+        if (!isOfButton && script.text.view().find("Instance") != std::string_view::npos)
+            return false; // "addInstance", "setInstances"
+    }
+    return true;
+}
+
+// The row of a field with which the form begins, and that can be removed; null without one.
+XFANodeImpl* findRowOfBlankForm(XFANodeImpl& field)
+{
+    XFANodeImpl* row = nullptr;
+    for (XFANodeImpl* node = field.getParent(); node; node = node->getParent()) {
+        const XFAInstance* const instance = XFAInstance::of(node);
+        XFAFormInstanceManagerImpl* const rows = instance ? instance->getManager() : nullptr;
+        if (!rows)
+            continue;
+        const auto place = static_cast<std::int32_t>(instance->getPlace());
+        if (place >= rows->getElement(XFATag::occur)->getInteger(XFATag::initial))
+            return nullptr;
+        if (!row && place >= rows->getMin())
+            row = node;
+    }
+    return row;
+}
+
+// What stands there again in rows that the signer had removed. A row in which somebody has filled
+// in anything is one that he needed.
+std::vector<Change> findRowsPutBack(
+    XFAFormModelImpl& form, const XFAFormNodes& asSigned, const XFAFormNodes& present)
+{
+    std::vector<std::pair<const XFANodeImpl*, Change>> found;
+    std::unordered_set<const XFANodeImpl*> filledIn;
+    for (const XFANode& field : present.getFields()) {
+        const XFANodeImpl* const row = findRowOfBlankForm(*field);
+        if (!row || !mayHoldEntry(*field) || IsXFACalculated(*field))
+            continue;
+        const xqString name = field->getSOMExpression(&form);
+        if (asSigned.find(std::string{name.view()}))
+            continue;
+        if (!IsXFAFieldUnfilled(*field))
+            filledIn.insert(row);
+        else if (isOpen(*field) && isVisibleField(*field) && isFilledIn(*field, Signed::asFilledIn))
+            found.push_back({row, {field, field, name, {}, GetXFARawValueText(*field), false}});
+    }
+    std::vector<Change> changes;
+    for (auto& [row, change] : found)
+        if (!filledIn.contains(row))
+            changes.push_back(std::move(change));
+    if (!changes.empty() && !doButtonsAloneChangeRows(form))
+        changes.clear();
+    return changes;
+}
+
 // The form in two states, with the fields of its document.
 struct FormState {
     const XFAFormNodes& nodes;
@@ -563,6 +625,8 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
     if (!changes.empty())
         leaveOutWrittenAnew(
             changes, revision.get(), *signedForm, document, opened.emplace(document));
+    if (!certification)
+        std::ranges::move(findRowsPutBack(form, asSigned, present), std::back_inserter(changes));
     std::string replaced = describe(changes, false);
     if (!replaced.empty() && DigSigPrivHFT.hasSignedAgain(document, lock.getPDFField()))
         replaced.clear();
