@@ -84,6 +84,10 @@ public:
         }
         for (const Group& group : groups) {
             std::ptrdiff_t below = group.below;
+            if (below == 0 && std::ranges::any_of(group.rows, [&](const Row* row) {
+                    return isFramedWithFieldBelow(*row);
+                }))
+                continue;
             for (const Group& other : groups)
                 if (group.below == 0 && areAsLarge(*group.rows[0], *other.rows[0]))
                     below += other.below;
@@ -370,6 +374,27 @@ private:
             found.push_back(*own);
         }
         return found;
+    }
+
+    // Whether a frame holds nothing but one of the texts and the field below it.
+    bool isFramedWithFieldBelow(const Row& row) const
+    {
+        const auto isIn = [](const FixedRect& place, const FixedRect& frame) {
+            return middleOf(place) > frame.bottom && middleOf(place) < frame.top
+                && centerOf(place) > frame.left && centerOf(place) < frame.right;
+        };
+        for (std::size_t i = 0; i < row.below.size(); ++i)
+            for (const FixedRect& frame : texts_.frames)
+                if (const Text& text = row.texts[i]; isIn(text.place, frame)
+                    && isIn(stops_[row.below[i]].place, frame)
+                    && std::ranges::count_if(
+                           stops_, [&](const TabStop& stop) { return isIn(stop.place, frame); })
+                        == 1
+                    && std::ranges::count_if(
+                           lines_, [&](const PageLine& line) { return isIn(line.place, frame); })
+                        == std::ssize(text.lines))
+                    return true;
+        return false;
     }
 
     // Without another text between them.

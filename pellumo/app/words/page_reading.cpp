@@ -59,6 +59,7 @@ private:
             return middleOf(place) < top && middleOf(place) >= bottom;
         };
         PageTexts texts;
+        texts.frames = texts_.frames;
         std::vector<std::size_t> numbers;
         for (std::size_t i = 0; i < texts_.places.size(); ++i)
             if (isHere(texts_.places[i])) {
@@ -196,6 +197,7 @@ ReadPage readWhole(const PageTexts& texts, std::vector<TabStop>& stops)
 {
     // A number that stands sideways in the margin is between no label and its field.
     PageTexts upright;
+    upright.frames = texts.frames;
     std::vector<std::size_t> numbers, sideways;
     for (std::size_t i = 0; i < texts.places.size(); ++i) {
         const std::string words = texts.words[i];
@@ -417,6 +419,7 @@ private:
     std::vector<Told> readPart(std::size_t frame)
     {
         PageTexts texts;
+        texts.frames = texts_.frames;
         std::vector<std::size_t> numbers, numbersOfStops;
         for (std::size_t i = 0; i < texts_.places.size(); ++i)
             if (frameOf(texts_.places[i]) == frame) {

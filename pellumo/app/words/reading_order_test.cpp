@@ -1160,6 +1160,20 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
                 {2, Kind::field, at(172, 686, 310, 673)}},
             {"[1]", "[2]", "[3]"}),
         "Name as in your passport [1] Born on DD/MM/YYYY [2] Phone by day [3] ");
+
+    // Those in a frame with the field below are its own, unlike the last one.
+    texts.places = {at(53, 766, 83, 758), at(53, 737, 78, 730), at(53, 709, 104, 702),
+        at(50, 659, 90, 649), at(50, 607, 83, 600)};
+    texts.words = {"Surname", "Address", "Car", "Valid from", "Place, date"};
+    texts.drawn = {1, 2, 3, 4, 5};
+    texts.frames = {at(50, 768, 215, 740), at(50, 740, 215, 712), at(50, 712, 215, 684)};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(53, 754, 212, 742)}, {1, Kind::field, at(53, 726, 212, 714)},
+                {2, Kind::field, at(53, 698, 212, 686)}, {3, Kind::field, at(115, 662, 185, 647)},
+                {4, Kind::field, at(50, 624, 290, 610)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "Surname [1] Address [2] Car [3] Valid from [4] Place, date [5] ");
 }
 
 TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
