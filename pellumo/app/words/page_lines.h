@@ -75,6 +75,7 @@ struct PageLine {
     bool isLong = false; // it has three words at least
     double firstWord = 0; // its width
     std::size_t frame = 0; // as that of a stop
+    std::string words = {};
 };
 
 // In no order; each has its texts from the left. Texts of which each begins over its own field are

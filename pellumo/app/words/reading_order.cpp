@@ -685,11 +685,30 @@ private:
             rows_.begin() + static_cast<std::ptrdiff_t>(end));
     }
 
+    // As "Other", with a field, below the boxes of each.
+    bool hasFieldForEach(const std::vector<Cell>& cells, const std::vector<Item>& row) const
+    {
+        if (row.size() != 2 * cells.size())
+            return false;
+        for (std::size_t i = 0; i < cells.size(); ++i) {
+            const Item &label = row[2 * i], &field = row[2 * i + 1];
+            if (cells[i].boxes.empty() || label.isStop || !field.isStop
+                || stops_[field.index].kind != TabStop::Kind::field
+                || lines_[label.index].labelled != field.index
+                || lines_[label.index].words != lines_[row[0].index].words
+                || std::abs(double(label.place.left) - cells[i].items.front().place.left)
+                    > heightOf(label.place))
+                return false;
+        }
+        return true;
+    }
+
     // False where a row has more than what belongs into the cells above it.
     bool addAnswers(std::vector<Cell>& cells, const std::vector<Item>& row, double height) const
     {
         std::vector<Cell> all = cells;
         std::vector<bool> isBegun(cells.size());
+        const bool isForEach = hasFieldForEach(cells, row);
         for (const Item& item : row) {
             std::size_t i = cells.size() - 1;
             while (i > 0 && cells[i].items.front().place.left > item.place.left + height)
@@ -723,7 +742,7 @@ private:
                 : (isBegun[i] || isInLine)
                     && (item.isStop ? hasLabel_[item.index]
                                     : isLabelHere(lines_[item.index]) || first_[item.index]);
-            if (!isAnswer)
+            if (!isAnswer && !isForEach)
                 return false;
             isBegun[i] = isBegun[i] || !isField;
             all[i].add(item, stops_);
@@ -807,6 +826,7 @@ void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
     const std::size_t first = std::min(words.find(' '), words.size());
     line.firstWord = (double(line.place.right) - line.place.left) * static_cast<double>(first)
         / static_cast<double>(std::max<std::size_t>(words.size(), 1));
+    line.words = std::move(words);
 }
 
 std::vector<TextPlace> arrangePage(

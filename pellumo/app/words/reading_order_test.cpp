@@ -113,6 +113,13 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Order", "Name                                        [1     ]",
                  "Street                                      [2     ]", "(3) News"},
                 "Order Name [1     ] Street [2     ] (3) News "},
+            // What is asked below the boxes of each belongs to them, unlike other lines there.
+            {{"Kitchen              Bathroom", "(1) Stove works      (2) Shower works",
+                 "(3) Sink is clean    (4) Drain is clear",
+                 "Defects  [5     ]    Defects  [6     ]",
+                 "Street   [7     ]    Town     [8     ]"},
+                "Kitchen (1) Stove works (3) Sink is clean Defects [5     ] Bathroom (2) Shower "
+                "works (4) Drain is clear Defects [6     ] Street [7     ] Town [8     ] "},
             // The heads of a table are no captions of the fields above it.
             {{"Surname        First name", "[1         ]   [2         ]", "",
                  "          Article       Number", "Pens              [3 ]",
