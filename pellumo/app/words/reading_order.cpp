@@ -685,18 +685,22 @@ private:
             rows_.begin() + static_cast<std::ptrdiff_t>(end));
     }
 
-    // As "Other", with a field, below the boxes of each.
+    // As "Other", with a field and maybe a box, below the boxes of each.
     bool hasFieldForEach(const std::vector<Cell>& cells, const std::vector<Item>& row) const
     {
-        if (row.size() != 2 * cells.size())
+        const std::size_t size = row.size() / cells.size(); // of what each has
+        if (size < 2 || size > 3 || row.size() != size * cells.size())
             return false;
         for (std::size_t i = 0; i < cells.size(); ++i) {
-            const Item &label = row[2 * i], &field = row[2 * i + 1];
+            const Item &first = row[size * i], &label = row[size * i + size - 2],
+                       &field = row[size * i + size - 1];
             if (cells[i].boxes.empty() || label.isStop || !field.isStop
                 || stops_[field.index].kind != TabStop::Kind::field
-                || lines_[label.index].labelled != field.index
-                || lines_[label.index].words != lines_[row[0].index].words
-                || std::abs(double(label.place.left) - cells[i].items.front().place.left)
+                || (size == 3 && !(first.isStop && stops_[first.index].kind == TabStop::Kind::box))
+                || (lines_[label.index].labelled != field.index
+                    && !(size == 3 && lines_[label.index].labelled == first.index))
+                || lines_[label.index].words != lines_[row[size - 2].index].words
+                || std::abs(double(first.place.left) - cells[i].items.front().place.left)
                     > heightOf(label.place))
                 return false;
         }

@@ -120,6 +120,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Street   [7     ]    Town     [8     ]"},
                 "Kitchen (1) Stove works (3) Sink is clean Defects [5     ] Bathroom (2) Shower "
                 "works (4) Drain is clear Defects [6     ] Street [7     ] Town [8     ] "},
+            {{"Sports               Music", "(1) Football         (2) Piano",
+                 "(3) Tennis           (4) Guitar", "(5) Other: [6    ]   (7) Other: [8    ]"},
+                "Sports (1) Football (3) Tennis (5) Other: [6    ] Music (2) Piano (4) Guitar (7) "
+                "Other: [8    ] "},
             // The heads of a table are no captions of the fields above it.
             {{"Surname        First name", "[1         ]   [2         ]", "",
                  "          Article       Number", "Pens              [3 ]",
