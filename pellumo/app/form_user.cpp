@@ -326,9 +326,15 @@ static void requireSmallEnough(PDDoc document, Path copy)
 static void requireLeaveToReplace(PDDoc document, const std::string& file)
 {
     const HostFile own = model::getDocFile(document);
-    const std::optional<std::string> opened
-        = own ? cos::readWholeFile(own->path.file) : std::nullopt;
-    const std::optional<std::string> there = opened ? cos::readWholeFile(file) : std::nullopt;
+    std::error_code error;
+    const auto sizeOf = [&](const std::filesystem::path& path) {
+        const std::uintmax_t size = std::filesystem::file_size(path, error);
+        return error ? 0 : size;
+    };
+    if (!own || sizeOf(file) <= sizeOf(own->path.file)) // as most, which then needn't be read
+        return;
+    const std::optional<std::string> opened = cos::readWholeFile(own->path.file),
+                                     there = opened ? cos::readWholeFile(file) : std::nullopt;
     if (!there || !there->starts_with(*opened) || !security::hasOtherSignatures(*there, *opened))
         return;
     const ui::Alert question{"",

@@ -251,12 +251,9 @@ PDFont findFont(CWidget& widget) // null when the form has none of that name
     return font;
 }
 
-// At the size of the list's rows. What can't be measured fits, but for what nobody could read.
+// At the size of the list's rows. What can't be measured fits.
 bool fitsRect(const CAS::Text& text, PDFont font, const FixedRect& rect)
 {
-    constexpr double smallest = 4 * 65536.0;
-    if (std::abs(static_cast<double>(rect.top) - rect.bottom) < smallest)
-        return false;
     double width = 0;
     if (font)
         tryHost([&] {

@@ -405,6 +405,14 @@ sign "$work/agreed.pdf" seal default press agree type notes 500
 expect 0 '' "$work/agreed.pdf" export "$work/same.fdf" import "$work/same.fdf" script 'getField("agree").value = "Yes"' type notes 500,00 save "$work/agreed.pdf"
 expect 0 '' "$work/agreed.pdf" fields
 [ ! -s "$work/err" ] || fail 'an equal value counts as a change'
+# Who has just replaced signed values hears of the same ones as who opens the form then.
+hear_both() { # what is tried, what is told
+    heard=$(sed -n 's/.*when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err")
+    [ "$heard" = "$2" ] || fail "$1: who replaces signed values hears: $heard"
+    expect 0 '' "$work/agreed.pdf" fields
+    heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
+    [ "$heard" = "$2" ] || fail "$1: who opens it hears: $heard"
+}
 # What a form begins with is agreed to by who signs it, and not by who certifies it for others. But many programs write
 # an amount so that somebody has typed, and no defaults for choices: of these, the blank form tells what it begins with.
 # A dropdown that only asks for a choice has none.
@@ -413,11 +421,7 @@ while IFS='|' read -r kind country chosen told; do
     expect 0 '' "$work/begun.pdf" ${chosen:+press "$chosen"} save "$work/agreed.pdf"
     sign "$work/agreed.pdf" seal "$kind" type member 12345678 script 'var rent = getField("notes"); rent.defaultValue = rent.value = "950"'
     expect 0 '' "$work/agreed.pdf" choose country Japan press colour:blue type notes 450 save "$work/agreed.pdf"
-    heard=$(sed -n 's/.*when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err")
-    [ "$heard" = "$told" ] || fail "$kind: who replaces signed values hears: $heard"
-    expect 0 '' "$work/agreed.pdf" fields
-    heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
-    [ "$heard" = "$told" ] || fail "$kind: who opens it hears: $heard"
+    hear_both "$kind" "$told"
 done <<'END'
 default|Australia||country (Australia), notes (950)
 default|Australia|colour:red|colour (red), country (Australia), notes (950)
@@ -429,11 +433,7 @@ while IFS='|' read -r words told; do
     cp "$work/form.pdf" "$work/agreed.pdf"
     sign "$work/agreed.pdf" seal default script "var text = getField('notes'); text.defaultValue = text.value = '$words'"
     expect 0 '' "$work/agreed.pdf" choose country Japan type notes 'Sale of my house' save "$work/agreed.pdf"
-    heard=$(sed -n 's/.*when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err")
-    [ "$heard" = "$told" ] || fail "$words: who replaces them hears: $heard"
-    expect 0 '' "$work/agreed.pdf" fields
-    heard=$(sed -n 's/^ *"\(.*\)" was "\(.*\)" and is.*/\1 (\2)/p' "$work/err" | sort | paste -sd, | sed 's/,/, /g')
-    [ "$heard" = "$told" ] || fail "$words: who opens it hears: $heard"
+    hear_both "$words" "$told"
 done <<'END'
 Sale of my car|country (Australia), notes (Sale of my car)
 Enter your reason|

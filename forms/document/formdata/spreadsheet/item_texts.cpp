@@ -838,10 +838,10 @@ void TellMixedCodes(CollectedFiles& collected)
     collected.reports.addOtherNumbers(found.otherNumbers);
 }
 
-void WriteTextsOfMixedCodes(CollectedFiles& collected)
+static void writeTexts(CollectedFiles& collected, const std::set<std::u16string>& mixed)
 {
-    tellOfSharedCodes(collected);
-    const auto [mixed, inOtherWords, otherNumbers] = findMixedLists(collected);
+    if (mixed.empty())
+        return;
     const ItemsOfColumns known{collected, mixed};
     for (const auto& [key, lists] : collected.items.get()) {
         std::vector<XFAOwnValue> undecided;
@@ -861,6 +861,13 @@ void WriteTextsOfMixedCodes(CollectedFiles& collected)
         }
         collected.reports.addValues("InputReports/Undecided", GetRowName(key), undecided);
     }
+}
+
+void WriteTextsOfMixedCodes(CollectedFiles& collected)
+{
+    tellOfSharedCodes(collected);
+    const auto [mixed, inOtherWords, otherNumbers] = findMixedLists(collected);
+    writeTexts(collected, mixed);
     tellOfUnknown("UnknownCodes", collected.unknownCodes, collected.reports);
     tellOfUnknown("UnknownDates", collected.openDates, collected.reports);
     tellOfLists("MixedCodes", mixed, collected.reports);
