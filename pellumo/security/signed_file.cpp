@@ -1,14 +1,21 @@
 #include "pellumo/security/signed_file.h"
 
 #include "pellumo/api/ascii.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/model/model.h"
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/support.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cstddef>
 #include <cstdint>
+#include <filesystem>
+#include <fstream>
 #include <string>
+#include <system_error>
 
 namespace pellumo::security {
 
@@ -66,6 +73,25 @@ bool hasOtherSignatures(std::string_view other, std::string_view file)
             return true;
     }
     return false;
+}
+
+void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
+{
+    struct CloseOpened {
+        void operator()(PDDoc document) const { model::closeDoc(document); }
+    };
+    const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
+    if (!path || !(std::ofstream{path->file, std::ios::binary} << file))
+        return;
+    static_cast<void>(catchError([&] {
+        const auto asksNobody = [](PDDoc) { return false; };
+        const std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseOpened> opened{
+            model::openDoc(path.get(), nullptr, asksNobody, true)};
+        if (opened)
+            use(opened.get());
+    }));
+    std::error_code ignored;
+    std::filesystem::remove(path->file, ignored);
 }
 
 }

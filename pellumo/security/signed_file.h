@@ -5,6 +5,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -26,6 +27,10 @@ Revision openSigned(PDDoc document, CosObj signature, std::string_view file);
 Revision openRevisionUntil(PDDoc document, std::int64_t end, std::string_view file);
 // As it was before anybody appended anything to its file; null where nobody has.
 Revision openFirst(PDDoc document, std::string_view file);
+
+// Opens the bytes of a file as a document of its own, for what a revision alone can't tell. `use`
+// isn't called where they can't be opened, and its errors end there.
+void useOpened(std::string_view file, const std::function<void(PDDoc)>& use);
 
 // What a signature covers, as every program writes it: two starts, each with its length. `position`
 // is behind the key.

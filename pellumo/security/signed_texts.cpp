@@ -23,15 +23,12 @@
 #include "pellumo/security/todays_date.h"
 #include "pellumo/security/xfa_design.h"
 #include "pellumo/support/byte_stream.h"
-#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/support/whole_file.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
-#include <filesystem>
-#include <fstream>
 #include <functional>
 #include <map>
 #include <memory>
@@ -180,25 +177,15 @@ FormWords parseKeptTexts(const std::string& data)
 }
 
 // The form opens as for a person, and its scripts write its texts anew.
-void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
+void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use)
 {
-    const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
-    if (!path || !(std::ofstream{path->file, std::ios::binary} << file))
-        return;
     const auto output = std::exchange(script::consoleOutput(), [](const std::string&) {});
-    catchError([&] {
-        const auto asksNobody = [](PDDoc) { return false; };
-        const PDDoc form = model::openDoc(path.get(), nullptr, asksNobody, true);
-        if (!form)
-            return;
+    useOpened(file, [&](PDDoc form) {
         constexpr std::int32_t asForAWindow = 1;
         view::callOut([&] { XFA.convertDocumentForm(form, asForAWindow); });
         use(form);
-        model::closeDoc(form);
     });
     script::consoleOutput() = output;
-    std::error_code ignored;
-    std::filesystem::remove(path->file, ignored);
 }
 
 // A live form as it was signed by a program that has kept no texts. Somebody else may have changed
@@ -206,7 +193,7 @@ void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
 FormWords readWordsOfRevision(std::string_view file)
 {
     FormWords words;
-    useOpened(file, [&](PDDoc signedForm) {
+    useOpenedForm(file, [&](PDDoc signedForm) {
         words = readWords(signedForm);
         words.areAll = !words.texts.empty() || !words.rowsToFillIn.empty();
         const ScriptEffects scripts{cos::getDocRoot(model::getCosDoc(signedForm))};
@@ -376,7 +363,7 @@ std::string describeTextsOfFile(PDDoc document)
         return {};
     std::string changes;
     // Some scripts wait for a window. So what the signer has seen there isn't asked for.
-    useOpened(file, [&](PDDoc opened) {
+    useOpenedForm(file, [&](PDDoc opened) {
         bool isLive = false;
         view::callOut([&] { isLive = XFA.needsDynamicRender(opened); });
         if (!isLive)

@@ -14,22 +14,17 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/signature_check.h"
-#include "pellumo/support/path_record.h"
-#include "pellumo/support/support.h"
+#include "pellumo/security/signed_file.h"
 #include "pellumo/view/text_finder.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <functional>
 #include <iterator>
 #include <memory>
 #include <optional>
 #include <sstream>
 #include <string_view>
-#include <system_error>
-#include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -358,10 +353,6 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
     return lines;
 }
 
-struct CloseOpened {
-    void operator()(PDDoc document) const { model::closeDoc(document); }
-};
-
 // The same for what the signer couldn't see below a comment that is gone, or another one now.
 std::string describeUncovered(
     RevisionForm& signedForm, const WrittenComments& are, std::string_view signedFile)
@@ -386,29 +377,19 @@ std::string describeUncovered(
     std::string lines;
     if (gone.empty())
         return lines;
-    const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
-    if (!path || !(std::ofstream{path->file, std::ios::binary} << signedFile))
-        return lines;
-    static_cast<void>(catchError([&] { // only an open document can be painted
-        const auto asksNobody = [](PDDoc) { return false; };
-        const std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseOpened> opened{
-            model::openDoc(path.get(), nullptr, asksNobody, true)};
-        if (!opened)
-            return;
+    useOpened(signedFile, [&](PDDoc opened) { // only an open document can be painted
         std::vector<CosObj> comments;
         for (const auto& [page, index] : gone) {
-            const PDPage shown = model::acquirePage(opened.get(), static_cast<std::int32_t>(page));
+            const PDPage shown = model::acquirePage(opened, static_cast<std::int32_t>(page));
             comments.push_back(itemOf(entryOf(model::getPageCosObj(shown), "Annots"_atom), index));
             model::releasePage(shown);
         }
-        const CosDoc objects = model::getCosDoc(opened.get());
+        const CosDoc objects = model::getCosDoc(opened);
         for (const std::int32_t page :
             graphics::findCoveredPages(objects, pages, comments, {}).covered)
             lines += "page " + std::to_string(page + 1)
                 + ": something is shown that a comment has hidden\n";
-    }));
-    std::error_code ignored;
-    std::filesystem::remove(path->file, ignored);
+    });
     return lines;
 }
 
