@@ -1,8 +1,8 @@
 #include "pellumo/graphics/ink_painter.h"
 
-#include "pellumo/api/text_meaning.h"
 #include "pellumo/fonts/engine/engine_font.h"
 #include "pellumo/fonts/engine/interfaces.h"
+#include "pellumo/graphics/ink_text.h"
 
 #include <array>
 #include <cmath>
@@ -262,23 +262,18 @@ void InkPainter::paintText(const Ink& ink)
     Font& font = fontOf(text.font);
     if (!font.face)
         return;
-    static const auto* const meanings = static_cast<const TpxTextMeaningInterface*>(
-        fonts::findFontEngineInterface(TpxTextMeaningInterface::name));
-    const TpxTextMeaning* const meaning
-        = meanings->GetMeaning(const_cast<TpxTextRecord*>(ink.letters.get()));
+    std::vector<std::u32string> meanings; // on paper, by which they are found in the file
+    if (device_ == InkDevice::paper)
+        meanings = readGlyphs(ink);
     std::vector<cairo_glyph_t> glyphs;
-    std::vector<std::u32string> said; // on paper, by which they are found in the file
-    for (std::size_t i = 0, start = 0; i < text.count; ++i) {
+    std::vector<std::u32string> said;
+    for (std::size_t i = 0; i < text.count; ++i) {
         const TpxRunGlyph& glyph = text.glyphs[i];
-        const std::size_t end = meaning ? meaning->ends[i] : TpxTextMeaning::asFontSays;
-        const bool isOwn = end == TpxTextMeaning::asFontSays;
-        if (font.canRead(glyph.glyph)) {
-            glyphs.push_back({glyph.glyph, glyph.x + text.matrix.tx, glyph.y + text.matrix.ty});
-            if (device_ == InkDevice::paper)
-                said.push_back(isOwn ? fonts::EngineFont::of(text.font).charactersOf(glyph.glyph)
-                                     : std::u32string(meaning->characters + start, end - start));
-        }
-        start = isOwn ? start : end;
+        if (!font.canRead(glyph.glyph))
+            continue;
+        glyphs.push_back({glyph.glyph, glyph.x + text.matrix.tx, glyph.y + text.matrix.ty});
+        if (device_ == InkDevice::paper)
+            said.push_back(std::move(meanings[i]));
     }
     transform(ink.style.matrix);
     const cairo_matrix_t letter{text.matrix.a, text.matrix.b, text.matrix.c, text.matrix.d, 0, 0};

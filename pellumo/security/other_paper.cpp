@@ -7,11 +7,13 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/fonts/shown_text.h"
+#include "pellumo/graphics/ink_text.h"
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
+#include "pellumo/view/page_content.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -36,12 +38,30 @@ void addNumbersIn(Numbers& numbers, const std::u16string& text)
         [](const std::string& word) { return std::ranges::any_of(word, isASCIIDigit); });
 }
 
-void addNumbersOn(Numbers& numbers, const graphics::PageText& page)
+void addNumbersOn(Numbers& numbers, const std::u32string& page)
 {
     std::u16string text;
-    for (const char32_t character : page.characters)
+    for (const char32_t character : page)
         text += character <= 0xFFFF ? static_cast<char16_t>(character) : u' ';
     addNumbersIn(numbers, text);
+}
+
+// What a page says that a plug-in draws.
+Numbers readDrawnPage(
+    const PageContentProvider& provider, PDPage page, PageContentProvider::Flags flags)
+{
+    std::u32string text;
+    view::drawPageContent(
+        provider, page, getCropBox(page), {}, flags, [&](const graphics::Kept<graphics::Ink>& ink) {
+            if (ink->what != graphics::Ink::text)
+                return;
+            for (const std::u32string& glyph : graphics::readGlyphs(*ink))
+                text += glyph;
+            text += U' ';
+        });
+    Numbers numbers;
+    addNumbersOn(numbers, text);
+    return numbers;
 }
 
 // What a page has for one of both alone.
@@ -91,6 +111,11 @@ std::string describeOtherPaper(PDDoc document)
     for (std::int32_t i = 0; i < getPageCount(document); ++i) {
         const PDPage page = acquirePage(document, i);
         pages.push_back(findAnnotationsForOne(getPageCosObj(page)));
+        if (const auto* const provider = view::findPageContentProvider(page)) {
+            pages.back().screen.merge(
+                readDrawnPage(*provider, page, PageContentProvider::onScreen));
+            pages.back().paper.merge(readDrawnPage(*provider, page, PageContentProvider::onPaper));
+        }
         releasePage(page);
         std::ranges::copy(pages.back().annotations, std::back_inserter(annotations));
     }
@@ -105,8 +130,8 @@ std::string describeOtherPaper(PDDoc document)
                        paper = read(graphics::Medium::paper);
             for (std::size_t i = 0; i < pages.size(); ++i)
                 if (!screen[i].isUnread && !paper[i].isUnread) {
-                    addNumbersOn(pages[i].screen, screen[i]);
-                    addNumbersOn(pages[i].paper, paper[i]);
+                    addNumbersOn(pages[i].screen, screen[i].characters);
+                    addNumbersOn(pages[i].paper, paper[i].characters);
                 }
         }));
     std::string lines;

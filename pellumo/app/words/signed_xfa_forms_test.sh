@@ -159,6 +159,12 @@ grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobo
 overwrite "$work/later.pdf" /XFA /Was
 expect 0 '' "$work/later.pdf" fields
 grep -q 'the form that was signed is gone' "$work/err" || fail 'other pages come in the place of a signed form'
+# What only paper says nobody sees who signs on the screen.
+sed 's|Rent: 10<|Rent: 100<|; s|<draw name="rent"|<draw w="99pt" h="20pt" relevant="print"><value><text>Rent: 900</text></value></draw>& relevant="-print"|' \
+    "$work/rent.xdp" >"$work/paper.xdp"
+"$forms/xfa/to_pdf.py" "$work/paper.xdp" "$work/onpaper.pdf" --dynamic
+signing "$work/onpaper.pdf" 'f[0].seal[0]' ''
+grep -q 'page 1 has "900" on paper alone, and "100" on the screen' "$work/err" || fail 'nobody hears that he signs another rent for paper'
 # Rows that people add bring their captions.
 sed 's|<field name="seal"|<subform name="row" layout="lr-tb"><occur max="-1"/><field name="q" w="99pt" h="20pt"><ui><textEdit/></ui><caption reserve="40pt"><value><text>Pieces</text></value></caption></field></subform>&|' \
     "$work/lease.xdp" >"$work/rows.xdp"
