@@ -140,8 +140,10 @@ for kind in --needs-rendering --dynamic; do
     expect 0 '' "$work/typed.pdf" type 'f[0].share[0]' '5 %' type 'f[0].share[0]' ５% type 'f[0].sum[0]' 9 type 'f[0].sum[0]' ９
     expect 1 '' "$work/typed.pdf" type 'f[0].few[0]' 12 save "$work/saved.pdf"
     [ "$(data "$work/saved.pdf" 'number(//few)')" = 12 ] || fail "what a test of the form tells of is lost, $kind"
-    "$program" "$work/typed.pdf" type 'f[0].french[0]' 1.250,50 2>"$work/err"
-    grep -q 'hold "1.250,50"' "$work/err" || fail "nobody has typed such a number, $kind: $(cat "$work/err")"
+    for amount in 1.250,50 1,234 1,234.5; do
+        "$program" "$work/typed.pdf" type 'f[0].french[0]' $amount 2>"$work/err"
+        grep -q "hold \"$amount\"" "$work/err" || fail "nobody has typed such a number, $kind: $(cat "$work/err")"
+    done
     for words in "type f[0].sum[0] 1234,5" "type f[0].sum[0] 5e3" "type f[0].few[0] 5%" "type f[0].day[0] soon" "edit f[0].sum[0] 12.345" \
         "edit f[0].phone[0] 12.345 select 0 6 menu Copy edit f[0].sum[0] 9 select 0 1 menu Paste key Tab"; do
         "$program" "$work/typed.pdf" $words >"$work/out" 2>"$work/err" && fail "$words succeeds, $kind"

@@ -74,13 +74,13 @@ TEST_F(XFATyping, NumericFieldsTakeNumbersAlone)
               return "<field name='" + name + "'><ui><numericEdit/></ui><value>" + value
                   + "</value>" + format + "</field>";
           };
-    openXFA(number("count", "<integer/>") + number("price", "<decimal leadDigits='3'/>")
+    openXFA(number("count", "<integer/>") + number("price", "<decimal leadDigits='4'/>")
         + number(
             "rate", "<decimal>1080</decimal>", "<format><picture>num{$z,zz9.99}</picture></format>")
         + "<subform name='de' locale='de_DE'>" + number("preis", "<decimal/>")
         + number("summe", "<decimal/>") + number("teil", "<decimal/>") + "</subform>");
     EXPECT_EQ(typed("count", u"-123"), "-123");
-    EXPECT_EQ(typed("price", u"1234.567"), "123.56");
+    EXPECT_EQ(typed("price", u"12345.678"), "1234.67");
     EXPECT_EQ(typed("de[0].summe", u"1.234,56"), "1234.56");
     EXPECT_EQ(typed("de[0].teil", u"0.123"), "0.12");
     // A part of what the field shows can be changed.
@@ -90,7 +90,7 @@ TEST_F(XFATyping, NumericFieldsTakeNumbersAlone)
         "1080.5");
     // A number can always be taken back.
     EXPECT_EQ(typed("price",
-                  u"\x04\x08\x08\x08\x08\x08\x08"
+                  u"\x04\x08\x08\x08\x08\x08\x08\x08\x08"
                   u"12.345\x08\x08\x08"),
         "12");
 }

@@ -139,14 +139,16 @@ bool NumericInputFilter::keeps(const EditChangeRecord& record) const
         return false;
     if (change.left.empty() && u_isalpha(static_cast<UChar32>(typed)))
         return false; // it parts nothing
-    // Beside a decimal comma, "1.250" may begin "1.250,50". Other digits beyond the limits stay out
-    // of what is still a number.
+    // "1,234" may be a thousand to who types it, and no 1,23. Other digits beyond the limits stay
+    // out of what is still a number.
+    constexpr std::size_t groupSize = 3;
     const std::size_t mark = change.left.find_last_of(U".,");
-    const bool mayBeGroup = alternatives_.back().decimal == U',' && mark != change.left.npos
-        && change.left[mark] == U'.' && !change.left.starts_with(U'0');
+    const bool mayBeGroup = mark != change.left.npos && mark <= groupSize
+        && change.left.size() - mark <= groupSize && !change.left.starts_with(U'0');
     NumericInputFilter anyLength = *this;
     anyLength.leadDigits_ = anyLength.fractionDigits_ = anyDigits;
-    return mayBeGroup || !anyLength.acceptsWhole(change.left + change.typed + change.right);
+    return mayBeGroup || !acceptsWhole(change.left + change.right)
+        || !anyLength.acceptsWhole(change.left + change.typed + change.right);
 }
 
 bool NumericInputFilter::acceptsWhole(const CAS::Text& text) const
