@@ -911,16 +911,19 @@ struct Search {
     }
 
     // Whether somebody had taken away what stood in a field that is filled in now, and not just
-    // left it empty: what others had signed there, or what the form begins with. Of a name that was
-    // cleared for the next one to enter his, or on a certified form, that is sure only where the
-    // same has come back, or of an amount.
+    // left it empty: what others had written or signed there, or what the form begins with. Of a
+    // name that was cleared for the next one to enter his, or on a certified form, that is sure
+    // only where the same has come back, or of an amount.
     bool isStruckOut(PDDoc document, const std::string& name, const RevisionForm& signedForm,
-        Certification certification)
+        Certification certification, const std::unordered_set<std::string>& ofDraft)
     {
-        if (signedEntries.contains(name))
-            return true;
         const CosObj field = signedForm.findField(name),
                      standard = inheritedEntry(field, "DV"_atom);
+        if (signedEntries.contains(name)
+            || (ofDraft.contains(name)
+                && (certification == Certification::none || typeOf(field) == "Btn"_atom
+                    || saysWholeAmount(valueOf(present.findField(name))))))
+            return true;
         const bool isStandard = !isNull(standard);
         const CosObj blank = isStandard ? field : findFirst(document, name);
         const std::string stood = isStandard ? answerBy(field, standard)
@@ -1015,6 +1018,10 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     const Certification certification
         = certificationBy(signatureOf(isNull(field) ? signatureField : field));
     const std::int64_t signedEnd = endOfSigned(signatureOf(signatureField));
+    std::unordered_set<std::string> struckOut; // of an unsigned draft
+    const CosObj ofDraft = entryOf(signatureOf(field), internAtom("PelluStruckOut"));
+    for (std::int32_t i = 0; i < lengthOf(ofDraft); ++i)
+        struckOut.insert(toText(itemOf(ofDraft, i)));
     std::string changes, gone;
     std::vector<std::string> replaced, chosen, late;
     std::vector<RedrawnWidget> redrawn;
@@ -1052,7 +1059,7 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
             !entry.empty()) {
             replaced.push_back(std::move(entry));
         } else if (isNewEntry(each, signedForm, search.present)) {
-            if (search.isStruckOut(document, each, signedForm, certification))
+            if (search.isStruckOut(document, each, signedForm, certification, struckOut))
                 replaced.push_back(describeOtherValue(
                     each, signedForm.findField(each), search.present.findField(each)));
             else if (wasLast)

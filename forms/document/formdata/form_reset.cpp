@@ -299,6 +299,7 @@ void resetForm(PDDoc document, CosObj fields, bool include, bool beginsAnew)
     step.record();
     if (PeluView.findViewDoc(document) != view) // a script has closed it
         return;
+    GetDocScriptState(document, true)->wasCleared |= !IsArray(fields);
     ForgetGoneAutoFillValues(view);
     // Nor is anybody to read in the file what was cleared.
     if (PDModel.getDocFlags(document) & docModified)

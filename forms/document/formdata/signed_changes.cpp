@@ -29,6 +29,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/dig_sig.h"
 #include "pellumo/api/entry_request.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -260,7 +261,7 @@ std::vector<XFAOwnValue> listReplaced(
     return replaced;
 }
 
-// What stands there again although the last signer had struck it out: an entry that others had
+// What stands there again although a signer had struck it out: an entry that others had made or
 // signed, or what the form begins with.
 std::vector<XFAOwnValue> listPutBack(
     const std::map<std::string, CAS::Text>& entries, PDDoc document)
@@ -268,23 +269,35 @@ std::vector<XFAOwnValue> listPutBack(
     struct Entry {
         CAS::Text field;
         bool isDefault;
+        bool isTickOrAmount; // and no name, which may have been cleared for that of the next one
     };
     std::map<std::string, Entry> present;
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         const std::string name = field.getName().toText().utf8();
         if (!entries.contains(name) && isSignedEntry(field, Signed::asFilledIn)
             && isOpenEntry(field, document))
-            present.emplace(withoutRoot(name), Entry{ReadEntry(field).field, !field.isFilled()});
+            present.emplace(withoutRoot(name),
+                Entry{ReadEntry(field).field, !field.isFilled(),
+                    field.getKind() == FieldAdaptor::Kind::checkBox
+                        || saysWholeAmount(ReadEntry(field).value.utf8())});
         return true;
     });
+    std::vector<XFAOwnValue> putBack;
     std::vector<std::int64_t> ends;
-    for (const CosObj signature : FindSignedFields(document))
+    const CosObj certified = DigSigHFT.getCertificationField(document);
+    for (const CosObj signature : FindSignedFields(document)) {
         ends.push_back(GetEndOfSignature(signature));
+        for (const std::string& name : ReadStruckOutEntries(signature))
+            if (const auto found = present.find(name); found != present.end()
+                && (signature != certified || found->second.isTickOrAmount)) {
+                putBack.push_back({found->second.field, CAS::Text()});
+                present.erase(found);
+            }
+    }
     std::ranges::sort(ends, std::greater{});
     constexpr std::size_t mostSignatures = 20; // the file is read anew for each
     ends.resize(std::min(ends.size(), mostSignatures));
 
-    std::vector<XFAOwnValue> putBack;
     for (std::size_t i = 0; i < ends.size() && !present.empty(); ++i) {
         const FormerRevision revision{document, static_cast<std::uint32_t>(ends[i])};
         if (!revision.get())
@@ -392,6 +405,47 @@ void EndOpeningOfSignedForm(PDDoc document)
 {
     if (watchedForms().contains(document))
         tellOfOpeningScripts(document);
+}
+
+void NoteStruckOutEntries(PDDoc document, CosObj signatureField)
+{
+    if (std::exchange(GetDocScriptState(document, true)->wasCleared, false))
+        return;
+    std::vector<FormString> empty;
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        if (isOpenEntry(field, document) && !isSignedEntry(field, Signed::asFilledIn))
+            empty.push_back(field.getName());
+        return true;
+    });
+    const FileCopy copy = empty.empty() ? nullptr : OpenFileCopy(document);
+    if (!copy)
+        return;
+    const bool isPlain = !HasXFAForm(document);
+    std::optional<XFAStoredValues> stored;
+    XFAFormModelImpl* const form = isPlain ? nullptr : stored.emplace(copy.get()).merge();
+    if (!isPlain && !form)
+        return;
+    const auto nodes = form ? std::optional<XFAFormNodes>{*form} : std::nullopt;
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj struckOut = Cos.newArray(objects, false, 0);
+    for (const FormString& name : empty) {
+        const std::string path = withoutRoot(name.toText().utf8());
+        CPDField* const own
+            = isPlain ? FindFieldByName(GetAllFields(copy.get(), true), name) : nullptr;
+        const XFANode node = nodes ? nodes->find(path) : nullptr;
+        const FieldAdaptor before = own ? FieldAdaptor{*own} : FieldAdaptor{node};
+        if (!before || !before.isFilled() || isResult(before))
+            continue;
+        const std::string value = ReadEntry(before).value.utf8();
+        if (!isEntryRequest(value, lastNameOf(before)) && !isPlaceholderItem(value))
+            Cos.insertArrayItem(struckOut, Cos.getArrayLength(struckOut),
+                NewStringObject(objects,
+                    FormString::fromText(CAS::Text::fromUTF8(path).handle())
+                        .as(FormString::pdfText)
+                        .bytes()));
+    }
+    if (Cos.getArrayLength(struckOut) > 0)
+        Cos.putDictEntry(GetSignature(signatureField), "PelluStruckOut"_atom, struckOut);
 }
 
 void NoteEntriesOfSigner(PDDoc document)

@@ -32,6 +32,8 @@ void WatchSignedForm(PDDoc document);
 // Before other data come into it, which are no doing of these.
 void EndOpeningOfSignedForm(PDDoc document);
 
+// Before the signature covers them. The file has the entries as others have left them.
+void NoteStruckOutEntries(PDDoc document, CosObj signatureField);
 // Once somebody has signed the open form, who may go on with it.
 void NoteEntriesOfSigner(PDDoc document);
 // Once he has taken that back: what others have signed is found out again.

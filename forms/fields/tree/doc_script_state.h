@@ -36,6 +36,7 @@ struct DocScriptState {
     bool wasFilledInWhenSigned = false; // by somebody, and not only by its author's defaults
     std::optional<bool> wasFilledInBefore; // when the file was opened, once a check box has asked
     bool knowsKeptSignatures = false; // who clears the form or changes it has heard that they stay
+    bool wasCleared = false; // for other answers, since somebody has signed it
     std::map<std::string, CAS::Text> signedEntries; // of people, by the names of their fields
     // Widgets that look and say what the last signer has seen, once somebody has asked.
     std::optional<std::unordered_set<CosObj>> signedLooks;

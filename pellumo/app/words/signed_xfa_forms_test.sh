@@ -645,7 +645,7 @@ done <<'END'
 default|Rent 900|cats place
 default||
 END
-# What somebody has struck out, of what others have signed or the form begins with, isn't put back without a word.
+# What somebody has struck out, of what others have signed or written or the form begins with, isn't put back without a word.
 cat >"$work/struck.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
 <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
@@ -656,11 +656,12 @@ cat >"$work/struck.xdp" <<END
 END
 "$forms/xfa/to_pdf.py" "$work/struck.xdp" "$work/struck.pdf"
 sign "$work/struck.pdf" 'f[0].one[0]' '' type 'f[0].other[0]' Cats press 'f[0].garage[0]'
-sign "$work/struck.pdf" 'f[0].two[0]' '' type 'f[0].other[0]' '' press 'f[0].garage[0]' type 'f[0].penalty[0]' ''
+expect 0 '' "$work/struck.pdf" type 'f[0].rest[0]' x save "$work/struck.pdf"
+sign "$work/struck.pdf" 'f[0].two[0]' '' type 'f[0].rest[0]' '' type 'f[0].other[0]' '' press 'f[0].garage[0]' type 'f[0].penalty[0]' ''
 expect 0 '' "$work/struck.pdf" type 'f[0].other[0]' Cats type 'f[0].rest[0]' x press 'f[0].garage[0]' type 'f[0].penalty[0]' 10000 save "$work/struck.pdf"
 expect 0 '' "$work/struck.pdf" fields
 heard=$(sed -n '/since "f.0..two/,$s/^ *"f.0..\([a-z]*\).*" was "[0]*" and is.*/\1/p' "$work/err" | paste -sd' ')
-[ "$heard" = 'other garage penalty' ] || fail "of what was struck out people hear: $heard"
+[ "$heard" = 'other rest garage penalty' ] || fail "of what was struck out people hear: $heard"
 # Nor is a row, but people may add one that they fill in.
 cat >"$work/services.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">

@@ -458,14 +458,14 @@ mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/rest.pdf" "$work
 expect 0 '' "$work/rest.pdf" type member 12345678 save "$work/rest.pdf"
 expect 0 '' "$work/rest.pdf" fields
 grep -q 'had signed: "member" (12345678)\.' "$work/err" || fail 'nobody hears of late entries where another program has signed'
-# Who has struck out something wants nothing there, be it what the form begins with or what others have signed. A name that
-# was cleared on a certified form is there for somebody else's.
+# Who has struck out something wants nothing there, be it what the form begins with, or what others have signed or only
+# written into a draft. A name that was cleared on a certified form is there for somebody else's.
 expect 0 '' "$sample" press agree type name Eva type notes 950 script '["seal", "second"].forEach((name, i) =>
     addField(name, "signature", 0, [20 + 200 * i, 60, 200 + 200 * i, 20]));
     for (const name of ["agree", "name", "notes"]) getField(name).defaultValue = getField(name).value; 1' save "$work/begun.pdf"
 while IFS='|' read -r first kind name told; do
-    cp "$work/begun.pdf" "$work/struck.pdf"
-    [ -z "$first" ] || sign "$work/struck.pdf" second '' type member 12345678
+    expect 0 '' "$work/begun.pdf" type member 12345678 save "$work/struck.pdf"
+    [ -z "$first" ] || sign "$work/struck.pdf" second ''
     sign "$work/struck.pdf" seal "$kind" press agree type name '' type notes '' type member ''
     expect 0 '' "$work/struck.pdf" press agree type name "$name" type notes 950 type member 87654321 save "$work/struck.pdf"
     heard=$(sed -n 's/.*something else when the form was signed: \(.*\)\. The signature.*/\1/p' "$work/err" | tr , '\n' | sed 's/^ *\(.*\) (empty)$/\1/' | sort | paste -sd' ')
@@ -474,11 +474,16 @@ while IFS='|' read -r first kind name told; do
     heard=$(sed -n '/since "seal"/,$s/^ *"\(.*\)" was "" and is.*/\1/p' "$work/err" | sort | paste -sd' ')
     [ "$heard" = "$told" ] || fail "$first, $kind, $name: of what was struck out people hear: $heard"
 done <<'END'
-||Bob|agree name notes
-|default|Bob|agree notes
-|default|Eva|agree name notes
+||Bob|agree member name notes
+|default|Bob|agree member notes
+|default|Eva|agree member name notes
 signed||Bob|agree member name notes
 END
+# Who has cleared the whole form for himself has struck out nothing of it.
+expect 0 '' "$work/begun.pdf" type member 12345678 save "$work/cleared.pdf"
+sign "$work/cleared.pdf" seal '' script 'resetForm(); 1'
+expect 0 '' "$work/cleared.pdf" type member 87654321 save "$work/cleared.pdf"
+! grep -q 'when the form was signed' "$work/err" || fail "who cleared the form has struck out an entry of it: $(cat "$work/err")"
 # So it is with a box that the form ticks without a default of its own.
 expect 0 '' "$sample" press agree script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/boxed.pdf"
 qpdf --qdf --object-streams=disable "$work/boxed.pdf" - | LC_ALL=C sed 's|/DV /Off|/Dv /Off|' | fix-qdf >"$work/own.pdf"

@@ -196,6 +196,8 @@ CPDField* offerToXFAForm(const SignatureEvent& event)
 void OnSignatureEvent(const SignatureEvent* event, void*)
 {
     ForgetSignatureLocks(event->document);
+    if (CPDField* const field = GetFieldFromAnnot(event->annotation, event->document))
+        tryHost([&] { NoteStruckOutEntries(event->document, field->getDict()); });
     tryHost([&] {
         FormsNotificationRecord record;
         record.document = event->document;

@@ -248,6 +248,13 @@ bool isDefaultStruckOut(XFANodeImpl& field, XFANodeImpl& now, bool isApproved)
             || IsSameXFAValue(now, standard, GetXFARawValueText(now)));
 }
 
+// And no name, which somebody may have cleared for that of the next one.
+bool isTickOrAmount(XFANodeImpl& field)
+{
+    return GetXFATag(PeekXFAWidget(field)) == XFATag::checkButton
+        || saysWholeAmount(GetXFARawValueText(field).view());
+}
+
 bool mayHoldEntry(XFANodeImpl& field)
 {
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
@@ -551,6 +558,7 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         : std::ranges::any_of(asSigned.getFields(), isPreparedByAuthor) ? Signed::asPrepared
                                                                         : Signed::toBeFilledIn;
     std::optional<ScriptsSinceSigned> scripts; // once they are asked for
+    const std::set<std::string> struckOut = ReadStruckOutEntries(lock.getPDFField());
     for (const XFANode& before : asSigned.getFields()) {
         const xqString name = before->getSOMExpression(signedForm);
         const XFANode now = present.find(std::string{name.view()});
@@ -573,7 +581,10 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         // What others had signed there was struck out, and not just left empty.
         const bool isEntry = isFilledIn(*before, state)
             || signedEntries.contains(std::string{name.view()})
-            || (now && isDefaultStruckOut(*before, *now, !certification));
+            || (now
+                && (isDefaultStruckOut(*before, *now, !certification)
+                    || (struckOut.contains(std::string{name.view()})
+                        && (!certification || isTickOrAmount(*now)))));
         if (isEntry)
             signedEntries.emplace(name.view());
         if (!(isForbidden || (!isOwn && isEntry && isVisible)) || !mayHoldEntry(*before))

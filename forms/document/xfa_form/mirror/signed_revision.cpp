@@ -4,6 +4,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -68,6 +69,18 @@ bool SignedRevision::isWholeFile(PDDoc document)
 {
     const std::int64_t end = endOfSignatures(document);
     return end > 0 && end == sizeOfFile(document);
+}
+
+std::set<std::string> ReadStruckOutEntries(CosObj signatureField)
+{
+    std::set<std::string> names;
+    const CosObj signature = GetSignature(signatureField);
+    const CosObj struckOut
+        = IsDict(signature) ? Cos.getDictEntry(signature, "PelluStruckOut"_atom) : signature;
+    if (IsArray(struckOut))
+        for (const CosObj name : GetArrayItems(struckOut))
+            names.insert(CAS::Text::fromCosObject(name).utf8());
+    return names;
 }
 
 bool IsSignedByOthers(PDDoc document)

@@ -6,6 +6,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
+#include <string>
 #include <vector>
 
 // The form as its last signer has seen it, whatever others have written behind his signature.
@@ -30,6 +32,10 @@ private:
 
 // Behind the last byte that the signature of the field covers; 0 without any.
 std::int64_t GetEndOfSignature(CosObj field);
+
+// The fields that its signer had emptied, of what others had filled in before him and nobody had
+// signed. What they said is not kept: a draft may hold what nobody else should read.
+std::set<std::string> ReadStruckOutEntries(CosObj signatureField);
 
 // An author's certification alone is none: it is there before anybody has filled in the form.
 bool IsSignedByOthers(PDDoc document);
