@@ -393,16 +393,16 @@ expect 0 '' "$work/ticket_distributed.pdf" type 'f[0].count[0]' 3 answer Allow m
 as jane
 expect 0 '^6	Ann	' "$work/ticket_responses.pdf" rows
 grep -q "Ann.pdf' says the same as 'a.pdf'" "$work/err" || fail 'nobody hears that an answer has come twice'
-# Of other forms beside it, the one with the price of the data reads these. One that fits as well may have meant another item.
+# Of other forms beside it, the one with the price of the data reads these. Where another one fits as well, a code may mean either's item.
 for seat in Box:7 Stalls:8; do
     sed "s/Balcony/${seat%:*}/; s/<price>7/<price>${seat#*:}/" "$work/ticket.xdp" >"$work/${seat%:*}.xdp"
     "$forms/xfa/to_pdf.py" "$work/${seat%:*}.xdp" "$work/${seat%:*}.pdf"
 done
 echo '<f><count>2</count><seat>1</seat><price>7</price><total>15</total></f>' >"$responses/f.xml"
 echo '<f><count>2</count><seat>1</seat><price>8</price><total>17</total></f>' >"$responses/g.xml"
-expect 0 '^7	.*	2	Balcony	15$' "$work/ticket_responses.pdf" rows
+expect 0 '^7	.*	2	1	15$' "$work/ticket_responses.pdf" rows
 grep -q '^8	.*	2	Stalls	17$' "$work/out" || fail "XML is not read by its own XFA form: $(cat "$work/out")"
-grep -q 'f.xml: .*another item may have been chosen.*(Balcony)\.$' "$work/err" || fail 'nobody hears that a code has two meanings'
+grep -q 'f.xml: .*read these values otherwise: .*seat.0. (1)\.' "$work/err" || fail 'nobody hears that a code has two meanings'
 # Once another form was taken in, a blank one into which a portal has written data still has the fields of this one.
 expect 0 '' "$sample" type name Lee save "$work/lee.pdf"
 sed 's/<price>7/<count>9<\/count><price>7/; s/<calculate>/\n\n&/' "$work/ticket.xdp" >"$work/portal.xdp"
@@ -714,12 +714,14 @@ rm -r "$work"/alone/*
 fails 'no longer on the server' "$work/alone_responses.pdf" menu 'Track Forms...' set feed alone_responses answer Stop answer Yes click 'Stop Collecting Data'
 expect 0 '^Row' "$work/alone_responses.pdf" rows
 
-# This year's form, which has a field more, fits last year's data, too.
+# This year's form, which has a field more, fits last year's data, too: nobody knows what a code
+# stands for, until somebody has decided it.
 expect 0 '' resources/letter.pdf draw ComboBox tour 1 300,400 script "getField('tour').setItems([['-', 0], ['Lake', 1]])" save "$work/tour25.pdf"
 expect 0 '' "$work/tour25.pdf" draw Tx phone 1 300,300 script "getField('tour').setItems([['-', 0], ['Hill', 1]])" save "$work/tour26.pdf"
 expect 0 '' "$work/tour26.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org set 'Collect responses in' //files/team click Distribute
 expect 0 '' "$work/tour25.pdf" choose tour Lake export "$(echo "$work"/share/tour26*/Responses)/a.xml"
-expect 0 '	Lake' "$work/tour26_responses.pdf" answer Yes rows
+expect 0 'Yes	1	$' "$work/tour26_responses.pdf" answer Yes rows
+expect 0 'Yes	Lake	$' "$work/tour26_responses.pdf" cell 1 tour Lake rows
 
 finish

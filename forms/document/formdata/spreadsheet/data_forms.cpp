@@ -230,6 +230,13 @@ bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other)
             FormString::fromText(textOf(other).handle()));
 }
 
+void ReadByAll::add(const ExportRow& read)
+{
+    for (const auto& [column, cell] : read)
+        if (!isSameCell(cells_.emplace(column, cell).first->second, cell))
+            undecided_.insert(column);
+}
+
 bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants)
 {
     return std::ranges::any_of(constants, [&](const auto& constant) {
@@ -523,8 +530,7 @@ void ReadDataRow(
     DataRow& row, const std::vector<const DataForm*>& readers, CollectedFiles& collected)
 {
     NumberColumns& numbers = collected.numbers.ofRows[row.key];
-    std::map<CAS::Text, CAS::Text, TextOrder> meant;
-    std::set<CAS::Text, TextOrder> undecided;
+    ReadByAll meant;
     // XML and text name no form. Viewers write all of its fields there, the empty ones, too.
     const auto hasFieldsOf = [&](const FormColumns& form) {
         return !row.hasAllFields || (form.haveAllOf(row.asWritten) && form.areAllIn(row.asWritten));
@@ -545,10 +551,7 @@ void ReadDataRow(
         if (form->changesLists) // perhaps by another choice, as the towns follow from the country
             noteCodesWithoutItem(row, *form, collected);
         collected.otherFormats.addRow(row.key, form->numbers.dates);
-        for (const auto& [column, cell] : read.cells)
-            if (const auto [other, isFirst] = meant.emplace(column, cell);
-                !isFirst && !isSameCell(other->second, cell))
-                undecided.insert(column);
+        meant.add(read.cells);
         if (form == readers.front() && !Likeness{row.form, form->files, true}.isSameCopy) {
             auto& dates = isVersionThere ? collected.readDates : collected.openDates;
             for (const CAS::Text& column : read.openDates)
@@ -574,13 +577,13 @@ void ReadDataRow(
                 collected.columns.add(button.first);
                 cells.insert(button);
             }
-    for (const auto& [column, cell] : meant)
-        if (!undecided.contains(column))
+    for (const auto& [column, cell] : meant.cells())
+        if (!meant.undecided().contains(column))
             cells[column] = cell;
-    if (undecided.empty())
+    if (meant.undecided().empty())
         return KeepAsWritten(row.key, row.uncertain, collected);
     row.uncertain.clear();
-    for (const CAS::Text& column : undecided) {
+    for (const CAS::Text& column : meant.undecided()) {
         numbers[column].isUndecided = true;
         row.undecided.push_back({column, textOf(cells[column])});
     }

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 
 // The fields of a plain form.
@@ -49,6 +50,19 @@ bool IsFormOf(const FormIdentity& named, const ExportRow& row, const Form& form)
         || (!likeness.isOther && !HaveOtherConstants(row, form.constants)
             && !form.lists.lackItemOf(row));
 }
+
+// What several forms, any of which may be that of a row, have read in its cells.
+class ReadByAll {
+public:
+    void add(const ExportRow& read);
+    const ExportRow& cells() const { return cells_; } // as the first has read them
+    // What others read otherwise. It stays as it was written, or would be what nobody has meant.
+    const std::set<CAS::Text, TextOrder>& undecided() const { return undecided_; }
+
+private:
+    ExportRow cells_;
+    std::set<CAS::Text, TextOrder> undecided_;
+};
 
 // Another version may have taken the name of their form by now. Then its prices tell more.
 template <class Form>

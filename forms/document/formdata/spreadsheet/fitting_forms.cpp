@@ -47,10 +47,9 @@ FittingForms::Found FittingForms::find(const CAS::Path& data)
             DataRow& row = collected.dataRows.front();
             if (row.form.id.empty()) // the file that they name isn't there, or is called otherwise
                 row.form = {};
-            std::vector<XFAOwnValue> readOtherwise;
-            found = choose(findPlain(row, readOtherwise), row.asWritten);
-            if (!found.file.hasPath()) // or theirs fits better
-                found.readOtherwise = std::move(readOtherwise);
+            ReadByAll meant;
+            const std::vector<FittingForm> fitting = findPlain(row, meant);
+            found = choose(fitting, row.asWritten, meant);
             found.isJoined = row.hasAllFields && found.file.hasPath()
                 && !known_.front().columns.haveAllOf(row.asWritten)
                 && std::ranges::all_of(known_, [&](const KnownForm& form) {
@@ -73,8 +72,7 @@ bool FittingForms::isOwn(const std::vector<FormIdentity>& files) const
         files, [&](const FormIdentity& file) { return own_.contains(file.path); });
 }
 
-std::vector<FittingForm> FittingForms::findPlain(
-    const DataRow& row, std::vector<XFAOwnValue>& readOtherwise)
+std::vector<FittingForm> FittingForms::findPlain(const DataRow& row, ReadByAll& meant)
 {
     // Copies of it that have lost their XFA part have the same fields.
     if (isOwnXFA_ && known_.front().columns.haveAllOf(row.asWritten))
@@ -99,8 +97,6 @@ std::vector<FittingForm> FittingForms::findPlain(
         candidates_.clear();
     const DataForms& forms = candidates_.try_emplace(places, files).first->second.forms;
     std::vector<FittingForm> fitting;
-    ExportRow meant; // by the first of them
-    std::set<CAS::Text, TextOrder> others;
     for (const DataForm* const form : FindReaders({&row, 1}, forms))
         if (isOwn(form->files)
             || (IsFormOf(row.form, row.asWritten, *form)
@@ -108,14 +104,8 @@ std::vector<FittingForm> FittingForms::findPlain(
                     && form->mayBeOtherVersion(row, form->calculate(row))))) {
             fitting.push_back({form->whole, form->files, form->lists,
                 form->columns.haveAllOf(row.asWritten) && form->columns.areAllIn(row.asWritten)});
-            for (const auto& [column, cell] : ReadDataCells(form->form, row.asWritten).cells)
-                if (meant.emplace(column, cell).first->second.units() != cell.units()
-                    && !form->lists.items.contains(std::u16string{column.units()}))
-                    others.insert(column);
+            meant.add(ReadDataCells(form->form, row.asWritten).cells);
         }
-    for (const CAS::Text& column : others)
-        readOtherwise.emplace_back(column).value.setFromUnicode(
-            UnquoteCell(row.asWritten.find(column)->second.units()));
     return fitting;
 }
 
@@ -130,7 +120,7 @@ std::vector<FittingForm> FittingForms::findXFA(CollectedFiles& data)
 }
 
 FittingForms::Found FittingForms::choose(
-    const std::vector<FittingForm>& fitting, const ExportRow& row) const
+    const std::vector<FittingForm>& fitting, const ExportRow& row, const ReadByAll& meant) const
 {
     Found found;
     if (fitting.empty())
@@ -152,13 +142,11 @@ FittingForms::Found FittingForms::choose(
         if (form.lists.hasLanguageOf(chosen.lists))
             versions.insert(&form.lists);
     for (const auto& [column, cell] : row) {
-        const CAS::Text list = InFirstRows(column);
-        const std::u16string code = UnquoteCell(cell.units());
-        if (code.empty() || FindTextsOfCode(versions, list.units(), code).size() < 2)
-            continue;
-        const auto shown = FindTextsOfCode({&chosen.lists}, list.units(), code);
-        found.uncertain.emplace_back(column).value.setFromUnicode(
-            shown.empty() ? code : *shown.begin());
+        const std::u16string text = UnquoteCell(cell.units());
+        const bool isUndecided = meant.undecided().contains(column)
+            || FindTextsOfCode(versions, InFirstRows(column).units(), text).size() > 1;
+        if (!text.empty() && isUndecided)
+            found.undecided.emplace_back(column).value.setFromUnicode(text);
     }
     return found;
 }

@@ -22,10 +22,9 @@ public:
 
     struct Found {
         CAS::Path file; // no path for the response file's own form
-        // What it shows for the codes of lists that other forms, which fit the data as well, have
-        // for other items.
-        std::vector<XFAOwnValue> uncertain;
-        std::vector<XFAOwnValue> readOtherwise; // numbers and dates, by the others
+        // As they were written: codes, numbers and dates that other forms, which fit the data as
+        // well, read otherwise.
+        std::vector<XFAOwnValue> undecided;
         std::set<std::u16string> fields; // of the data, without the numbers of rows
         bool isJoined = false; // with another form, in the only files that have these fields
     };
@@ -54,9 +53,10 @@ private:
     };
 
     bool isOwn(const std::vector<FormIdentity>& files) const;
-    std::vector<FittingForm> findPlain(const DataRow& row, std::vector<XFAOwnValue>& readOtherwise);
+    std::vector<FittingForm> findPlain(const DataRow& row, ReadByAll& meant);
     std::vector<FittingForm> findXFA(CollectedFiles& data);
-    Found choose(const std::vector<FittingForm>& fitting, const ExportRow& row) const;
+    Found choose(const std::vector<FittingForm>& fitting, const ExportRow& row,
+        const ReadByAll& meant = {}) const;
 
     const std::set<std::string> own_; // paths
     const bool isOwnXFA_;

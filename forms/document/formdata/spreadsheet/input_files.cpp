@@ -365,6 +365,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     XFAFormModelImpl* const reader = whole ? getLiveForm(whole) : nullptr;
     if (!reader) {
         collected.items.add(rowKey, ReadFormLists(form, ReadAnsweredItems));
+        KeepAsWritten(rowKey, ListUndecided(form), collected);
         collected.otherFormats.addRow(rowKey, FormNumbers{form}.dates, ReadDrawnMarks(form));
         if (!whole)
             collected.reports.addLostForm(GetRowName(rowKey), form);

@@ -203,6 +203,7 @@ std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& ow
     NumberColumns ownNumbers;
     ReadTypedCells(form, none, ownNumbers);
     TextsByColumn texts;
+    std::vector<XFAOwnValue> undecided = ListUndecided(form);
     std::map<CAS::Text, CPDField*, TextOrder> fields;
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         tryHost([&] {
@@ -211,14 +212,14 @@ std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& ow
                 || ownNumbers.contains(column))
                 return;
             if (const CAS::Text text = field->getValueKey(FormString::utf16).toText();
-                !text.isEmpty()) {
+                !text.isEmpty() && !IsUndecided(*field, text)) {
                 texts.emplace(column, text);
                 fields.emplace(column, field);
             }
         });
         return true;
     });
-    const ReadTexts read = Readers{forms_}.read(texts, ReadDrawnMarks(form), {&own});
+    ReadTexts read = Readers{forms_}.read(texts, ReadDrawnMarks(form), {&own});
     for (const auto& [column, value] : read.meant)
         tryHost([&] {
             const CosObj field = fields.at(column)->getDict();
@@ -226,5 +227,6 @@ std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& ow
                 NewStringObject(
                     Cos.getObjectDoc(field), FormString::fromText(value.handle()).bytes()));
         });
-    return read.uncertain;
+    std::ranges::move(read.uncertain, std::back_inserter(undecided));
+    return undecided;
 }

@@ -489,10 +489,51 @@ const WrittenNotation& GetNotationOfCopy(PDDoc copy, PDDoc reader)
     return *state.notation;
 }
 
+static Atom keyOfUndecided()
+{
+    return "ZRVK_Undecided"_atom;
+}
+
+void MarkAsUndecided(CPDField& written, const CAS::Text& value)
+{
+    const CosObj field = written.getDict();
+    Cos.putDictEntry(field, keyOfUndecided(),
+        NewStringObject(Cos.getObjectDoc(field), FormString::fromText(value.handle()).bytes()));
+}
+
+bool IsUndecided(CPDField& written, const CAS::Text& value)
+{
+    const CosObj marked = Cos.getDictEntry(written.getDict(), keyOfUndecided());
+    return !IsNull(marked) && CAS::Text::fromCosObject(marked).compare(value) == 0;
+}
+
+void EndUndecided(CPDField& written)
+{
+    if (Cos.dictHasKey(written.getDict(), keyOfUndecided()))
+        Cos.removeDictEntry(written.getDict(), keyOfUndecided());
+}
+
+std::vector<XFAOwnValue> ListUndecided(PDDoc form)
+{
+    std::vector<XFAOwnValue> values;
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        fields->forEachField(true, [&](CPDField* field) {
+            if (!Cos.dictHasKey(field->getDict(), keyOfUndecided()))
+                return true;
+            const CAS::Text value = field->getValueKey(FormString::utf16).toText();
+            if (IsUndecided(*field, value))
+                values.push_back({field->getFullName().toText(), value});
+            return true;
+        });
+    return values;
+}
+
 bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value)
 {
     const TypedFormat format = GetTypedFormat(reader);
     const CAS::Text text = value.toText();
+    if (IsUndecided(written, text))
+        return true;
     const bool isOpen = format == TypedFormat::number
         ? FindAmountMarks(text.utf8()).open && !HasCalculation(written.getDict())
         : format == TypedFormat::dateOrTime && isTypedDate(text);

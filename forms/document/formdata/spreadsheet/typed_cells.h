@@ -68,6 +68,12 @@ const WrittenNotation& GetNotationOfCopy(PDDoc copy, PDDoc reader);
 // Whether the value of a field without a format may be something else in its own form than for the
 // field that reads it: that form may be in another language.
 bool MayMeanAnotherValueThere(CPDField& written, CPDField& reader, const FormString& value);
+// From now on, that is so for the field's value, until it gets another one: any of several forms
+// may be that of the data from which it has come.
+void MarkAsUndecided(CPDField& written, const CAS::Text& value);
+bool IsUndecided(CPDField& written, const CAS::Text& value);
+void EndUndecided(CPDField& written); // somebody has looked at it
+std::vector<XFAOwnValue> ListUndecided(PDDoc form);
 // All such values of a copy.
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
 // Whether its totals may be others for that. Where only dates are uncertain, a copy with the

@@ -16,6 +16,7 @@
 #include "forms/document/workflow/datasets/removing_answers.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/workflow/datasets/undecided_entries.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
@@ -316,11 +317,14 @@ const std::map<CAS::Text, CAS::Text, TextOrder>& BlankForm::getEmptyTotals()
     return *emptyTotals_;
 }
 
-FilledInData BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
+FilledInData BlankForm::fillIn(
+    const CAS::Path& data, bool hasOldTotals, const std::vector<XFAOwnValue>& undecided)
 {
     open();
-    return isOfFields(get(), data) ? fillInFields(get(), data)
-                                   : fillInXFA(get(), data, hasOldTotals);
+    FilledInData filledIn = isOfFields(get(), data) ? fillInFields(get(), data)
+                                                    : fillInXFA(get(), data, hasOldTotals);
+    KeepUndecidedEntries(get(), undecided);
+    return filledIn;
 }
 
 UncertainAnswers BlankForm::findUncertain(

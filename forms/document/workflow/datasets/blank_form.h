@@ -43,7 +43,9 @@ public:
     // Opened anew for each response, which would otherwise carry along traces of those before it.
     // It has the values that were sent: dates that fill themselves in would be those of today.
     // With `hasOldTotals`, an XFA form calculates its own again; others do when they are added.
-    FilledInData fillIn(const CAS::Path& data, bool hasOldTotals);
+    // What is undecided stays as it was written.
+    FilledInData fillIn(
+        const CAS::Path& data, bool hasOldTotals, const std::vector<XFAOwnValue>& undecided = {});
     // Nobody has found the form of these data, for which `source` has looked. They may be of
     // another version, and are so if that is known.
     UncertainAnswers findUncertain(

@@ -65,6 +65,19 @@ std::vector<CAS::Text> split(const std::vector<Item>& items, Kind kind, const CA
                                                                        : SplitChoices(choices);
 }
 
+// It stands in front of words in a cell that would be taken for the value of another item.
+constexpr char16_t noValue = u'\u2060'; // which nobody sees
+
+CAS::Text markWords(const std::vector<Item>& items, Kind kind, const CAS::Text& words)
+{
+    const bool isList = kind == Kind::comboBox || kind == Kind::listBox; // others show their values
+    const Item* const other = isList ? find(items, &Item::value, words) : nullptr;
+    CAS::Text marked = words;
+    if (other && other->shown.compare(words) != 0)
+        marked.setFromUnicode(noValue + std::u16string{words.units()});
+    return marked;
+}
+
 CAS::Text show(const std::vector<Item>& items, Kind kind, const CAS::Text& choices)
 {
     std::string list;
@@ -85,7 +98,7 @@ CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS:
     // copy that has lost its XFA part: the table shows that as it does the others.
     const bool isCopy = translations == Translations::haveOwnTexts && own.getPDField();
     if (translations == Translations::haveOwnTexts && reader.getKind() != kind)
-        return show(itemsOf(own, ReadAnsweredItems), kind, choices);
+        return ReadWordsForTable(reader, show(itemsOf(own, ReadAnsweredItems), kind, choices));
     if (choices.isEmpty() || reader.getKind() != kind
         || (!reader.getPDField() != !own.getPDField() && !isCopy))
         return choices;
@@ -110,12 +123,22 @@ CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS:
         const Item* there = chosen ? find(others, &Item::shown, chosen->shown) : nullptr;
         if (there && find(others, &Item::value, there->value) != there)
             there = nullptr; // its value would be that of an item before it
-        const std::string read = (there ? there->value : chosen ? chosen->shown : value).utf8();
+        const bool isWords = !there && chosen && translations == Translations::haveOwnTexts;
+        const std::string read = (there ? there->value
+                : isWords               ? markWords(others, kind, chosen->shown)
+                : chosen                ? chosen->shown
+                                        : value)
+                                     .utf8();
         list += (list.empty() ? "" : ",") + (kind == Kind::listBox ? EscapeChoice(read) : read);
     }
     return CAS::Text::fromUTF8(list);
 }
 
+}
+
+CAS::Text ReadWordsForTable(const FieldAdaptor& reader, const CAS::Text& words)
+{
+    return reader ? markWords(itemsOf(reader), reader.getKind(), words) : words;
 }
 
 CAS::Text ReadChoicesAs(
@@ -195,5 +218,9 @@ bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text)
 
 CAS::Text ShowChoices(const FieldAdaptor& field, const CAS::Text& choices)
 {
-    return show(itemsOf(field), field.getKind(), choices);
+    std::u16string shown{show(itemsOf(field), field.getKind(), choices).units()};
+    std::erase(shown, noValue);
+    CAS::Text text;
+    text.setFromUnicode(shown);
+    return text;
 }

@@ -13,6 +13,8 @@ CAS::Text ReadChoicesAs(
 // or offer something else, or there is none: the answer's own words are true in all cases.
 CAS::Text ReadChoicesForTable(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
+// What people have written where the table has a list: "2" is no code of that.
+CAS::Text ReadWordsForTable(const FieldAdaptor& reader, const CAS::Text& words);
 // Whether the lists have other values for the same items, or other items for the same values.
 bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own);
 // What was chosen in `own` and is no item of `reader`, as in last year's form, between commas. A

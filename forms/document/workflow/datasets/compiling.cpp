@@ -464,6 +464,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
         LiftSignatureLocks(stored.get());
         calculate();
     }
+    std::erase_if(uncertain,
+        [&](const XFAOwnValue& value) { return response.undecided.contains(value.field); });
     totals.uncertain = std::move(uncertain);
     std::ranges::move(readTwoWays, std::back_inserter(totals.readTwoWays));
     if (!byTemplate.others.empty())
@@ -964,7 +966,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         if (column == columns_.end())
             continue;
         tryHost([&] { SetDataCell(row, column->first, column->second, value); });
-        if (sent.field.getKind() == FieldAdaptor::Kind::text)
+        if (sent.field.getKind() == FieldAdaptor::Kind::text || response.undecided.contains(field))
             continue;
         CAS::Text choices = FindChoicesNotOffered(
             FindFieldOfColumn(document_, column->first), sent.field, sent.text);

@@ -35,6 +35,7 @@ struct AddedResponse {
     bool isExport = false; // data that nobody has submitted
     bool lacksItsForm = false; // data that the data set's form has read, which may be a later one
     std::set<CAS::Text, TextOrder> ownTotals; // of data from another version (`FilledInData`)
+    std::set<CAS::Text, TextOrder> undecided; // of data that several forms read, and named already
     // Of data from a wholly different form: by which others of that are known, also where people
     // have left other fields empty.
     std::set<std::u16string> otherForm;

@@ -341,7 +341,8 @@ private:
         BlankForm& blank = theirs.form;
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
         FilledInData data;
-        readInTime([&] { data = blank.fillIn(path, lacksScripts && !theirs.missing); });
+        readInTime(
+            [&] { data = blank.fillIn(path, lacksScripts && !theirs.missing, theirs.undecided); });
         if (!data.leftOut.isEmpty() && theirs.missing && !usesAnswers_) {
             lacksForm_ = true;
             return false;
@@ -359,9 +360,8 @@ private:
         }
         reports().addValues("ImportData/SharedCodes", name, data.shared);
         if (!theirs.missing) // or all that is uncertain is told below
-            reports().addValues("ImportData/Uncertain", name,
-                data.uncertain.empty() ? theirs.readOtherwise : data.uncertain);
-        reports().addValues("ImportData/OtherChoices", name, theirs.uncertain);
+            reports().addValues("ImportData/Uncertain", name, data.uncertain);
+        reports().addValues("InputReports/Undecided", name, theirs.undecided);
         CAS::Cab record = stateOf(blank.get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
         for (const char* key : {"respondent", "respondentName", "submissionId", "submissionTime",
@@ -378,17 +378,17 @@ private:
             raiseHostError(error);
         const bool isThere = compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data,
             theirs.missing != nullptr,
-            data.isOfOtherForm ? theirs.marks : std::set<std::u16string>{});
+            data.isOfOtherForm ? theirs.marks : std::set<std::u16string>{}, theirs.undecided);
         if (isThere && !leftOut.isEmpty())
             reports().add(leftOut);
         if (isThere && theirs.missing)
             tryHost([&] { // it is there all the same
                 const UncertainAnswers uncertain
                     = blank.findUncertain(path, *theirs.missing, !sentFor.isEmpty());
-                if (theirs.uncertain.empty())
-                    reports().addValues("ImportData/OtherChoices", name, uncertain.choices);
-                reports().addValues("ImportData/Uncertain", name,
-                    uncertain.values.empty() ? theirs.readOtherwise : uncertain.values);
+                if (!theirs.undecided.empty())
+                    return;
+                reports().addValues("ImportData/OtherChoices", name, uncertain.choices);
+                reports().addValues("ImportData/Uncertain", name, uncertain.values);
             });
         return isThere;
     }
@@ -398,9 +398,8 @@ private:
     struct FormOfData {
         BlankForm& form;
         std::unique_ptr<SourceForm> missing; // null where theirs is known
-        std::vector<XFAOwnValue> uncertain; // choices that another form would read otherwise
+        std::vector<XFAOwnValue> undecided; // what another form would read otherwise
         std::set<std::u16string> marks; // of the missing one, by which its other answers are known
-        std::vector<XFAOwnValue> readOtherwise; // numbers and dates, in the same way
     };
 
     FormOfData findFormOf(const CAS::Path& data, const CAS::Text& sentFor)
@@ -424,7 +423,7 @@ private:
         };
         if (const auto known = others_.find(key); known != others_.end())
             return {known->second, doubted_.contains(key) ? findSource() : nullptr,
-                std::move(fitting.uncertain), {}, std::move(fitting.readOtherwise)};
+                std::move(fitting.undecided)};
         constexpr std::size_t mostForms = 10;
         if (others_.size() == mostForms)
             others_.clear();
@@ -459,8 +458,7 @@ private:
             return {*form, std::move(source)};
         }
         if (form)
-            return {
-                *form, nullptr, std::move(fitting.uncertain), {}, std::move(fitting.readOtherwise)};
+            return {*form, nullptr, std::move(fitting.undecided)};
         const std::string name = !collection.isEmpty() ? collection.utf8()
             : named.id.empty()                         ? named.file
                                                        : named.id + named.lists;
@@ -468,8 +466,7 @@ private:
         if (name.empty())
             marks = std::move(fitting.fields);
         marks.emplace(name.begin(), name.end());
-        return {*blank_, std::move(source), std::move(fitting.uncertain), std::move(marks),
-            std::move(fitting.readOtherwise)};
+        return {*blank_, std::move(source), std::move(fitting.undecided), std::move(marks)};
     }
 
     using KnownForms = std::vector<std::pair<CAS::Path, FormIdentity>>;
@@ -550,7 +547,7 @@ private:
     // The name of a file that its sender has chosen tells more than ours.
     bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName,
         const FilledInData* data = nullptr, bool lacksItsForm = false,
-        std::set<std::u16string> otherForm = {})
+        std::set<std::u16string> otherForm = {}, const std::vector<XFAOwnValue>& undecided = {})
     {
         const FormFile form{file.path()};
         const DayOfAnswer day{form.get(), received_};
@@ -564,6 +561,8 @@ private:
             .ownTotals = data ? data->ownTotals : std::set<CAS::Text, TextOrder>{},
             .otherForm = std::move(otherForm),
             .size = size_};
+        for (const XFAOwnValue& entry : undecided)
+            added.undecided.insert(entry.field);
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         count += result == AddResult::added;
         areAnswersListed_ = areAnswersListed_ && data;

@@ -269,7 +269,7 @@ FieldAdaptor dateReaderOf(PDFileSpec response, Atom column, const DataValue& val
     CPDField* const reader = shown.getPDField();
     if (shown && AsXFAField(shown.getXFANode()))
         return shown;
-    return reader && IsDayWithYear(value.text)
+    return reader && IsDayWithYear(value.text) && !IsUndecided(*own, value.text)
             && !MayMeanAnotherValue(*reader, FormString::fromText(value.text.handle()))
         ? shown
         : value.field;
@@ -675,7 +675,7 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
                 || (value.field.getKind() == Kind::text
                     && numbersOf(value.field) != XFANumbers::none)
             ? showNumber(value.field, value.text)
-            : value.text;
+            : ReadWordsForTable(FindFieldOfColumn(dataSetOfResponse(response), column), value.text);
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
 }

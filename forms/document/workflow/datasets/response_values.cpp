@@ -172,6 +172,7 @@ bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
     CPDField& own = *field.getPDField();
     if (own.getFlags() & (flagReadOnly | flagFileSelect))
         return refuseChange(field);
+    EndUndecided(own);
     bool isSet = false;
     const Atom type = own.getType();
     const bool isChoice = type == "ListBox"_atom || type == "ComboBox"_atom;
@@ -272,12 +273,27 @@ bool SetXFAListBoxValue(const FieldAdaptor& field, XFAFieldImpl& list, const CAS
     return writeRawValue(field, xqString{joined.c_str()});
 }
 
+// Where nobody knew what a code stands for, an item of its own says that, before the one with the
+// text. Who chooses this one has decided it.
+void dropUndecidedItem(XFAFieldImpl& combo, const xqString& chosen)
+{
+    const xqString code = combo.getBoundItem(chosen);
+    for (std::int32_t i = 0, count = combo.getItemCount(); i < count; ++i)
+        if (combo.getSaveItem(i) == code) {
+            if (combo.getDisplayItem(i) == code && chosen != code)
+                combo.deleteItem(i);
+            return;
+        }
+}
+
 // What the table has is what the field shows; what it stores may be something else.
 bool SetXFAComboBoxValue(const FieldAdaptor& field, XFAFieldImpl& combo, const xqString& value)
 {
     const auto items = combo.getItemLists(XFAFieldImpl::Items::peek).display;
-    if (items && items->findItem(value))
+    if (items && items->findItem(value)) {
+        dropUndecidedItem(combo, value);
         return writeRawValue(field, combo.getBoundItem(value));
+    }
     XFANodeImpl* choices = PeekXFAPath(field.getXFANode(), {XFATag::ui, XFATag::choiceList});
     return choices && choices->getFlag(XFATag::textEntry)
         ? writeRawValue(field, value)

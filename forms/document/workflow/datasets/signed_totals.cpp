@@ -19,6 +19,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
