@@ -1,6 +1,7 @@
 #include "forms/fields/base/widget.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/appearance/fonts/font_scratch_docs.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/appearance/widget_appearance.h"
@@ -16,6 +17,14 @@ constexpr Fixed highlightOpacity = 0xAAAA;
 
 // Cells beyond these would lie on each other.
 constexpr std::int32_t maxCombCells = 1000;
+
+// Whoever has drawn the text may have left no room for such a border.
+bool mayHideText(const BorderStyle& border, const FixedRect& rect)
+{
+    constexpr std::int32_t thick = 3;
+    const Fixed shorterSide = std::min(widthOf(rect), heightOf(rect));
+    return border.width > thick || BorderLineWidth(border) > shorterSide / 4;
+}
 
 }
 
@@ -121,9 +130,12 @@ CosObj CWidget::getTextHighlight(const ColorSpec* border, const ColorSpec* fill)
 
     forgetHighlight();
     const CosObj existing = getAppearanceEntry("N"_atom, Atom::none);
-    if (HasUnmarkedText(existing))
-        return Cos.getNullObject();
     const FixedRect rect = PDModel.getAnnotRect(annotation_);
+    BorderStyle style;
+    getBorderStyle(style);
+    const bool hasBorder = border || !getMKColor("BC"_atom).isSpace(ColorSpec::transparent);
+    if (HasUnmarkedText(existing) || (hasBorder && mayHideText(style, rect)))
+        return Cos.getNullObject();
     WidgetAppearanceContext appearance{&rect, getRotation(), GetFontScratchDoc(getDocument())};
     appearance.setHasCharacteristics(IsDict(getMK()));
     drawBackgroundAndBorder(appearance, {.border = border, .background = fill});

@@ -224,6 +224,9 @@ TEST_F(TextWidgetTest, AppearancesForTheScreenAreMadeOnceAndNeverSaved)
     EXPECT_EQ(widget.getHighlightAppearance(&red, nullptr, Atom::none, Atom::none), highlighted);
     EXPECT_NE(widget.getHighlightAppearance(nullptr, &red, Atom::none, Atom::none), highlighted);
     EXPECT_FALSE(isModified());
+    CTextWidget& thick = newWidget("/BS << /W 9 >>", "shown");
+    EXPECT_TRUE(IsNull(thick.getHighlightAppearance(nullptr, &red, Atom::none, Atom::none)))
+        << "the border would hide what another program has drawn";
 }
 
 TEST_F(TextWidgetTest, MarkedAppearancesGoWhenThePersonWantsOthers)
