@@ -5,6 +5,7 @@
 #include "pellumo/app/entry_watch.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/fresh_start.h"
+#include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
@@ -211,7 +212,9 @@ void serve(const Request& request)
          words = words.subspan(1))
         lineUpAnswer(words.front().arguments.front());
     CommandRun commands{words};
-    script::lastGuard() = endAtLimit;
+    script::lastGuard() = [](const std::string& reason) {
+        endAtLimit(reason + (isOwnDocumentOpening() ? howToOpenWithoutScripts : ""));
+    };
     std::set_terminate(endProgram);
     script::stopObserver() = noteStoppedScript;
     FormUser user{request.file, askPassword, std::cout};

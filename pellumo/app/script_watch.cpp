@@ -93,6 +93,11 @@ void setOwnDocument(PDDoc document)
     ownDocument = document;
 }
 
+bool isOwnDocumentOpening()
+{
+    return !ownDocument;
+}
+
 void requireScriptsWentWell()
 {
     if (!waitingRefusal.empty())

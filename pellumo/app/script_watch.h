@@ -44,6 +44,7 @@ void refuseAfterScript(std::string reason);
 void noteStoppedScript(PDDoc document, const std::string& reason);
 bool hasFilledMemory(); // some script, until it was stopped
 void setOwnDocument(PDDoc document); // what the person has opened first; null while it opens
+bool isOwnDocumentOpening();
 // Throws that Refusal.
 void requireScriptsWentWell();
 

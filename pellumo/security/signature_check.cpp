@@ -92,6 +92,47 @@ bool isOfWholeRevision(PDDoc document, CosObj signature, std::string_view file)
     });
 }
 
+using Message = Owned<CMS_ContentInfo, CMS_ContentInfo_free>;
+
+Message messageOf(CosObj signature)
+{
+    const std::string_view value = model::bytesOf(entryOf(signature, "Contents"_atom));
+    const unsigned char* position = bytesOf(value);
+    return Message{d2i_CMS_ContentInfo(nullptr, &position, static_cast<long>(value.size()))};
+}
+
+// Who writes a file can make two with one such digest, and have the other signed.
+bool hasWeakDigest(CosObj signature)
+{
+    const Message message = messageOf(signature);
+    STACK_OF(CMS_SignerInfo)* const signers
+        = message ? CMS_get0_SignerInfos(message.get()) : nullptr;
+    for (int i = 0; i < sk_CMS_SignerInfo_num(signers); ++i) { // -1 for null
+        X509_ALGOR* digest = nullptr;
+        CMS_SignerInfo_get0_algs(
+            sk_CMS_SignerInfo_value(signers, i), nullptr, nullptr, &digest, nullptr);
+        const ASN1_OBJECT* algorithm = nullptr;
+        X509_ALGOR_get0(&algorithm, nullptr, nullptr, digest);
+        const int kind = OBJ_obj2nid(algorithm);
+        if (kind == NID_md2 || kind == NID_md4 || kind == NID_md5)
+            return true;
+    }
+    return false;
+}
+
+// The oldest kind is a bare RSA value, with the certificates beside it.
+bool isBare(CosObj signature)
+{
+    return nameOf(entryOf(signature, internAtom("SubFilter"))) == internAtom("adbe.x509.rsa_sha1");
+}
+
+std::optional<Certificate> certificateBeside(CosObj signature)
+{
+    const CosObj certificates = entryOf(signature, internAtom("Cert"));
+    return Certificate::fromDER(model::bytesOf(
+        isKind(certificates, CosKind::array) ? itemOf(certificates, 0) : certificates));
+}
+
 enum class Fit : std::uint8_t { good, broken, unknown };
 
 // Whoever empties a signature, or puts something else in its place, has nothing that fits. What may
@@ -147,24 +188,18 @@ Fit judgeCarried(std::string_view carried, bool isTimeStamp, std::string_view co
     return digest == digestOf(covered, method) ? Fit::good : Fit::broken;
 }
 
-// The oldest kind: a bare RSA value, with the certificates beside it.
 Fit judgeBare(CosObj signature, std::string_view value, std::string_view covered)
 {
-    const CosObj certificates = entryOf(signature, internAtom("Cert"));
-    const std::string_view encoded = model::bytesOf(
-        isKind(certificates, CosKind::array) ? itemOf(certificates, 0) : certificates);
-    const unsigned char* position = bytesOf(encoded);
-    const Owned<X509, X509_free> certificate{
-        d2i_X509(nullptr, &position, static_cast<long>(encoded.size()))};
-    position = bytesOf(value);
+    const std::optional<Certificate> certificate = certificateBeside(signature);
+    const unsigned char* position = bytesOf(value);
     const Owned<ASN1_OCTET_STRING, ASN1_OCTET_STRING_free> bare{
         d2i_ASN1_OCTET_STRING(nullptr, &position, static_cast<long>(value.size()))};
     if (!certificate || !bare)
         return Fit::broken;
     const std::string_view bytes{reinterpret_cast<const char*>(ASN1_STRING_get0_data(bare.get())),
         static_cast<std::size_t>(ASN1_STRING_length(bare.get()))};
-    return verifyWithKey(X509_get0_pubkey(certificate.get()), "SHA1", covered, bytes) ? Fit::good
-                                                                                      : Fit::broken;
+    return verifyWithKey(certificate->publicKey(), "SHA1", covered, bytes) ? Fit::good
+                                                                           : Fit::broken;
 }
 
 Fit judge(CosObj signature, std::string_view file)
@@ -172,12 +207,9 @@ Fit judge(CosObj signature, std::string_view file)
     const std::optional<std::string> covered = coveredBytes(signature, file);
     if (!covered || covered->empty())
         return Fit::broken;
-    const std::string_view value = model::bytesOf(entryOf(signature, "Contents"_atom));
-    if (nameOf(entryOf(signature, internAtom("SubFilter"))) == internAtom("adbe.x509.rsa_sha1"))
-        return judgeBare(signature, value, *covered);
-    const unsigned char* position = bytesOf(value);
-    const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message{
-        d2i_CMS_ContentInfo(nullptr, &position, static_cast<long>(value.size()))};
+    if (isBare(signature))
+        return judgeBare(signature, model::bytesOf(entryOf(signature, "Contents"_atom)), *covered);
+    const Message message = messageOf(signature);
     if (!message)
         return Fit::broken;
     const bool isDetached = CMS_is_detached(message.get()) == 1;
@@ -209,7 +241,7 @@ bool isTimeStamp(CosObj signature)
 
 namespace {
 
-using BrokenSignatures = std::map<PDDoc, std::vector<std::string>>; // names of fields
+using BrokenSignatures = std::map<PDDoc, std::vector<CosObj>>;
 
 BrokenSignatures& knownBroken()
 {
@@ -222,7 +254,7 @@ void forgetBroken(PDDoc document, void*)
     knownBroken().erase(document);
 }
 
-void keepBroken(PDDoc document, const std::vector<std::string>& names)
+void keepBroken(PDDoc document, std::vector<CosObj> signatures)
 {
     static const bool listens = [] {
         hostNotifications().add(HostNotification::docGoesAway, nullptr,
@@ -230,20 +262,18 @@ void keepBroken(PDDoc document, const std::vector<std::string>& names)
         return true;
     }();
     static_cast<void>(listens);
-    knownBroken()[document] = names;
+    knownBroken()[document] = std::move(signatures);
 }
 
-// Whether somebody has signed there, as far as the file still bears that out. The range that a
-// broken signature names says nothing of when it was made.
+}
+
 bool isSoundlySigned(PDDoc document, CosObj field)
 {
     if (!isSigFieldSigned(document, field, nullptr))
         return false;
     if (!knownBroken().contains(document))
         findDoubtfulSignatures(document);
-    return !std::ranges::count(knownBroken()[document], fullNameOf(field));
-}
-
+    return !std::ranges::count(knownBroken()[document], signatureOf(field));
 }
 
 DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
@@ -258,8 +288,9 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
     struct Search {
         const std::string file;
         DoubtfulSignatures& doubtful;
+        std::vector<CosObj> broken;
         const std::clock_t start = std::clock();
-    } search{readWholeFile(file), doubtful};
+    } search{readWholeFile(file), doubtful, {}};
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {
@@ -278,22 +309,25 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
                 : Fit::unknown;
             if (fit == Fit::good && !isOfWholeRevision(owner, signature, own.file))
                 fit = Fit::broken;
-            if (fit != Fit::good)
-                (fit == Fit::broken ? own.doubtful.broken : own.doubtful.unknown)
+            if (fit == Fit::broken)
+                own.broken.push_back(signature);
+            if (fit != Fit::good || hasWeakDigest(signature))
+                (fit == Fit::broken        ? own.doubtful.broken
+                        : fit == Fit::good ? own.doubtful.weak
+                                           : own.doubtful.unknown)
                     .push_back(fullNameOf(field));
             return true;
         },
         &search);
-    keepBroken(document, doubtful.broken);
+    keepBroken(document, std::move(search.broken));
     return doubtful;
 }
 
 std::optional<Certificate> signerOf(CosObj signature)
 {
-    const std::string_view value = model::bytesOf(entryOf(signature, "Contents"_atom));
-    const unsigned char* position = bytesOf(value);
-    const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message{
-        d2i_CMS_ContentInfo(nullptr, &position, static_cast<long>(value.size()))};
+    if (isBare(signature))
+        return certificateBeside(signature);
+    const Message message = messageOf(signature);
     STACK_OF(CMS_SignerInfo)* const signers
         = message ? CMS_get0_SignerInfos(message.get()) : nullptr;
     STACK_OF(X509)* const certificates = signers ? CMS_get1_certs(message.get()) : nullptr;

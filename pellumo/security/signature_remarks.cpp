@@ -26,7 +26,8 @@ std::string listOf(const std::vector<std::string>& names)
 std::vector<std::string> remarksOnSignatures(PDDoc document)
 {
     std::vector<std::string> remarks;
-    const auto [broken, unknown, imitated, isCertificationGone] = findDoubtfulSignatures(document);
+    const auto [broken, unknown, weak, imitated, isCertificationGone]
+        = findDoubtfulSignatures(document);
     if (!broken.empty())
         remarks.push_back(
             "This file has been changed, or saved anew by another program, since it was "
@@ -34,6 +35,10 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
             + listOf(broken) + ".");
     if (!unknown.empty())
         remarks.push_back("These signatures can't be checked here: " + listOf(unknown) + ".");
+    if (!weak.empty())
+        remarks.push_back("These signatures are of an old kind (MD5) that proves little. Whoever "
+                          "has written the file may have had another one signed: "
+            + listOf(weak) + ".");
     if (!imitated.empty())
         remarks.push_back(
             "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");

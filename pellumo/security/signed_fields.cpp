@@ -164,11 +164,13 @@ void tellThatItIsLocked()
 constexpr const char* nobodySigns = "Signatures are not available"; // by a click, that is
 
 // Empty for a field that isn't signed. Anybody may write another name beside the certificate.
-std::string describeSignature(PDAnnot widget)
+std::string describeSignature(PDDoc document, PDAnnot widget)
 {
     const CosObj field = getAnnotCosObj(widget);
-    if (!isSigFieldSigned(nullptr, field, nullptr))
+    if (!isSigFieldSigned(document, field, nullptr))
         return "";
+    if (!isSoundlySigned(document, field))
+        return "Signature, not valid";
     if (const std::optional<Certificate> signer = signerOf(signatureOf(field)))
         return "Signed by " + signer->holder();
     // Some programs write the name in UTF-8 without saying so.
@@ -259,18 +261,18 @@ void enumSigFields(PDDoc document, bool (*callback)(PDDoc document, CosObj field
             return;
 }
 
-HostText getSigFieldComment(PDDoc, PDAnnot widget)
+HostText getSigFieldComment(PDDoc document, PDAnnot widget)
 {
-    const std::string signature = describeSignature(widget);
+    const std::string signature = describeSignature(document, widget);
     const HostText comment = text::newText();
     ui::setUTF8(comment, signature.empty() ? nobodySigns : signature);
     return comment;
 }
 
-void getSigFieldInfoText(PDDoc, PDAnnot widget, std::int32_t kind, HostText text)
+void getSigFieldInfoText(PDDoc document, PDAnnot widget, std::int32_t kind, HostText text)
 {
     constexpr std::int32_t value = 1; // else what a click does
-    const std::string signature = describeSignature(widget);
+    const std::string signature = describeSignature(document, widget);
     ui::setUTF8(text, kind != value ? nobodySigns : signature.empty() ? "Not signed" : signature);
 }
 

@@ -1,6 +1,8 @@
 #include "pellumo/ui/terminal.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
 
 namespace pellumo::ui {
 namespace {
@@ -34,8 +36,17 @@ std::string withoutMiddle(const std::string& text)
 
 std::string escapeControls(std::string_view text)
 {
+    // Overrides write a number backwards; other marks of direction belong to the texts of people.
+    constexpr std::string_view overrides[][2] = {{"\u202D", "\\u202D"}, {"\u202E", "\\u202E"}};
     std::string shown;
     while (!text.empty()) {
+        const auto* const override = std::ranges::find_if(
+            overrides, [&](const auto& each) { return text.starts_with(each[0]); });
+        if (override != std::end(overrides)) {
+            shown += (*override)[1];
+            text.remove_prefix((*override)[0].size());
+            continue;
+        }
         std::size_t length = text.starts_with("\r\n") ? 2 : controlLength(text);
         if (text[0] == '\r' || text[0] == '\n') {
             shown += '\n';

@@ -123,7 +123,7 @@ expect 0 "^/sample.pdf file:///sample.pdf $PWD/$sample\$" "$sample" script 'cons
 [ -z "$(find "$work" -name '.pellumo-*')" ] || fail "a part of a file was left behind"
 
 # Nothing that a form says steers the terminal or passes for a line of the program's own.
-expect 0 '^a\\x1B\[2Kb\\x9B$' "$sample" script 'app.alert("Hi\u001b[2K\rpellumo: Allow?"); "a\u001b[2Kb\u009b"'
+expect 0 '^a\\x1B\[2Kb\\x9B\\u202E$' "$sample" script 'app.alert("Hi\u001b[2K\rpellumo: Allow?"); "a\u001b[2Kb\u009b\u202e"'
 printf 'pellumo: Hi\\x1B[2K\n    pellumo: Allow?\n' | cmp -s - "$work/err" || fail 'an alert steers the terminal'
 expect 0 '' "$sample" script 'getField("clear").setAction("MouseUp", "for (let i = 0; i < 5000; ++i) console.println(i)")' press clear
 grep -q 'form says too much' "$work/err" && [ "$(wc -l <"$work/err")" -lt 3000 ] || fail 'a form fills the terminal'
@@ -141,5 +141,8 @@ keep='globalThis.all ??= []; for (let i = 0; i < 200; ++i) all.push(new Array(1e
 expect 1 'together with others it took too much memory' "$sample" \
     script "getField('clear').setAction('MouseUp', '$keep')" $(printf 'press clear %.0s' {1..20})
 expect 0 '' "$sample" prefer JSPrefs MemoryLimit 512
+# Nor does one that can't be interrupted keep people from their file.
+expect 0 '' "$sample" script 'addScript("all", "getField(\"name\").value && \"x\".padStart(2147483647)"); 1' type name Ann save "$work/filling.pdf"
+expect 1 'too much memory (with --no-scripts before it, the file opens)' "$work/filling.pdf" fields
 
 finish

@@ -85,15 +85,16 @@ import re, subprocess, sys
 data = open(sys.argv[1], "rb").read()
 range = list(re.finditer(rb"/ByteRange ?\[ ?0 (\d+) (\d+) (\d+)[ \d]*", data))[0]
 end, start, rest = map(int, range.groups())
-def sign(name, data, covered, rest):
+def sign(name, data, covered, rest, digest="sha256"):
     new = (b"/ByteRange [0 %d %d %d" % (covered, start, rest)).ljust(len(range[0]))
     data = data[:range.start()] + new + data[range.end():]
     ids = sys.argv[2] + "/pellumo/ids/"
-    value = subprocess.run(["openssl", "cms", "-sign", "-binary", "-noattr", "-outform", "DER", "-signer", ids + "jane.pem", "-inkey", ids + "key"],
+    value = subprocess.run(["openssl", "cms", "-sign", "-binary", "-noattr", "-outform", "DER", "-md", digest, "-signer", ids + "jane.pem", "-inkey", ids + "key"],
         input=data[:covered] + data[start:start + rest], capture_output=True).stdout
     hex = b"<" + value.hex().encode().ljust(start - end - 2, b"0") + b">"
     open(sys.argv[2] + "/" + name + ".pdf", "wb").write(data[:end] + hex + data[start:])
 sign("same", data, end, len(data) - start)
+sign("old", data, end, len(data) - start, "md5")
 sign("loose", data, end - 9, rest)
 sign("ending", data, end, 9)
 sign("negative", data, end, -2 * 10 ** 9)
@@ -104,11 +105,15 @@ more = data + b"\r\n" * 4
 sign("padded", more, end, len(more) - start)
 open(sys.argv[2] + "/padded.pdf", "ab").write(data[data.rindex(b"startxref"):])
 END
-for file in filled same padded anew forged emptied loose ending negative movable; do
+for file in filled same padded old anew forged emptied loose ending negative movable; do
     expect 0 '' "$work/$file.pdf" fields
-    [[ $file = @(filled|same|padded) ]] && broken=0 || broken=1
+    [[ $file = @(filled|same|padded|old) ]] && broken=0 || broken=1
     [ "$(grep -c 'not valid any more: "seal"' "$work/err")" -eq $broken ] || fail "$file: the signature is said to be what it is not"
+    [ $file = old ] || ! grep 'MD5' "$work/err" || fail "$file: the signature is said to prove little"
 done
+expect 0 'Signature, not valid' "$work/emptied.pdf" accessible
+expect 0 'Signed by Jane Roe' "$work/old.pdf" accessible
+grep -q 'proves little.*: "seal"' "$work/err" || fail 'a signature counts with which another file could have been signed'
 
 # And what another program has written behind a signature that forbids it, although that one stays valid.
 expect 0 '' "$sample" type name Ann script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/named.pdf"

@@ -6,8 +6,13 @@ xqExFull MakeXFAError(std::uint16_t messageId, std::initializer_list<std::string
     std::uint32_t severity)
 {
     xqMessage message = xqMessage::collecting(messageId);
-    for (const std::string_view parameter : parameters)
-        message.addParam(parameter);
+    for (const std::string_view parameter : parameters) {
+        constexpr std::size_t longest = 1000; // that anybody reads in a message
+        xqString shown(parameter);
+        if (const std::size_t length = shown.countCodePoints(); length > longest)
+            shown.replaceCodePoints("...", longest, length - longest);
+        message.addParam(shown);
+    }
     return xqExFull(message, severity);
 }
 
