@@ -183,12 +183,14 @@ DP:print:getField("name").value = 900:"name" was "An hour" and is "900"
 END
 # A script that runs at any other moment leaves it out of the file, too.
 python3 resources/test-forms/xfa/to_pdf.py resources/test-forms/xfa/visit.xdp "$work/visit.pdf"
+expect 0 '' "$sample" script 'getField("name").setAction("Validate", "event.target.password = true")' save "$work/masking.pdf"
 while IFS='|' read -r file field script; do
     expect 0 '' "$file" edit "$field" 'An hour' script "$script; 1" save "$work/acted.pdf" save "$work/again.pdf"
     [ "$(grep -cxF "    \"$field\" is a password now, which no file gets" "$work/err")" = 1 ] ||
         fail "$script: nobody hears that it isn't saved, or twice"
 done <<END
 $sample|name|getField("name").password = true
+$work/masking.pdf|name|getField("notes").value = 1
 $work/visit.pdf|visit[0].guest[0]|xfa.form.visit.guest.ui.loadXML("<passwordEdit/>", 0, 1)
 END
 # A hidden password field with the same data keeps no text out of the file; one that is seen keeps its copy out, too.

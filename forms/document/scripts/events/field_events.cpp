@@ -17,6 +17,7 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/edit_keys.h"
+#include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/fields/undo/field_edit_undo.h"
@@ -162,6 +163,15 @@ void markDecimals(FormsNotificationRecord& record)
     record.changed = true;
 }
 
+// What is about to be the field's value was typed where everybody could read it.
+void noteIfMadePassword(const FormsNotificationRecord& record)
+{
+    const ViewDoc view = PeluView.findViewDoc(record.document);
+    if (view && record.field->getType() == "Tx"_atom && record.field->getFlags() & flagPassword)
+        GetViewDocState(view).madePasswords[record.field->getFullName().toText().utf8()]
+            = record.value.toText().utf8();
+}
+
 // For dialogs, which try scripts that no field need have yet.
 template <class Prepare>
 bool tryScript(const FieldScripts& scripts, Atom trigger, CPDField* field, Prepare&& prepare)
@@ -227,11 +237,15 @@ void OnFieldValidateChange(FormsNotificationRecord* record, void*)
 void OnFieldValueWillChange(FormsNotificationRecord* record, void*)
 {
     const auto runBoth = [&] {
+        const bool wasPassword = record->field->getFlags() & flagPassword;
         if (!runCommitScript(*record, "K"_atom) || record->result)
             return;
         markDecimals(*record);
-        if (runCommitScript(*record, "V"_atom))
-            markDecimals(*record);
+        if (!runCommitScript(*record, "V"_atom))
+            return;
+        markDecimals(*record);
+        if (!wasPassword)
+            noteIfMadePassword(*record);
     };
     if (canRunScripts(*record) && !IsRestoringField() && !KeptAnswers::areBeingSet()
         && tryHost(runBoth))
