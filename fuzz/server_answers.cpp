@@ -3,7 +3,7 @@
 //
 // Needs: pellumo/net/web_listing.cpp forms/document/workflow/support/uri.cpp
 // Needs: forms/document/workflow/support/server_credentials.cpp forms/engine/base system
-// Needs: forms/document/workflow/online/service_answers.cpp
+// Needs: forms/document/workflow/online/service_answers.cpp forms/engine/locale
 // Needs: forms/document/workflow/online/service_requests.cpp forms/util/web/url_escape.cpp
 
 #include "forms/document/workflow/online/service_requests.h"

@@ -3,7 +3,7 @@
 //
 // Needs: forms/engine/base forms/engine/locale forms/engine/graphics forms/engine/markup system
 // Needs: forms/engine/text forms/engine/text/attr forms/engine/text/model forms/engine/text/styles
-// Needs: forms/engine/text/unicode
+// Needs: forms/engine/text/unicode forms/engine/text/display/line/points.cpp
 
 #include "forms/engine/markup/rtf_out.h"
 #include "forms/engine/markup/testing.h"

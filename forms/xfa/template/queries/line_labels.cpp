@@ -1,6 +1,7 @@
 #include "forms/xfa/template/queries/line_labels.h"
 
 #include "forms/engine/base/unicode.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
