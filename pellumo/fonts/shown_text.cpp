@@ -10,6 +10,7 @@
 #include "pellumo/fonts/code_space.h"
 #include "pellumo/fonts/encodings.h"
 #include "pellumo/fonts/font_dictionary.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/encodings.h"
@@ -196,15 +197,19 @@ private:
     std::vector<Range> bands_;
 };
 
-void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>& seen,
-    std::vector<ShownText>& texts)
+struct Reading {
+    std::vector<ShownText> texts;
+    std::size_t mostBytes = std::string::npos; // of content, from now on
+    std::set<CosObj> seen = {};
+    std::map<CosObj, std::shared_ptr<const TextDecoder>> fonts = {};
+};
+
+void collectForm(CosObj form, const FixedMatrix& place, int depth, Reading& reading);
+
+void collect(const std::string& content, CosObj resources, FixedRect box, const FixedMatrix& place,
+    int depth, Reading& reading)
 {
-    constexpr int deepest = 16;
     constexpr std::size_t mostStates = 1000;
-    if (depth > deepest || !seen.insert(form).second)
-        return;
-    const std::string content = contentOf(form);
-    const CosObj resources = entryOf(form, "Resources"_atom);
     struct State {
         FixedMatrix place;
         std::shared_ptr<const TextDecoder> font;
@@ -213,7 +218,6 @@ void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>&
     Atom name = Atom::none; // the last operand that is one
     MatrixOperands operands;
     std::u16string text, marked;
-    FixedRect box = model::rectOr(entryOf(form, "BBox"_atom), {});
     Bands bands{box};
     const auto add = [&](const std::string& bytes) {
         const std::u16string shown = states.back().font->decode(bytes);
@@ -237,12 +241,15 @@ void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>&
             const FixedMatrix moved = operands.matrix();
             support::concatMatrix(&states.back().place, &states.back().place, &moved);
         } else if (token.isKeyword("Do"))
-            collect(entryOf(entryOf(resources, "XObject"_atom), name), states.back().place,
-                depth + 1, seen, texts);
-        else if (token.isKeyword("Tf"))
-            states.back().font
-                = std::make_shared<TextDecoder>(entryOf(entryOf(resources, "Font"_atom), name));
-        else if (states.back().font && token.kind == Token::Kind::string)
+            collectForm(entryOf(entryOf(resources, "XObject"_atom), name), states.back().place,
+                depth + 1, reading);
+        else if (token.isKeyword("Tf")) {
+            const CosObj font = entryOf(entryOf(resources, "Font"_atom), name);
+            std::shared_ptr<const TextDecoder>& decoder = reading.fonts[font];
+            if (!decoder)
+                decoder = std::make_shared<TextDecoder>(font);
+            states.back().font = decoder;
+        } else if (states.back().font && token.kind == Token::Kind::string)
             add(cos::decodeString(token.text));
         else if (states.back().font && token.kind == Token::Kind::hexString)
             add(cos::decodeHexString(token.text));
@@ -250,17 +257,45 @@ void collect(CosObj form, const FixedMatrix& place, int depth, std::set<CosObj>&
     if (text.empty())
         return;
     support::transformRect(&box, &place, &box);
-    texts.push_back({std::move(text), box, std::move(marked)});
+    reading.texts.push_back({std::move(text), box, std::move(marked)});
+}
+
+void collectForm(CosObj form, const FixedMatrix& place, int depth, Reading& reading)
+{
+    constexpr int deepest = 16;
+    if (depth > deepest || reading.mostBytes == 0
+        || model::nameOf(entryOf(form, "Subtype"_atom)) == "Image"_atom
+        || !reading.seen.insert(form).second)
+        return;
+    const std::string content = contentOf(form);
+    reading.mostBytes -= std::min(reading.mostBytes, content.size());
+    collect(content, entryOf(form, "Resources"_atom), model::rectOr(entryOf(form, "BBox"_atom), {}),
+        place, depth, reading);
 }
 
 }
 
 std::vector<ShownText> textsShownBy(CosObj form)
 {
-    std::vector<ShownText> texts;
-    std::set<CosObj> seen;
-    collect(form, {}, 0, seen, texts);
-    return texts;
+    Reading reading;
+    collectForm(form, {}, 0, reading);
+    return std::move(reading.texts);
+}
+
+std::vector<ShownText> textsShownByPages(const std::vector<CosObj>& pages, std::size_t mostBytes)
+{
+    Reading reading{.texts = {}, .mostBytes = mostBytes};
+    for (const CosObj page : pages) {
+        if (reading.mostBytes == 0)
+            break;
+        const CosObj contents = entryOf(page, "Contents"_atom);
+        std::string content = contentOf(contents);
+        for (std::int32_t i = 0; i < model::lengthOf(contents); ++i)
+            content += contentOf(model::itemOf(contents, i)) + '\n';
+        reading.mostBytes -= std::min(reading.mostBytes, content.size());
+        collect(content, model::inheritedEntry(page, "Resources"_atom), {}, {}, 0, reading);
+    }
+    return std::move(reading.texts);
 }
 
 std::vector<std::u16string> textsOfCodes(CosObj font)

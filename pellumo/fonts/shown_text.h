@@ -16,6 +16,8 @@ struct ShownText {
 // What can be read off a form XObject: a text for it and for each that it draws, where they show
 // any, in the order of drawing.
 std::vector<ShownText> textsShownBy(CosObj form);
+// The same for pages, without their annotations, until so much of what draws them is read.
+std::vector<ShownText> textsShownByPages(const std::vector<CosObj>& pages, std::size_t mostBytes);
 
 // Of the 256 codes of a simple font; empty where it doesn't tell.
 std::vector<std::u16string> textsOfCodes(CosObj font);

@@ -3,6 +3,7 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/one_line.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/security/flattened_signatures.h"
 #include "pellumo/security/forbidden_changes.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
@@ -68,6 +69,13 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
         remarks.push_back(
             "This file has so many signatures that only the changes since some of them "
             "were looked for.");
+    std::vector<std::string> flattened;
+    if (!isCertificationGone && takenBack.empty())
+        catchError([&] { flattened = findFlattenedSignatures(document); });
+    if (!flattened.empty())
+        remarks.push_back(
+            "The pages of this file show signatures that it doesn't have: " + listOf(flattened)
+            + ". It is a copy, which anybody may have changed since they signed.");
     if (!comments.empty())
         remarks.push_back(
             "Comments or new fields have changed what the pages of this file show, " + comments);

@@ -489,6 +489,22 @@ expect 0 '' "$work/begun.pdf" type member 12345678 save "$work/cleared.pdf"
 sign "$work/cleared.pdf" seal '' script 'resetForm(); 1'
 expect 0 '' "$work/cleared.pdf" type member 87654321 save "$work/cleared.pdf"
 ! grep -q 'when the form was signed' "$work/err" || fail "who cleared the form has struck out an entry of it: $(cat "$work/err")"
+# A printed copy has the look of a signature, and none. A sentence that speaks of signatures is no such look.
+expect 0 '' "$work/struck.pdf" print "$work/printed.pdf"
+expect 0 '' "$work/printed.pdf" fields
+grep -q "show signatures that it doesn't have: \"Jane Roe\"\." "$work/err" || fail 'a printed copy passes for a signed form'
+while IFS=\| read -r first second told; do
+    printf '%s\n' '%%Font F Helvetica' 'BT /F 9 Tf 12 TL 50 700 Td' "($first) Tj T* ($second) Tj ET" >"$work/page.txt"
+    mutool create -o "$work/page.pdf" "$work/page.txt"
+    expect 0 '' "$work/page.pdf" fields
+    heard=$(sed -n "s/.*signatures that it doesn't have: //p" "$work/err" | cut -d. -f1)
+    [ "$heard" = "$told" ] || fail "$first: of the signature that a page shows, people hear: $heard"
+done <<'END'
+Digital signiert von Eva von Au|Datum: 2027.01.02 09:46:00 +01'00'|"Eva von Au"
+Firmado digitalmente por: ROE EVA - 12X|Fecha: 2027.01.02 09:46:00 +01'00'|"ROE EVA -"
+This is to be digitally signed by both parties|before 2027-01-02 09:46|
+Digitally signed by|Name and date|
+END
 # So it is with a box that the form ticks without a default of its own.
 expect 0 '' "$sample" press agree script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/boxed.pdf"
 qpdf --qdf --object-streams=disable "$work/boxed.pdf" - | LC_ALL=C sed 's|/DV /Off|/Dv /Off|' | fix-qdf >"$work/own.pdf"
