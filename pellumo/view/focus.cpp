@@ -2,6 +2,7 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/view/accessibility.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/destinations.h"
@@ -169,6 +170,7 @@ bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* req
     pageView->pageOfFocus = -1;
     const DeviceRect rect = getAnnotRect(pageView, annotation);
     invalidateRect(pageView, &rect); // it looks otherwise with the focus
+    forgetAccessibleFocus(); // until its handler tells of it
     const FocusRecord* const outer = std::exchange(pageView->focusRequest, request);
     perform(pageView, annotation, ViewAnnotHandler::takeFocus, request);
     if (find(pageView))

@@ -120,7 +120,7 @@ bool gainFocus(
         NoteFieldFocus(target.view);
     if (handler && target.type != "Tx"_atom && form && isThere())
         resumeEdit(target, *form, annotation, pageView);
-    if (CWidget* widget = FindLiveWidget(target.view, annotation); widget && !isFromPointer(focus))
+    if (CWidget* widget = FindLiveWidget(target.view, annotation))
         ReportWidgetAccessibleChange(widget->getField(), annotation);
     return true;
 }

@@ -85,6 +85,7 @@ for option in --dynamic --written --needs-rendering; do
     resources/test-forms/xfa/to_pdf.py "$work/own.xdp" "$work/own.pdf" "$option"
     expect 0 '' "$work/own.pdf" accessible
     [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Wages a Name b Town c' ] || fail "$option: captions are apart from their fields"
+    expect 0 '^    text field	c	x	focused$' "$work/own.pdf" key Tab edit 'f[0].c[0]' x accessible # a click, behind a key
 done
 
 # A title is told before the text below it, and what goes on from an earlier page below the head of its own.
