@@ -469,6 +469,26 @@ TMPDIR=$work pdftk "$work/came.pdf" output "$work/stray.pdf" drop_xfa
 expect 0 '	Ann	2026-03-09	' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/stray.pdf" click addf answer Yes click OK rows
 expect 0 '' "$work/this_responses.pdf" answer "$work/stray.csv" menu 'Export Responses...'
 grep -q '"2026-03-09"' "$work/stray.csv" || fail "an export has another date than the table: $(cat "$work/stray.csv")"
+# A script sets the price of an item: whole answers to that form have their own there.
+for year in 25:Boat:7 26:Tent:8; do
+    IFS=: read -r year item price <<<"$year"
+    echo "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='hire' layout='tb' locale='en_US'><pageSet><pageArea>
+        <contentArea w='190mm' h='270mm'/><medium stock='a4' short='210mm' long='297mm'/></pageArea></pageSet>
+        <field name='in$year' w='90mm' h='8mm'><ui><textEdit/></ui></field>
+        <field name='item' w='90mm' h='8mm'><ui><choiceList/></ui><items><text>$item</text><text>Oar</text></items><items save='1' presence='hidden'>
+            <text>1</text><text>2</text></items><event activity='exit'><script>if (\$ == 1) then price = $price else price = 2 endif</script></event></field>
+        <field name='price' access='readOnly' w='90mm' h='8mm'><ui><numericEdit/></ui></field>
+        <field name='sum' access='readOnly' w='90mm' h='8mm'><ui><numericEdit/></ui><calculate><script>10 * price</script></calculate></field>
+        </subform></template></xfa>" >"$work/hire.xdp"
+    "$forms/xfa/to_pdf.py" "$work/hire.xdp" "$work/hire$year.pdf"
+    expect 0 '' "$work/hire$year.pdf" choose 'hire[0].item[0]' Oar save "$work/oar$year.pdf"
+    printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(hire[0].item[0])/V(1)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/hire.fdf"
+    TMPDIR=$work pdftk "$work/hire$year.pdf" fill_form "$work/hire.fdf" output "$work/bare$year.pdf" drop_xfa
+done
+expect 0 '' "$work/hire26.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+expect 0 '' "$work/hire26_responses.pdf" menu 'Compile Returned Forms...' answer "$work/oar25.pdf" click addf answer "$work/oar26.pdf" click addf \
+    answer "$work/bare25.pdf" click addf answer "$work/bare26.pdf" click addf answer Yes answer Yes click OK rows
+grep -q '	Boat	7	70' "$work/out" && grep -q '	Tent	8	80' "$work/out" || fail "answers without their XFA part lack what they cost: $(cat "$work/out")"
 # So are the rows that somebody has added.
 sed 's|\(<field name="item"[^>]*>\).*</field>|\1<ui><dateTimeEdit/></ui><value><date/></value><format><picture>date{DD/MM/YYYY}</picture></format></field>|
     s|<item>[^<]*|<item>2026-12-31|g' "$forms/xfa/bill.xdp" >"$work/dated.xdp"

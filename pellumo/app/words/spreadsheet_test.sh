@@ -534,6 +534,17 @@ TMPDIR=$work pdftk "$work/english.pdf" fill_form "$work/fee.xfdf" output "$work/
 merge 0 "$work/fee.csv" "$work"/{fee,copy}.pdf
 tells 'copy.pdf.*another language.*: .*fee.0. (1,250)'
 grep -q 'copy.pdf,"1,250","10/11/2029"' "$work/fee.csv" || fail "a German form reads an English copy: $(cat "$work/fee.csv")"
+# Who names his form isn't read by a copy of another one that has lost its XFA part.
+sed 's/>bar/>card/' "$work/fee.xdp" >"$work/next.xdp"
+"$forms/xfa/to_pdf.py" "$work/next.xdp" "$work/next.pdf"
+for form in fee next; do
+    expect 0 '' "$work/$form.pdf" choose 'f[0].pay[0]' "$([ $form = fee ] && echo bar || echo card)" save "$work/$form.pdf"
+    ids=$(qpdf --show-object=trailer "$work/$form.pdf" | sed -E 's,.*/ID \[ <(\w+)> <(\w+)> \].*,original="\1" modified="\2",')
+    { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='pay[0]'><value>1</value></field></field>" | sed "s,</xfdf>,<ids $ids/>&,"; } >"$work/$form.xfdf"
+done
+TMPDIR=$work pdftk "$work/next.pdf" output "$work/copy.pdf" drop_xfa
+merge 0 "$work/pay.csv" "$work"/{fee,next}.{xfdf,pdf} "$work/copy.pdf"
+[ "$(tr '\r' '\n' <"$work/pay.csv" | grep -c 'fee.*"bar"\|next.*"card"\|copy.*"card"')" = 5 ] || fail "a copy reads the data of another form: $(cat "$work/pay.csv")"
 # An author may have his data written as another system wants them, or fill a list by a script: both mean what people see.
 for item in 'Table 1 2' 'Lamp 1 2 3'; do
     read -r item numbers <<<"$item"

@@ -52,6 +52,7 @@
 #include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/cut_off.h"
+#include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/held_alerts.h"
 #include "forms/util/strings/engine_strings.h"
@@ -322,6 +323,8 @@ void addRowOfData(const std::string& rowKey, CollectedFiles& collected,
         .form = form.value_or(FormIdentity{}),
         .asWritten = collected.rows[rowKey],
         .hasAllFields = !form});
+    if (form)
+        collected.idsOfForms[rowKey] = form->id;
 }
 
 void learnPlainForm(PDDoc form, CollectedFiles& collected)
@@ -356,6 +359,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         && !GetArrayItems(Cos.getDictEntry(fields->getFormDict(), "Fields"_atom)).empty())
         raiseHostError(errBadForm);
     learnPlainForm(form, collected);
+    collected.idsOfForms[rowKey] = GetDocIdBytes(form, DocIdPart::permanent);
     collectXMLRow(collected.stylesheet.apply(MakeXFDFOfFields(form, RichTextInXFDF::never)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
     NumberColumns numbers;

@@ -96,6 +96,7 @@ struct CollectedFiles {
     std::set<std::string> rowsOfFields; // of FDF, XFDF and text
     FieldColumns fieldColumns;
     std::vector<std::string> plainForms; // rows that may be of copies without their XFA part
+    std::map<std::string, std::string> idsOfForms; // of such rows, and of fields that name theirs
     std::vector<DataRow> dataRows; // these, and XML of plain forms
     std::vector<XFADataText> xfaData; // all other XML, and XDP
     std::set<std::string> rowsWithForm; // of these data, whose form is here

@@ -475,14 +475,20 @@ void readAnswers(const Readers& readers, const XFADataRow& data, const ExportRow
     collected.reports.addValues("InputReports/Undecided", GetRowName(key), undecided);
 }
 
+// With the identifiers of the forms that have them; empty ones are unknown.
+using ListsOfCopies = std::map<const FormLists*, std::set<std::string>>;
+
 // Copies that have lost their XFA part may be of another version, which may be that of the data.
 // One in which people have added rows is none.
-std::set<const FormLists*> findListsOfCopies(
+ListsOfCopies findListsOfCopies(
     const std::vector<XFADataForm>& forms, const CollectedFiles& collected)
 {
-    std::set<const FormLists*> ofCopies;
+    ListsOfCopies ofCopies;
     for (const auto& [key, lists] : collected.items.get())
-        ofCopies.insert(lists.begin(), lists.end());
+        for (const FormLists* const each : lists) {
+            const auto id = collected.idsOfForms.find(key);
+            ofCopies[each].insert(id == collected.idsOfForms.end() ? std::string{} : id->second);
+        }
     const auto inAllRows = [](const FormLists& lists) {
         return lists.rename([](const std::u16string& column) { return WithoutIndices(column); });
     };
@@ -490,8 +496,19 @@ std::set<const FormLists*> findListsOfCopies(
     for (const XFADataForm& form : forms)
         known.insert(inAllRows(form.lists));
     std::erase_if(
-        ofCopies, [&](const FormLists* lists) { return known.contains(inAllRows(*lists)); });
+        ofCopies, [&](const auto& copy) { return known.contains(inAllRows(*copy.first)); });
     return ofCopies;
+}
+
+// Who names the form that has read his data has none of these, unless they are copies of that.
+bool mayHaveListsOf(
+    const std::set<std::string>& ids, const FormIdentity& named, const Readers& readers)
+{
+    const auto isNamed = [&](const XFADataForm* form) {
+        return Likeness{named, form->files, true}.hasSameId;
+    };
+    return ids.contains(named.id) || ids.contains({})
+        || std::ranges::none_of(readers.forms, isNamed);
 }
 
 // An XDP names its form by the file alone, which may have another name by now. Where versions of it
@@ -513,7 +530,7 @@ bool isNameOfNoVersion(
 
 // Answers with the form that has read the data; null where several might.
 const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& forms,
-    const std::set<const FormLists*>& ofCopies, CollectedFiles& collected)
+    const ListsOfCopies& ofCopies, CollectedFiles& collected)
 {
     if (std::ranges::any_of(forms,
             [&](const XFADataForm& form) {
@@ -530,8 +547,9 @@ const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& 
         collected.numbers.columns.insert(form->numbers.begin(), form->numbers.end());
     readAnswers(readers, data, asWritten, collected);
     if (!readers.haveSameTotals)
-        for (const FormLists* const lists : ofCopies)
-            collected.items.add(data.key, *lists);
+        for (const auto& [lists, ids] : ofCopies)
+            if (mayHaveListsOf(ids, data.form, readers))
+                collected.items.add(data.key, *lists);
     if (!readers.haveCalculated)
         for (const XFADataForm& other : forms)
             collected.items.add(data.key, other.lists);
@@ -650,7 +668,7 @@ std::vector<XFAOwnValue> openWithRows(
 
 // FDF and XFDF, as other viewers write them.
 void completeFields(const DataRow& data, const std::vector<XFADataForm>& forms,
-    const std::set<const FormLists*>& ofCopies, CollectedFiles& collected)
+    const ListsOfCopies& ofCopies, CollectedFiles& collected)
 {
     const auto open = [&](TotalsOfCopies& form) {
         std::vector<XFAOwnValue> withoutRow;
@@ -685,7 +703,7 @@ void CompleteXFADataRows(CollectedFiles& collected)
         NameAfterData(key, collected);
     for (const DataRow& row : collected.dataRows)
         NameAfterData(row.key, collected);
-    const std::set<const FormLists*> ofCopies = findListsOfCopies(forms, collected);
+    const ListsOfCopies ofCopies = findListsOfCopies(forms, collected);
     for (const XFADataText& data : collected.xfaData)
         StopErrors(
             [&] { completeRow(makeRow(data, forms, collected), forms, ofCopies, collected); });

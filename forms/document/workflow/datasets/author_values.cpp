@@ -147,6 +147,20 @@ AuthorValues FindOtherAuthorValues(PDDoc form, PDDoc answer)
     return others;
 }
 
+AuthorValues ListAuthorValues(PDDoc form)
+{
+    AuthorValues values;
+    Scripts scripts{form};
+    for (const FieldAdaptor& field : CollectDataObjects(form)) {
+        const CAS::Text text = field.isReadOnly() && !field.isCalculated()
+            ? GetDataText(field).value_or(CAS::Text{})
+            : CAS::Text{};
+        if (!text.isEmpty() && (IsSameTotal(firstValueOf(field), text) || !scripts.maySet(field)))
+            values.emplace(GetDataName(field), text);
+    }
+    return values;
+}
+
 std::set<std::u16string> FindScriptsSetting(PDDoc form, const CPDField& field)
 {
     return findSetters(form, ReadFormScripts(form), field);

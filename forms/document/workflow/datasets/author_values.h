@@ -14,6 +14,9 @@ class CPDField;
 // or both are XFA forms that have come to life.
 using AuthorValues = std::map<CAS::Text, CAS::Text, TextOrder>;
 AuthorValues FindOtherAuthorValues(PDDoc form, PDDoc answer);
+// All of a form that was made of an answer, in which some may be left of what its scripts have put
+// there.
+AuthorValues ListAuthorValues(PDDoc form);
 
 // The fields and others of a plain form whose scripts may write into this field.
 std::set<std::u16string> FindScriptsSetting(PDDoc form, const CPDField& field);

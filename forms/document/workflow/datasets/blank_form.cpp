@@ -400,11 +400,8 @@ static constexpr std::size_t mostVersions = 10;
 
 WholeForms::Version::Version(PDDoc answer)
     : form{answer}
+    , prices{ListAuthorValues(form.get())}
 {
-    for (const FieldAdaptor& field : CollectDataObjects(form.get()))
-        if (const auto text = GetDataText(field);
-            text && !text->isEmpty() && field.isReadOnly() && !field.isCalculated())
-            prices.emplace(GetDataName(field), *text);
 }
 
 bool WholeForms::Version::isFormOf(PDDoc copy)

@@ -531,6 +531,10 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
                 if (!IsSameTotal(before, {}) && !IsSameTotal(before, totalIn(field)))
                     totals.replaced.push_back({GetDataName(field), before});
             }
+            for (const FieldAdaptor& field : CollectDataObjects(form))
+                if (const XFANode& node = field.getXFANode();
+                    node && context->loading().isSetByEntries(*node))
+                    totals.setByEntries.emplace(GetDataName(field).units());
         }
         return totals;
     }
