@@ -47,6 +47,7 @@
 #include <cerrno>
 #include <filesystem>
 #include <list>
+#include <optional>
 #include <set>
 #include <strings.h>
 #include <utility>
@@ -491,7 +492,9 @@ void FormUser::clickOn(PDAnnot widget)
     view::scrollAnnotIntoView(pageView, widget);
     view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
     const DeviceRect rect = view::getAnnotRect(pageView, widget);
-    const view::Aim aim{widget};
+    std::optional<view::Aim> aim;
+    if (!(XFA && XFA.usesZazoFormLayout(view::getPDFDocument(document_)))) // or its page takes it
+        aim.emplace(widget);
     view::click(pageView, (rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
 }
 

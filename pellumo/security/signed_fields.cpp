@@ -7,6 +7,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/filled_since.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
@@ -182,9 +183,17 @@ std::string describeSignature(PDDoc document, PDAnnot widget)
     return signer.empty() ? "Signed" : "Signed by " + signer;
 }
 
-bool tellThatNobodySigns()
+bool answerClick(PDAnnot widget)
 {
-    ui::showNote(nobodySigns);
+    const PDDoc document = docFromCosDoc(cos::getObjectDoc(getAnnotCosObj(widget)));
+    const std::string signature = describeSignature(document, widget);
+    if (signature.empty()) {
+        ui::showNote(nobodySigns);
+    } else {
+        const CosObj field = getAnnotCosObj(widget);
+        ui::showRemark(signature + '.'
+            + (isSoundlySigned(document, field) ? ' ' + describeFilledSince(document, field) : ""));
+    }
     return true;
 }
 
@@ -348,14 +357,15 @@ void clearSignature(PDDoc document, CosObj field)
 // No signature was verified, so none has a mark.
 void drawSignatureWidget(PDAnnot, PageView, bool) { }
 
-bool signatureKeyDown(PDAnnot, PageView, std::uint16_t, std::int16_t)
+bool signatureKeyDown(PDAnnot widget, PageView, std::uint16_t, std::int16_t)
 {
-    return tellThatNobodySigns();
+    return answerClick(widget);
 }
 
-bool signatureMouseDown(PDAnnot, PageView, std::int16_t, std::int16_t, std::int16_t, std::int16_t)
+bool signatureMouseDown(
+    PDAnnot widget, PageView, std::int16_t, std::int16_t, std::int16_t, std::int16_t)
 {
-    return tellThatNobodySigns();
+    return answerClick(widget);
 }
 
 // There is no menu for it.

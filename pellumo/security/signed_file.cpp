@@ -1,12 +1,15 @@
 #include "pellumo/security/signed_file.h"
 
 #include "pellumo/api/ascii.h"
+#include "pellumo/api/xfa.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/signed_saving.h"
+#include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
+#include "pellumo/view/call_out.h"
 
 #include <algorithm>
 #include <charconv>
@@ -16,6 +19,7 @@
 #include <fstream>
 #include <string>
 #include <system_error>
+#include <utility>
 
 namespace pellumo::security {
 
@@ -92,6 +96,17 @@ void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
     }));
     std::error_code ignored;
     std::filesystem::remove(path->file, ignored);
+}
+
+void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use)
+{
+    const auto output = std::exchange(script::consoleOutput(), [](const std::string&) {});
+    useOpened(file, [&](PDDoc form) {
+        constexpr std::int32_t asForAWindow = 1;
+        view::callOut([&] { XFA.convertDocumentForm(form, asForAWindow); });
+        use(form);
+    });
+    script::consoleOutput() = output;
 }
 
 }

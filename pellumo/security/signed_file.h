@@ -31,6 +31,8 @@ Revision openFirst(PDDoc document, std::string_view file);
 // Opens the bytes of a file as a document of its own, for what a revision alone can't tell. `use`
 // isn't called where they can't be opened, and its errors end there.
 void useOpened(std::string_view file, const std::function<void(PDDoc)>& use);
+// The same for an XFA form as a person would see it, whose scripts write its texts anew.
+void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use);
 
 // What a signature covers, as every program writes it: two starts, each with its length. `position`
 // is behind the key.

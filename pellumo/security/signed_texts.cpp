@@ -176,18 +176,6 @@ FormWords parseKeptTexts(const std::string& data)
     return words;
 }
 
-// The form opens as for a person, and its scripts write its texts anew.
-void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use)
-{
-    const auto output = std::exchange(script::consoleOutput(), [](const std::string&) {});
-    useOpened(file, [&](PDDoc form) {
-        constexpr std::int32_t asForAWindow = 1;
-        view::callOut([&] { XFA.convertDocumentForm(form, asForAWindow); });
-        use(form);
-    });
-    script::consoleOutput() = output;
-}
-
 // A live form as it was signed by a program that has kept no texts. Somebody else may have changed
 // what its scripts write.
 FormWords readWordsOfRevision(std::string_view file)

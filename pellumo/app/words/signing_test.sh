@@ -451,6 +451,8 @@ while IFS=: read -r form kind told; do
     expect 0 '' "$work/rest.pdf" fields
     heard=$(sed -n 's/^.*Filled in after everybody had signed: //p' "$work/err")
     [ "$heard" = "$told" ] || fail "$form, $kind: of late entries people hear: $heard"
+    expect 0 '' "$work/rest.pdf" press seal
+    grep -q 'Signed by Jane Roe\. Filled in since then: "member" (12345678)\.' "$work/err" || fail "$form, $kind: who asks hears: $(cat "$work/err")"
 done <<'END'
 named::"member" (12345678).
 named:default:
