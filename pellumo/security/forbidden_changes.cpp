@@ -1155,7 +1155,9 @@ ChangesSinceSigned findChangesSinceSigned(PDDoc document)
     }
     for (const std::int64_t end : lost)
         if (hasTimeSince(search.start)) {
-            const auto [name, change] = describeLostSignature(document, bytes, end, search.present);
+            const auto [name, change, isUnreadable]
+                = describeLostSignature(document, bytes, end, search.present);
+            search.found.lacksSignature |= isUnreadable;
             const std::string line = quoted(name) + ' ' + change + '\n';
             if (!change.empty()
                 && (search.found.forbidden + search.found.takenBack).find(line) == line.npos)

@@ -26,6 +26,7 @@ struct ChangesSinceSigned {
     std::string late;
     std::string attached; // so were these files: one sentence
     bool isComplete = true; // or there are too many signatures
+    bool lacksSignature = false; // whose field can't be read, since the file is damaged
 };
 // Reads the document's file, so it is asked before anything changes what was opened.
 ChangesSinceSigned findChangesSinceSigned(PDDoc document);

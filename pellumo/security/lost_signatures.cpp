@@ -28,6 +28,15 @@ std::int64_t endOfRange(std::string_view file, std::size_t position)
     return isWhole ? static_cast<std::int64_t>(rest + length) : 0;
 }
 
+// Which gives viewers more rights, and is nobody's.
+bool isOfPermissions(CosDoc document, std::int64_t end)
+{
+    bool isFound = false;
+    model::visitEntries(model::entryOf(cos::getDocRoot(document), "Perms"_atom),
+        [&](Atom, CosObj signature) { isFound |= endOfSigned(signature) == end; });
+    return isFound;
+}
+
 }
 
 bool mayHaveBeenSigned(PDDoc document)
@@ -69,7 +78,10 @@ std::vector<std::int64_t> findLostSignatures(PDDoc document, std::string_view fi
 LostSignature describeLostSignature(
     PDDoc document, std::string_view file, std::int64_t end, const RevisionForm& present)
 {
-    const Revision revision = openRevisionUntil(document, end, file);
+    const bool isWholeFile = trimmed(file.substr(static_cast<std::size_t>(end)), pdfBlanks).empty();
+    const Revision revision = isWholeFile
+        ? Revision{model::openRevision(document, std::string{file})}
+        : openRevisionUntil(document, end, file);
     if (!revision)
         return {};
     const RevisionForm signedForm{revision.get(), ShownLooks::Fonts::byName};
@@ -86,7 +98,7 @@ LostSignature describeLostSignature(
                 : signer && signer == signerOf(is) ? ""
                                                    : "has another signature now"};
     }
-    return {};
+    return {.isUnreadable = !isOfPermissions(revision.get(), end)};
 }
 
 }

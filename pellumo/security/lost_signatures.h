@@ -19,6 +19,7 @@ std::vector<std::int64_t> findLostSignatures(PDDoc document, std::string_view fi
 // What has become of the field that had one; nothing where its signer has signed it again.
 struct LostSignature {
     std::string field, change;
+    bool isUnreadable = false; // the file is damaged, and nobody knows which field that was
 };
 LostSignature describeLostSignature(
     PDDoc document, std::string_view file, std::int64_t end, const RevisionForm& present);

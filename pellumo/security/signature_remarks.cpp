@@ -53,12 +53,18 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
                           "changed since somebody signed it.");
     else if (error)
         raiseError(error);
-    const auto& [forbidden, takenBack, comments, replaced, late, attached, isComplete] = changes;
+    const auto& [forbidden, takenBack, comments, replaced, late, attached, isComplete,
+        lacksSignature]
+        = changes;
     if (!forbidden.empty())
         remarks.push_back(
             "This file has been changed in ways that its signatures forbid, " + forbidden);
     if (!takenBack.empty())
         remarks.push_back("Signatures have been taken out of this file, " + takenBack);
+    if (lacksSignature && broken.empty())
+        remarks.push_back(
+            "This file is damaged, and a signature that it has can't be read any more. Get the "
+            "file again, if you can.");
     if (!replaced.empty())
         remarks.push_back("Signed entries of this file have been changed, " + replaced);
     if (!late.empty())

@@ -518,6 +518,15 @@ grep -q '"agree" was "" and is "Yes"' "$work/err" || fail 'a clause that was str
 cp "$work/begun.pdf" "$work/own.pdf"
 sign "$work/own.pdf" second ''
 sign "$work/own.pdf" seal '' type member 12345678
+# One damaged byte can take the last signature out of its field.
+python3 - "$work/own.pdf" "$work/damaged.pdf" <<'END'
+import re, sys
+data = open(sys.argv[1], "rb").read()
+place = [found.end() for found in re.finditer(rb"/V ?(?=\d+ 0 R)", data)][-1]
+open(sys.argv[2], "wb").write(data[:place] + b"[" + data[place + 1:])
+END
+expect 0 '' "$work/damaged.pdf" fields
+grep -q "a signature that it has can't be read" "$work/err" || fail 'a damaged signature is gone without a word'
 expect 0 '' "$work/own.pdf" answer 'Take Back' script 'resetForm(["seal"]); 1' type member 87654321 save "$work/own.pdf"
 ! grep -q 'when the form was signed' "$work/err" || fail "who corrects his own form hears: $(cat "$work/err")"
 # A field that his script names otherwise is signed only after a question.
