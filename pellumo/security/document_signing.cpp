@@ -1,5 +1,6 @@
 #include "pellumo/security/document_signing.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/attached_files.h"
@@ -243,6 +244,15 @@ void tellIfAny(std::int32_t error)
         ui::showNote(reason);
 }
 
+void tellWhyNotSigned(std::int32_t error)
+{
+    if (std::string reason = messageOfError(error); error && !reason.empty()) {
+        if (reason.size() > 1 && toASCIILower(reason[1]) == reason[1]) // "PDF"
+            reason[0] = toASCIILower(reason[0]);
+        ui::showNote("This was not signed: " + reason);
+    }
+}
+
 // What the form's scripts do when a field is signed is what its signer sees, so it is signed too.
 // When one of them saves or sends the document, it is signed by then.
 class Signing {
@@ -448,7 +458,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             signing.run(field, details, other.get());
         });
     const bool isSigned = signing.isSigned();
-    tellIfAny(error);
+    isSigned ? tellIfAny(error) : tellWhyNotSigned(error);
     if (docFromCosDoc(objects) != document)
         return isSigned;
     if (isSigned) { // what was signed can't be taken back

@@ -250,8 +250,12 @@ std::vector<XFAOwnValue> listReplaced(
         if (const CAS::Text& value = before->second.second; value.compare(now.value) != 0) {
             if (!decimalSign)
                 decimalSign = findDecimalSign(entries, document);
+            using Kind = FieldAdaptor::Kind;
+            const bool isPicture
+                = field.getKind() == Kind::image || field.getKind() == Kind::picture;
             if (!isSameEntryOf(field, value, now.value, *decimalSign))
-                replaced.push_back({now.field, value});
+                replaced.push_back(
+                    {now.field, isPicture ? CAS::Text::fromUTF8("a picture") : value});
         }
         gone.erase(before);
         return true;

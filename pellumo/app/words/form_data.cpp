@@ -43,7 +43,7 @@ void chooseWithFile(const std::string& item, const std::string& file, bool mayWa
     try {
         ui::chooseCommand(item);
     } catch (const ui::Refused&) {
-        refusal = "the document has no form, or its security forbids that";
+        refusal = "the document has no form, or its security or certification forbids that";
     }
     requireScriptsWentWell();
     mayWarn ? watch.requireNoError() : watch.requireNone();

@@ -149,10 +149,12 @@ void DocMethods::resetForm(ScriptCall& call)
         const ValueStep step{view, ValueStep::command};
         failOnHostError(tryHost([&] { Forms.resetForm(document, fields.get(), true); }));
     }
-    if (hidden && PeluView.findViewDoc(document) == view) {
+    if (!view || PeluView.findViewDoc(document) != view)
+        return;
+    if (hidden || names)
         TellOfKeptSignatures(view, document, fields.get(), true);
+    if (hidden)
         hidden->tellOfCleared(view);
-    }
 }
 
 void DocMethods::importAnFDF(ScriptCall& call)
