@@ -407,10 +407,13 @@ grep -q 'no field: other (x)' "$work/err" || fail 'nobody hears that a cleared f
 expect 0 'pay\[0\]	text	$' --no-scripts "$work/last_distributed.pdf" export "$work/last.xml" fields
 [ "$(xmllint --xpath 'concat(//iban, //fee, //day)' "$work/last.xml")" = 7 ] ||
     fail 'a cleared form has an answer, or the date on which it was sent, or lacks its hidden price'
-expect 0 '' "$sample" script 'var fee = addField("fee", "text", 0, [20, 60, 200, 20]); fee.value = "7"; fee.readonly = true' \
-    type name Probe save "$work/fee.pdf"
+expect 0 '' "$sample" script 'var fee = addField("fee", "text", 0, [20, 60, 200, 20]); fee.value = "7"; fee.readonly = true
+    addField("post", "text", 0, [20, 90, 200, 50]).readonly = true
+    getField("country").setAction("Validate", "getField(\"post\").value = event.value == event.target.defaultValue ? \"\" : 19")' \
+    type name Probe choose country Japan save "$work/fee.pdf"
+holds "$work/fee.pdf" 'post	text	19'
 expect 0 '' "$work/fee.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes click Distribute
-holds "$work/fee_distributed.pdf" 'fee	text	7' 'name	text	'
+holds "$work/fee_distributed.pdf" 'fee	text	7' 'name	text	' 'post	text	'
 expect 0 true "$work/opened.pdf" answer Sign answer secret answer Sign script "${sign/seal/f[0].seal[0]}"
 expect 0 '' "$work/opened.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Yes answer Sign answer secret click Distribute
 expect 0 '' "$work/opened_distributed.pdf" type 'f[0].pay[0]' bank type 'f[0].iban[0]' DE99 save "$work/opened.pdf"

@@ -383,6 +383,13 @@ for row in "3<field name='price'><value>5</value></field>" 4; do
 done
 merge 0 "$work/sold.csv" "$work"/sold{.pdf,3.xfdf,4.xfdf}
 tr '\r' ' ' <"$work/sold.csv" | grep -q '"3","5","15" .*"4","7","28"' || fail "a plain form's hidden price is lost: $(cat "$work/sold.csv")"
+# What a script has set for an answer is nobody else's.
+expect 0 '' "$work/sold.pdf" draw CheckBox abroad 1 300,250 script '
+    getField("price").readonly = true; getField("price").value = ""
+    getField("abroad").setAction("MouseUp", "getField(\"price\").value = event.target.isBoxChecked(0) ? 19 : \"\"")' \
+    type count 2 press abroad save "$work/abroad.pdf" fields
+merge 0 "$work/sold.csv" "$work"/{abroad.pdf,sold4.xfdf}
+tr '\r' ' ' <"$work/sold.csv" | grep -q '"2","19","38".*"4",' && ! grep -q '"76"' "$work/sold.csv" || fail "an answer has the price of another one: $(cat "$work/sold.csv")"
 
 # A copy without its XFA part may have more rows than the blank form that is open, and another answer has them, too.
 cat >"$work/rows.xdp" <<'EOF'

@@ -3,6 +3,7 @@
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/scripts/events/calculations.h"
+#include "forms/document/scripts/events/entry_trial.h"
 #include "forms/document/scripts/events/script_event.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -247,8 +248,8 @@ void OnFieldValueWillChange(FormsNotificationRecord* record, void*)
         if (!wasPassword)
             noteIfMadePassword(*record);
     };
-    if (canRunScripts(*record) && !IsRestoringField() && !KeptAnswers::areBeingSet()
-        && tryHost(runBoth))
+    const bool isKept = KeptAnswers::areBeingSet() && !EntryTrial::getCurrent();
+    if (canRunScripts(*record) && !IsRestoringField() && !isKept && tryHost(runBoth))
         record->result = 1;
 }
 

@@ -3,9 +3,14 @@
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/datasets/set_by_entries.h"
+#include "forms/document/workflow/doc_form_state.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/entry_scripts.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/above/xfa_form.h"
@@ -17,12 +22,15 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 #include <cctype>
+#include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -115,6 +123,14 @@ void RemoveAnswers(PDDoc form)
     std::vector<std::pair<CPDField*, CosObj>> ofFields;
     piDocumentContext* const context = FindDocumentContext(form, true);
     std::vector<std::pair<xqString, xqString>> ofXFA; // by their names: clearing makes fields anew
+    XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+    DocFormState* const state = GetOpenDocuments().getDocStateForDocument(form);
+    const std::set<const XFANodeImpl*> forEntries = model && state && HasFilledFields(*state)
+        ? ListXFAFieldsForEntries(*model)
+        : std::set<const XFANodeImpl*>{};
+    const auto isSetByEntries = [&](XFANodeImpl& field) {
+        return forEntries.contains(&field) && isWritten(field.getName().view(), scripts.all);
+    };
     bool isAnyOpen = false; // a form may lock all answers once somebody has given them
     VisitDocumentFields(form, [&](const FieldAdaptor& field) {
         const bool isOpen = IsForPeople(form, field);
@@ -125,18 +141,34 @@ void RemoveAnswers(PDDoc form)
         if (CPDField* const own = field.getPDField())
             ofFields.emplace_back(
                 own, CopyCosObject(PDModel.getCosDoc(form), own->getEntry("V"_atom), true, false));
-        else if (xqString value = GetXFARawValueText(*field.getXFANode());
-                 !value.isEmpty() && !canBeOpened(*field.getXFANode(), scripts.opening))
+        else if (xqString value = GetXFARawValueText(*field.getXFANode()); !value.isEmpty()
+                 && !isSetByEntries(*field.getXFANode())
+                 && !canBeOpened(*field.getXFANode(), scripts.opening))
             ofXFA.emplace_back(field.getXFANode()->getSOMExpression(context->getFormModel().get()),
                 std::move(value));
         return true;
     });
+    const auto mayFollow = [&](const auto& own) {
+        return !IsBlankValue(own.second)
+            && isWritten(own.first->getFullName().toText().utf8(), scripts.all);
+    };
+    const bool mayFollowEntries = std::ranges::any_of(ofFields, mayFollow);
+    const FieldNames setByEntries = mayFollowEntries ? FindSetByEntries(form) : FieldNames{};
     ClearForm(form);
-    for (const auto& [field, value] : ofFields)
-        if (isAnyOpen && !IsNull(value)
-            && (IsBlankValue(field->getEntry("V"_atom))
-                || !isWritten(field->getFullName().toText().utf8(), scripts.all)))
+    const auto setNow
+        = setByEntries.empty() ? std::map<std::u16string, FormString>{} : TryEntries(form);
+    for (const auto& [field, value] : ofFields) {
+        const std::u16string name{field->getFullName().units()};
+        if (!isAnyOpen || IsNull(value))
+            continue;
+        if (setByEntries.contains(name)) {
+            if (const auto now = setNow.find(name); now != setNow.end())
+                SetGivenTexts(*field, {now->second});
+        } else if (IsBlankValue(field->getEntry("V"_atom))
+            || !isWritten(field->getFullName().toText().utf8(), scripts.all)) {
             SetGivenValue(*field, value);
+        }
+    }
     for (const auto& [name, value] : ofXFA)
         if (const XFANode field = FindXFAFieldNode(context, name); field
             && (GetXFARawValueText(*field).isEmpty()

@@ -124,19 +124,48 @@ bool MayFollowEntries(PDDoc form)
     });
 }
 
-SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
+static std::vector<CPDField*> listEntries(PDDoc form, const FieldNames* given)
 {
-    SetByEntries result;
-    CPDFieldTree* const fields = GetAllFields(answer, true);
-    if (!fields || !ESHFT || !ESHFT.isEngineEnabled() || EmptyTrial::isRunning())
-        return result;
     std::vector<CPDField*> entries;
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    if (!fields || !ESHFT || !ESHFT.isEngineEnabled() || EmptyTrial::isRunning())
+        return entries;
     fields->forEachField(true, [&](CPDField* field) {
         if ((!given || given->contains(std::u16string{field->getFullName().units()}))
             && isEntry(*field) && !hasSeveralItems(*field) && MaySetOthers(*field))
             entries.push_back(field);
         return true;
     });
+    return entries;
+}
+
+FieldNames FindSetByEntries(PDDoc form)
+{
+    FieldNames fields, withoutFunctions;
+    for (const auto& [name, setting] : trySettings(listEntries(form, nullptr), withoutFunctions))
+        if (setting.isSent)
+            fields.insert(name);
+    return fields;
+}
+
+std::map<std::u16string, FormString> TryEntries(PDDoc form)
+{
+    std::map<std::u16string, FormString> values;
+    for (CPDField* const entry : listEntries(form, nullptr)) {
+        const EntryTrial trial{*entry};
+        for (const auto& [field, value] : trial.values)
+            if (trial.hasResult(*field, value))
+                values.emplace(field->getFullName().units(), value);
+    }
+    return values;
+}
+
+SetByEntries FollowEntries(PDDoc answer, const FieldNames* given)
+{
+    SetByEntries result;
+    const std::vector<CPDField*> entries = listEntries(answer, given);
+    if (entries.empty())
+        return result;
     std::map<std::u16string, Setting> settings = trySettings(entries, result.withoutFunctions);
     std::erase_if(settings, [&](const auto& setting) {
         const auto& [field, value, setBy, asked, isSent, isUnclear] = setting.second;
