@@ -6,8 +6,8 @@
 #include "pellumo/model/permission_changes.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
+#include "pellumo/security/entries_since.h"
 #include "pellumo/security/field_locks.h"
-#include "pellumo/security/filled_since.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/signature_check.h"
@@ -192,7 +192,8 @@ bool answerClick(PDAnnot widget)
     } else {
         const CosObj field = getAnnotCosObj(widget);
         ui::showRemark(signature + '.'
-            + (isSoundlySigned(document, field) ? ' ' + describeFilledSince(document, field) : ""));
+            + (isSoundlySigned(document, field) ? ' ' + describeEntriesSince(document, field)
+                                                : ""));
     }
     return true;
 }
