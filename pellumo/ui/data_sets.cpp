@@ -1,6 +1,7 @@
 #include "pellumo/ui/data_sets.h"
 
 #include "pellumo/api/notifications.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/collections.h"
@@ -167,7 +168,11 @@ std::string ShownCells::text(const model::PortfolioRow& row, const model::Portfo
 void sortResponses(PDDoc dataSet, const model::PortfolioColumn& column)
 {
     ShownCells cells{dataSet};
-    const auto shown = [&](const model::PortfolioRow& row) { return cells.text(row, column); };
+    const auto shown = [&](const model::PortfolioRow& row) { // but amounts by their value
+        const std::string value = model::cellText(row, column), text = cells.text(row, column);
+        const bool isAmount = readNumericText(value) && saysAmount(text);
+        return isAmount && !showsOtherNumber(value, text) ? value : text;
+    };
     if (column.subtype == "S"_atom)
         model::sortPortfolio(dataSet, column.key, shown);
     else

@@ -787,4 +787,15 @@ expect 0 '' "$work/gift.pdf" menu 'Distribute Form...' click Continue set name J
 { LC_ALL=de_DE.UTF-8 expect 0 '	01067	12,50$' "$work/gift_responses.pdf" menu 'Compile Returned Forms...' answer "$work/given.pdf" click addf click OK rows \
     answer "$work/gift.csv" menu 'Export Responses...'; } 2>/dev/null
 grep -q '"01067";"12,5"' "$work/gift.csv" || fail "an amount has no decimal comma: $(cat "$work/gift.csv")"
+# Amounts that a script of their form writes are there as on its pages, and in the order of their values.
+expect 0 '' resources/letter.pdf draw Tx fee 1 300,400 script 'getField("fee").setAction("Format", "event.value = event.value && util.printf(\"%,2.2f EUR\", event.value)")' save "$work/fee.pdf"
+expect 0 '' "$work/fee.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+add=()
+for fee in 100 12.5 9; do
+    expect 0 '' "$work/fee.pdf" type fee $fee save "$work/$fee.pdf"
+    add+=(answer "$work/$fee.pdf" click addf)
+done
+expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" click OK sort fee rows
+[ "$(cut -f 4 "$work/out" | paste -sd ' ')" = 'fee 9,00 EUR 12,50 EUR 100,00 EUR' ] || fail "amounts are not those of the page: $(cat "$work/out")"
+
 finish

@@ -14,6 +14,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
@@ -729,11 +730,27 @@ FieldAdaptor FindFieldOfColumn(PDDoc dataSet, Atom column)
     return field || name.isEmpty() ? field : FindFieldAdaptor(dataSet, InFirstRows(name));
 }
 
+// An amount that a script of the form's author writes on the page. Texts and dates are there as
+// they are.
+static CAS::Text showScriptedAmount(CPDField& field, const CAS::Text& value)
+{
+    const std::string amount = value.utf8();
+    if (!readNumericText(amount))
+        return value;
+    const CAS::Text shown = field.getDisplayValue(FormString::fromText(value.handle())).toText();
+    const bool isHidden = shown.utf8().find_first_of("0123456789") == std::string::npos;
+    return isHidden || showsOtherNumber(amount, shown.utf8()) ? value : shown;
+}
+
 std::optional<CAS::Text> ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value)
 {
     const FieldAdaptor field = FindFieldOfColumn(dataSet, column);
     if (isList(field))
         return ShowChoices(field, value);
-    return field.getKind() == Kind::numeric ? std::optional{showNumber(field, value)}
-                                            : std::nullopt;
+    if (field.getKind() == Kind::numeric)
+        return showNumber(field, value);
+    CPDField* const own = field.getKind() == Kind::text ? field.getPDField() : nullptr;
+    return own && !LoadFieldScripts(own).format.isEmpty()
+        ? std::optional{showScriptedAmount(*own, value)}
+        : std::nullopt;
 }
