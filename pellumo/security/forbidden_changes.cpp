@@ -1003,6 +1003,15 @@ void showAsSigned(
     }
 }
 
+// The signature by which a document is certified, as its catalog has it: without that, nobody is
+// kept from changing it.
+std::int32_t certifyingSignature(CosDoc document)
+{
+    const CosObj signature
+        = entryOf(entryOf(cos::getDocRoot(document), "Perms"_atom), "DocMDP"_atom);
+    return isDictionary(signature) ? cos::getObjectNumber(signature) : 0;
+}
+
 std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& search)
 {
     const Revision revision = openSigned(document, signatureOf(signatureField), search.file);
@@ -1088,6 +1097,9 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
     changes += describeActionChanges(signedForm, search.present);
     changes += describePageChanges(signedForm, search.present, certification, signedEnd);
     changes += describeAttachmentChanges(signedForm, search.present, certification);
+    if (const std::int32_t own = cos::getObjectNumber(signatureOf(signatureField)); own
+        && own == certifyingSignature(revision.get()) && own != certifyingSignature(search.saved))
+        changes += "it is not certified any more\n";
     if (signedForm.bookmarks() != search.present.bookmarks())
         changes += "the bookmarks are others now\n";
     if (!search.spoken)

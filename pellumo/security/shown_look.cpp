@@ -289,6 +289,7 @@ void ShownLooks::addUsedResources(std::string& look, CosObj resources)
     for (const auto& [key, kind] : sortedEntries(resources))
         for (const auto& [name, resource] : sortedEntries(kind))
             if (isNamedIn(data, name)) {
+                write(look, key); // a font among the pictures is none
                 write(look, name);
                 add(look, resource);
                 if (key == "Properties"_atom)

@@ -240,6 +240,7 @@ named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Bo
 named::/Type /Catalog:/Type /Catalog /Outlines << /First << /Title (Pay here) >> >>:the bookmarks are others now
 named::(Kenya):(Mali):"country" has other choices now
 attached::/UF (terms):/UF (more):the attachment "terms" is gone/pellumo: Attached after everybody had signed: "more".
+named:allowNone:/DocMDP :/DocNDP :it is not certified any more
 counting::value = 3:value = 4:"notes" is calculated differently now
 counting:default:app.beep:app.exit:"agree" works differently now
 counting::rate = 2:rate = 3:the form works differently now
@@ -247,6 +248,7 @@ layered::/P /AllOn:/P /AnyOn:page 1 looks different now
 layered::/OCGs 8 0 R:/OCGs 7 0 R:page 1 looks different now
 layered::/OCGs [7 0 R 8 0 R]/D:/OCGs []/D:other layers of the pages are shown now
 layered::/BlackIs1 false:/BlackIs1 true:page 1 looks different now
+layered::/XObject <<:/Pattern <<:page 1 looks different now
 layered::/N 13 0 R:/D 13 0 R:"paid" looks different now
 layered::/Ff 1:/Ff 8193:"paid" is another kind of field now
 layered::4 0 R 11 0 R 12 0 R:4 0 R 12 0 R:"paid" is not on its page any more
