@@ -273,6 +273,9 @@ bool isPicked(CPDField* field, const std::vector<Option>& options, std::size_t p
 void pick(FormUser& user, Arguments arguments, bool beside)
 {
     user.leaveLayout();
+    // A text that grows as it is left moves the list.
+    if (isEditingText(user.document()))
+        user.leaveField();
     const std::string& name = arguments[0];
     const std::string& item = arguments[1];
     if (const auto live = findLiveField(user.document(), name))

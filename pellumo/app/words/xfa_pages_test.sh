@@ -609,4 +609,16 @@ expect 0 '' "$work/side.pdf" print "$work/paper.pdf"
 [ "$(pdftotext -bbox "$work/paper.pdf" - | grep -c 'xMax="9[789]\..*>\(Graz\|Linz\)<')" = 2 ] \
     || fail "the items of a list stand aside: $(pdftotext -bbox "$work/paper.pdf" -)"
 
+# A text that gets shorter as it is left takes the list below it to another page, and no other item is picked there.
+cat >"$work/shorter.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb">
+  <pageSet><pageArea><contentArea w="300pt" h="80pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="note" w="200pt" minH="20pt"><ui><textEdit multiLine="1"/></ui></field>
+  <field name="list" w="200pt" h="50pt"><ui><choiceList open="multiSelect"/></ui>
+    <items><text>A</text><text>B</text><text>C</text></items></field></subform></template></xfa>
+END
+python3 "$xfa/to_pdf.py" "$work/shorter.xdp" "$work/shorter.pdf" --needs-rendering
+expect 0 '^f\[0\].list\[0\]	list	C$' "$work/shorter.pdf" type 'f[0].note[0]' "$(seq 9)" \
+    edit 'f[0].note[0]' 1 add 'f[0].list[0]' C fields
+
 finish
