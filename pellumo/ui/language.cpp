@@ -11,6 +11,7 @@
 #include <cstdio>
 #include <cstring>
 #include <ctime>
+#include <string_view>
 #include <unicode/dcfmtsym.h>
 
 namespace pellumo::ui {
@@ -38,8 +39,11 @@ char16_t getDecimalSeparator()
 {
     UErrorCode status = U_ZERO_ERROR;
     // Of the digits that are written here, also in Arabic.
-    const icu::DecimalFormatSymbols symbols{
-        icu::Locale{(os::userLocale() + "@numbers=latn").c_str()}, status};
+    const icu::Locale locale{(os::userLocale() + "@numbers=latn").c_str()};
+    // Spreadsheet programs have it in all languages there, and the locale data a comma in French.
+    if (std::string_view{locale.getCountry()} == "CH")
+        return u'.';
+    const icu::DecimalFormatSymbols symbols{locale, status};
     return U_SUCCESS(status)
         ? symbols.getSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol).charAt(0)
         : u'.';
