@@ -489,6 +489,9 @@ expect 0 '' "$work/hire26.pdf" menu 'Distribute Form...' click Continue set name
 expect 0 '' "$work/hire26_responses.pdf" menu 'Compile Returned Forms...' answer "$work/oar25.pdf" click addf answer "$work/oar26.pdf" click addf \
     answer "$work/bare25.pdf" click addf answer "$work/bare26.pdf" click addf answer Yes answer Yes click OK rows
 grep -q '	Boat	7	70' "$work/out" && grep -q '	Tent	8	80' "$work/out" || fail "answers without their XFA part lack what they cost: $(cat "$work/out")"
+# So it does after a correction.
+row=$(grep '	No	.*	Oar' "$work/out" | cut -f 1)
+expect 0 "^$row	.*	Tent	8	80" "$work/hire26_responses.pdf" cell "$row" item Tent rows
 # So are the rows that somebody has added.
 sed 's|\(<field name="item"[^>]*>\).*</field>|\1<ui><dateTimeEdit/></ui><value><date/></value><format><picture>date{DD/MM/YYYY}</picture></format></field>|
     s|<item>[^<]*|<item>2026-12-31|g' "$forms/xfa/bill.xdp" >"$work/dated.xdp"

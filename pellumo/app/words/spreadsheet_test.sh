@@ -814,7 +814,7 @@ merge 0 "$work/days.csv" "$work"/rate.{xfdf,pdf}
 grep -q 'rate.xfdf,.*"40"' "$work/days.csv" || fail "a total of 0 is taken for last year's: $(tr '\r' ' ' <"$work/days.csv")"
 sed 's/41,00/41/' "$work/fees.xfdf" >"$work/other.xfdf" # whose form this isn't
 merge 0 "$work/days.csv" "$work"/{rate.xfdf,other.xfdf,rate.pdf}
-tells "'rate.xfdf' has, which may .* stay as they were sent: fee (0)"
+tells "'other.xfdf' has, which may .* stay as they were sent: fee (41). The same holds for rate.xfdf."
 # XML and text from viewers have all fields of their form: one that they lack tells, too.
 for fee in '' '<fee>41</fee>'; do
     echo "<fields><day>1</day>$fee</fields>" >"$work/codes.xml"

@@ -19,6 +19,9 @@
 #include "pellumo/api/one_line.h"
 #include "pellumo/api/pelu_support.h"
 
+#include <string_view>
+#include <utility>
+
 namespace {
 
 std::set<std::string> sharedNames;
@@ -179,8 +182,21 @@ void InputReports::addLostForm(const CAS::Text& file, PDDoc copy)
 void InputReports::addTotals(
     const char* name, const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
 {
-    if (!totals.empty())
-        addNote(describeTotals(name, file, totals), file);
+    if (totals.empty())
+        return;
+    const CAS::Text note = describeTotals(name, file, totals);
+    if (std::string_view{name} != "OtherTotals")
+        return addNote(note, file);
+    // All of last year's answers may have such totals, and each its own.
+    constexpr std::size_t mostNamed = 1'000;
+    std::set<std::u16string> fields;
+    for (const XFAOwnValue& total : totals)
+        fields.insert(WithoutIndices(total.field.units()));
+    const auto [known, isNew] = otherTotals_.emplace(std::move(fields), notes_.size());
+    if (isNew)
+        notes_.push_back({std::u16string{note.units()}, {}, mostNamed});
+    else
+        notes_[known->second].others.push_back(file);
 }
 
 void InputReports::addOtherVersion(

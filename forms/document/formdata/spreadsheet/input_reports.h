@@ -72,6 +72,7 @@ private:
     };
     std::vector<Note> notes_;
     std::map<std::u16string, std::size_t> notesOfFiles_; // their places, by the text without a name
+    std::map<std::set<std::u16string>, std::size_t> otherTotals_; // the same of these, by fields
     struct Answers { // of which the same is to say
         CAS::Text first, ofFirst; // and what there is to say of that alone
         std::set<std::u16string> fields; // of any

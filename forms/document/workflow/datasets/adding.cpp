@@ -181,6 +181,8 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
     noteOwnValuesOfFile(state->getPDDoc(), path, compiler.reports);
     LoadReturnedForm(state->getPDDoc());
     AddedResponse response;
+    if (const CAS::Text named = GetInputName(file.get()); named.compare(GetFileName(path)) != 0)
+        response.shownName = named;
     const FormAsSent sent{
         *state, !PeluView.findViewDoc(state->getPDDoc()) || HasUnsavedChanges(state->getPDDoc())};
     const AddResult result = compiler.add(sent.state(), response);
@@ -314,6 +316,7 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
         ShowAlertByCode(nullptr, IDS_AUTERC_PERMISSION_DENIED);
         return last;
     }
+    NoteInputNames(forms);
     ResponseCompiler compiler{*dataSet};
     std::vector<CAS::Path> added;
     {

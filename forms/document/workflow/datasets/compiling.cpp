@@ -628,6 +628,7 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
     if (!SetFieldValueFromText(whole.get(), name, typed))
         return false;
     RecalculateReturnedForm(whole.get(), field);
+    totals.setByEntries = ListSetByEntries(whole.get());
     // Who has signed the answer sees the correction in it, and what follows from that.
     TakeTotals(whole.get(), response, totals, TotalsAre::put);
     for (const XFAOwnValue& total : totals.replaced)
@@ -783,7 +784,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = known;
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
     const CAS::Text copy = id.isEmpty() ? GetSubmissionId(form) : id;
-    const CorrectedAnswers::Former former = correctedAnswers_.find(form, copy, file);
+    const std::string wholeName = file.utf8(); // perhaps with its folder
+    const CorrectedAnswers::Former former = correctedAnswers_.find(
+        form, copy, CAS::Text::fromUTF8(wholeName.substr(wholeName.rfind('/') + 1)));
     const bool mayBeCorrected
         = !former.name.isEmpty() && former.kind != CorrectedAnswers::Former::possible;
     if (mayBeCorrected && !isFromFolder) {

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/loading/choices_elsewhere.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/host/tables/host_callback.h"
@@ -95,6 +96,10 @@ void RecalculateReturnedForm(PDDoc document, const FieldAdaptor& changed)
     const xqRef form{FindDocumentContext(document, true)};
     if (!form || !form->loading().keepsAnswers)
         return;
+    if (const XFANode& entry = changed.getXFANode()) { // which may set the price of an item
+        const auto isChanged = [&](const XFANodeImpl& field) { return &field == entry.get(); };
+        form->loading().followData({.isGiven = isChanged, .isNamed = isChanged, .isNow = true});
+    }
     form->loading().keepsAnswers = false;
     form->loading().takeValuesOfItsDay(); // the person has heard of those
     const AtEnd end([&] { form->loading().keepsAnswers = true; });

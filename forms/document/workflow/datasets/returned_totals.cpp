@@ -515,6 +515,19 @@ std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& 
     return asSigned;
 }
 
+FieldNames ListSetByEntries(PDDoc form)
+{
+    const xqRef context{FindDocumentContext(form, true)};
+    if (!context || !HasXFAForm(form))
+        return FindSetByEntries(form);
+    FieldNames fields;
+    for (const FieldAdaptor& field : CollectDataObjects(form))
+        if (const XFANode& node = field.getXFANode();
+            node && context->loading().isSetByEntries(*node))
+            fields.emplace(GetDataName(field).units());
+    return fields;
+}
+
 ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, SentTotals sentTotals)
 {
     ReturnedTotals totals;
@@ -531,10 +544,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
                 if (!IsSameTotal(before, {}) && !IsSameTotal(before, totalIn(field)))
                     totals.replaced.push_back({GetDataName(field), before});
             }
-            for (const FieldAdaptor& field : CollectDataObjects(form))
-                if (const XFANode& node = field.getXFANode();
-                    node && context->loading().isSetByEntries(*node))
-                    totals.setByEntries.emplace(GetDataName(field).units());
+            totals.setByEntries = ListSetByEntries(form);
         }
         return totals;
     }

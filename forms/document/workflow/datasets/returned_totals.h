@@ -39,6 +39,9 @@ enum class SentTotals { mayBeOld, areCalculated };
 ReturnedTotals CalculateReturnedTotals(
     PDDoc form, const FieldNames* given = nullptr, SentTotals sentTotals = SentTotals::mayBeOld);
 
+// Fields beside the calculated ones that have what the form's scripts set for the entries.
+FieldNames ListSetByEntries(PDDoc form);
+
 bool IsSentOutFor(PDDoc dataSet, PDDoc answer); // for this collection, and no other
 bool HasSameFields(PDDoc whole, PDDoc answer); // of plain forms
 // Whether a plain form has other scripts than `whole`, or lists whose items stand for other values,

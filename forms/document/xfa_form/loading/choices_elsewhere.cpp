@@ -345,9 +345,10 @@ XFASetByChoices FollowXFAChoices(
         const bool isOther = mayBeSet && now.view() != "undefined" && now.view() != "NaN"
             && !IsSameXFAValue(*field, before, now);
         const bool isSet = isOther
-            && (kind == Kind::closed   ? before.isEmpty() || !given.isGiven(*field)
-                    : before.isEmpty() ? isLeftToScripts(*field, kind)
-                                       : kind == Kind::list && isGone(*field, before));
+            && (given.isNow                ? !given.isGiven(*field)
+                    : kind == Kind::closed ? before.isEmpty() || !given.isGiven(*field)
+                    : before.isEmpty()     ? isLeftToScripts(*field, kind)
+                                           : kind == Kind::list && isGone(*field, before));
         if (isSet) {
             SetXFARawValue(*field, now);
             result.set.push_back(field);

@@ -29,6 +29,7 @@ struct XFAGivenEntries {
     std::function<bool(XFANodeImpl& field)> isNamed;
     bool replaceAll = false; // these data have come in the place of the form's
     bool mayBringRows = false; // which no browser can
+    bool isNow = false; // somebody enters them here, and all that the scripts set follows
 };
 XFASetByChoices FollowXFAChoices(
     piDocumentContext& context, XFAFormModelImpl& form, const XFAGivenEntries& given);
