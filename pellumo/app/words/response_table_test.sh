@@ -470,7 +470,7 @@ expect 0 '	Ann	2026-03-09	' "$work/this_responses.pdf" menu 'Compile Returned Fo
 expect 0 '' "$work/this_responses.pdf" answer "$work/stray.csv" menu 'Export Responses...'
 grep -q '"2026-03-09"' "$work/stray.csv" || fail "an export has another date than the table: $(cat "$work/stray.csv")"
 # A script sets the price of an item: whole answers to that form have their own there.
-for year in 25:Boat:7 26:Tent:8; do
+for year in 25:Boat:7.5 26:Tent:8.5; do
     IFS=: read -r year item price <<<"$year"
     echo "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='hire' layout='tb' locale='en_US'><pageSet><pageArea>
         <contentArea w='190mm' h='270mm'/><medium stock='a4' short='210mm' long='297mm'/></pageArea></pageSet>
@@ -488,10 +488,12 @@ done
 expect 0 '' "$work/hire26.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 expect 0 '' "$work/hire26_responses.pdf" menu 'Compile Returned Forms...' answer "$work/oar25.pdf" click addf answer "$work/oar26.pdf" click addf \
     answer "$work/bare25.pdf" click addf answer "$work/bare26.pdf" click addf answer Yes answer Yes click OK rows
-grep -q '	Boat	7	70' "$work/out" && grep -q '	Tent	8	80' "$work/out" || fail "answers without their XFA part lack what they cost: $(cat "$work/out")"
+grep -q '	Boat	7.5	75' "$work/out" && grep -q '	Tent	8.5	85' "$work/out" || fail "answers without their XFA part lack what they cost: $(cat "$work/out")"
 # So it does after a correction.
 row=$(grep '	No	.*	Oar' "$work/out" | cut -f 1)
-expect 0 "^$row	.*	Tent	8	80" "$work/hire26_responses.pdf" cell "$row" item Tent rows
+expect 0 "^$row	.*	Tent	8.5	85" "$work/hire26_responses.pdf" cell "$row" item Tent rows
+LC_ALL=de_DE.UTF-8 expect 0 '' "$work/hire26_responses.pdf" answer "$work/hire.csv" menu 'Export Responses...'
+grep -q '"Boat";"7,5";"75"' "$work/hire.csv" || fail "an export has other amounts than the table: $(cat "$work/hire.csv")"
 # So are the rows that somebody has added.
 sed 's|\(<field name="item"[^>]*>\).*</field>|\1<ui><dateTimeEdit/></ui><value><date/></value><format><picture>date{DD/MM/YYYY}</picture></format></field>|
     s|<item>[^<]*|<item>2026-12-31|g' "$forms/xfa/bill.xdp" >"$work/dated.xdp"

@@ -517,9 +517,14 @@ DataValues ReadAnswer(PDDoc answer, PDDoc own)
     if (!own)
         return values;
     // Totals stay as they were sent, and so do words that the form can't read.
-    for (const auto& [name, read] : CollectDataValues(own))
-        if (const auto sent = values.find(name); sent != values.end() && !read.field.isCalculated()
-            && (!read.text.isEmpty() || sent->second.text.utf8() == "Off"))
+    for (const auto& [name, read] : CollectDataValues(own)) {
+        const auto sent = values.find(name);
+        if (sent == values.end())
+            continue;
+        if (read.field.isCalculated())
+            sent->second.reader = read.field;
+        else if (!read.text.isEmpty() || sent->second.text.utf8() == "Off")
             sent->second = read;
+    }
     return values;
 }

@@ -962,7 +962,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         if (own && HaveOtherNumbers(*own, *buttons))
             reports.addOtherNumbers({std::u16string{field.units()}});
         const auto total = totals.values.find(field);
-        const DataValue value{total == totals.values.end() ? sent.text : total->second, sent.field};
+        const DataValue value{
+            total == totals.values.end() ? sent.text : total->second, sent.field, sent.reader};
         if (response.ownTotals.contains(field) && !IsSameTotal(value.text, {}))
             totals.ofThisVersion.push_back({field, value.text});
         const auto column = columns_.find(FindColumnKey(field));

@@ -24,6 +24,8 @@
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -118,7 +120,7 @@ public:
             if (HasXFAForm(response))
                 noteButtons(response);
             else
-                readCellsOfCopy(response, rows[key], numbers.ofRows[key]);
+                readCellsOfCopy(response, rows[key], numbers.ofRows[key], numbers.columns);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
         });
@@ -172,20 +174,36 @@ private:
     }
 
     // Another program may have left out the XFA part of an answer to another form.
-    void readCellsOfCopy(PDDoc copy, ExportRow& row, NumberColumns& ofRow)
+    void readCellsOfCopy(
+        PDDoc copy, ExportRow& row, NumberColumns& ofRow, NumberColumns& columns) const
     {
         ReadCellsOfCopy(copy, dataSet_, row, ofRow);
+        if (!ownForm_ && HasXFAForm(dataSet_))
+            for (auto& [name, cell] : row)
+                if (cell.units() == QuoteCell(u"Off"))
+                    if (const FieldAdaptor box = FindFieldAdaptor(dataSet_, name); box.getXFANode())
+                        cell.setFromUnicode(QuoteCell(ReadOff(box).units()));
         for (const auto& [name, read] : ReadAnswer(copy, ownForm_)) {
-            const XFANode& node = read.field.getXFANode();
+            const FieldAdaptor& field = read.reader ? read.reader : read.field;
+            const XFANode& node = field.getXFANode();
             const auto cell = row.find(name);
-            if (!node || cell == row.end() || read.field.getKind() == FieldAdaptor::Kind::listBox)
+            if (!node || cell == row.end() || field.getKind() == FieldAdaptor::Kind::listBox)
                 continue;
-            const CAS::Text stored = NewASTextFromXQString(GetXFARawValueText(*node));
+            XFAFieldImpl* const number
+                = field.getKind() == FieldAdaptor::Kind::numeric ? AsXFAField(node) : nullptr;
+            xqString stored = GetXFARawValueText(*node);
+            if (read.reader) // a total, which the copy shows
+                stored = number ? ReadXFATypedNumber(*number, xqString{read.text.utf8()})
+                                      .value_or(xqString{read.text.utf8()})
+                                : xqString{read.text.utf8()};
+            const CAS::Text text = NewASTextFromXQString(stored);
             const ListItems items = mixed_.areMixedIn(name) ? ReadListItems(node) : ListItems{};
-            const std::u16string* const item = FindItemText(items, stored.units());
-            cell->second.setFromUnicode(QuoteCell(item ? *item : stored.units()));
-            if (read.field.getKind() == FieldAdaptor::Kind::numeric)
+            const std::u16string* const item = FindItemText(items, text.units());
+            cell->second.setFromUnicode(QuoteCell(item ? *item : text.units()));
+            if (number) {
                 ofRow.emplace(name, NumberColumn{});
+                columns.emplace(name, GetNumberColumn(*number));
+            }
         }
     }
 

@@ -20,6 +20,7 @@ bool IsForPeople(PDDoc document, const FieldAdaptor& field);
 struct DataValue {
     CAS::Text text; // of several, with commas between them; those inside a value are written "\,"
     FieldAdaptor field;
+    FieldAdaptor reader = {}; // of a total, in the form that another program has left out
 };
 using DataValues = std::map<CAS::Text, DataValue, TextOrder>; // by data name
 DataValues CollectDataValues(PDDoc document);

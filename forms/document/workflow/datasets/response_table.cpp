@@ -661,13 +661,8 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         const FieldAdaptor shown = areButtons(value.field)
             ? FindFieldOfColumn(dataSetOfResponse(response), column)
             : FieldAdaptor{};
-        if (value.text.utf8() == "Off" && value.field.getPDField() && shown.getXFANode()) {
-            // A copy without its XFA part has no other word for a box that isn't ticked.
-            XFAFieldImpl* const box = AsXFAField(shown.getXFANode());
-            const auto off = box ? box->getOffValue() : std::nullopt;
-            return Portfolio.setCollectionItemText(response, column,
-                NewASTextFromXQString(off.value_or(xqString::getEmpty())).handle());
-        }
+        if (value.text.utf8() == "Off" && value.field.getPDField() && shown.getXFANode())
+            return Portfolio.setCollectionItemText(response, column, ReadOff(shown).handle());
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
         const CAS::Text text = isTime                        ? timeText(value.text)
             : isList(value.field) || areButtons(value.field) ? ReadChoicesForTable(
@@ -676,9 +671,18 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
                 || (value.field.getKind() == Kind::text
                     && numbersOf(value.field) != XFANumbers::none)
             ? showNumber(value.field, value.text)
+            : value.reader.getXFANode()
+            ? showNumber(value.reader, value.text)
             : ReadWordsForTable(FindFieldOfColumn(dataSetOfResponse(response), column), value.text);
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
+}
+
+CAS::Text ReadOff(const FieldAdaptor& ofDataSet)
+{
+    XFAFieldImpl* const box = AsXFAField(ofDataSet.getXFANode());
+    const auto off = box ? box->getOffValue() : std::nullopt;
+    return NewASTextFromXQString(off.value_or(xqString::getEmpty()));
 }
 
 void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& values,

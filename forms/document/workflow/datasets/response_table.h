@@ -75,6 +75,10 @@ void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& val
     std::unordered_map<Atom, Atom>& subtypes, bool isWhole);
 CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where it has none
 
+// What the data set's XFA form stores where nothing is ticked or chosen. A copy that has lost that
+// form has no other word for it than "Off".
+CAS::Text ReadOff(const FieldAdaptor& ofDataSet);
+
 // What people see of a cell, and type into it: a number as the field shows it, and the items of a
 // list. Nothing for a column that shows all its cells as they are.
 std::optional<CAS::Text> ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value);
