@@ -307,6 +307,14 @@ form part "<field name='ok' w='80pt' h='20pt'><ui><checkButton/></ui><value><tex
     <subform name='more' presence='hidden'><field name='b' w='80pt' h='20pt'/></subform>" '' --needs-rendering
 echo '<f><ok>1</ok></f>' >"$work/data.xml"
 expect 0 '^f.0..more.0..b.0.	text	$' "$work/part.pdf" import "$work/data.xml" fields
+# Without it, that part goes again, unless it is filled in.
+for text in '' Eva; do
+    expect 0 '' "$work/part.pdf" press 'f[0].ok[0]' type 'f[0].more[0].b[0]' "$text" save "$work/saved.pdf"
+    edit "$work/saved.pdf" "$work/plain.pdf" ''
+    browse "$work/plain.pdf" "$work/browsed.pdf" 's,^>1<,><,'
+    expect 0 '' "$work/browsed.pdf" fields
+    [ "$(cut -f3 "$work/out" | paste -sd '|')" = "${text:+Eva|}0" ] || fail "a tick that was taken back: $(cat "$work/out")"
+done
 
 # They write a choice as a list of one.
 form pick "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>

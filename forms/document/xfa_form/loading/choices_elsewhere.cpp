@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/loading/sent_answers.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/rendering/shown_parts.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/locale/clock_reads.h"
 #include "forms/util/strings/engine_strings.h"
@@ -84,6 +85,23 @@ bool hasItems(XFANodeImpl& list)
 {
     XFANodeImpl* const items = list.getChildByTag(XFATag::items, 0);
     return items && items->hasChildren();
+}
+
+bool isVisible(XFANodeImpl& part)
+{
+    return part.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible;
+}
+
+void listVisible(XFANodeImpl& container, std::vector<XFANode>& parts)
+{
+    for (const XFANode& child : container.children().snapshot()) {
+        const bool canBeHidden = child->isValidAttribute(XFATag::presence);
+        if (!child->isContainer() || (canBeHidden && !isVisible(*child)))
+            continue;
+        if (canBeHidden)
+            parts.push_back(child);
+        listVisible(*child, parts);
+    }
 }
 
 struct Entry {
@@ -232,12 +250,15 @@ XFASetByChoices FollowXFAChoices(
         if (!values.back().mayBeSet || !(isForPrices || isForAll))
             continue;
         names.merge(XFAWordsOf(field->getName().view()));
-        // A tick may show the part in which it stands.
+        // A tick may show or hide the part in which it stands.
         for (XFANodeImpl* part = field->getParent(); part && part->isContainer();
-             part = part->getParent())
-            if (part->isValidAttribute(XFATag::presence)
-                && part->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+             part = part->getParent()) {
+            if (!part->isValidAttribute(XFATag::presence))
+                continue;
+            XFANodeImpl* const design = static_cast<XFAProtoableNodeImpl&>(*part).getProto();
+            if (!isVisible(*part) || (design && !isVisible(*design)))
                 names.merge(XFAWordsOf(part->getName().view()));
+        }
     }
     const XFAEntryEffects effects{form, nodes, std::move(names)};
     std::vector<Entry> entries, fillingLists;
@@ -277,6 +298,9 @@ XFASetByChoices FollowXFAChoices(
     const AtEnd end{[&context, was = std::exchange(context.loading().isFollowingEntries, true)] {
         context.loading().isFollowingEntries = was;
     }};
+    std::vector<XFANode> visibleParts;
+    if (XFANodeImpl* const root = form.getFormRoot())
+        listVisible(*root, visibleParts);
     XFASentAnswers answers;
     answers.remember(form);
     const auto putBack = [&] {
@@ -329,6 +353,9 @@ XFASetByChoices FollowXFAChoices(
             result.ofRows.push_back(each.manager);
         }
     putBack();
+    for (const XFANode& part : visibleParts) // a choice that was taken back hides no answer
+        if (part->getModel() && !isVisible(*part) && IsXFAPartFilledIn(*part))
+            part->setEnum(XFAPresence::visible, XFATag::presence);
     // But for what somebody has cleared, or sent so.
     const auto isLeftToScripts = [&](XFANodeImpl& field, Kind kind) {
         return isOpening ? kind == Kind::amount || !given.isGiven(field) : !given.isNamed(field);

@@ -43,7 +43,9 @@ std::vector<std::string> findScripts(XFAFormModelImpl& form)
     return scripts;
 }
 
-bool isFilledIn(XFANodeImpl& part)
+}
+
+bool IsXFAPartFilledIn(XFANodeImpl& part)
 {
     return !VisitFormFields(&part, [](XFANodeImpl& node) {
         auto* const field = castObject<XFAFieldImpl>(&node);
@@ -51,8 +53,6 @@ bool isFilledIn(XFANodeImpl& part)
             = field && !field->isOn() && GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton;
         return isOff || !HasXFAFieldData(node) || IsXFAFieldUnfilled(node) || IsXFACalculated(node);
     });
-}
-
 }
 
 void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form)
@@ -86,7 +86,7 @@ void ShowXFAPartsAsSaved(XFAFormModelImpl& form)
         if (part.isValidAttribute(XFATag::presence) && former.peekAttribute(XFATag::presence)
             && former.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
             && part.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
-            && isFilledIn(part))
+            && IsXFAPartFilledIn(part))
             part.setEnum(XFAPresence::visible, XFATag::presence);
     });
 }
@@ -120,7 +120,7 @@ std::vector<XFANode> ShowFilledXFAParts(
                 continue;
             if (child->isValidAttribute(XFATag::presence)
                 && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
-                && isFilledIn(*child) && isSwitched(*child)) {
+                && IsXFAPartFilledIn(*child) && isSwitched(*child)) {
                 if (wasTakenBack(*child))
                     continue;
                 child->setEnum(XFAPresence::visible, XFATag::presence);

@@ -8,6 +8,9 @@
 
 class XFAFormModelImpl;
 
+// Whether somebody has filled in or ticked anything there.
+bool IsXFAPartFilledIn(XFANodeImpl& part);
+
 // Shows what the form's own pages have and its template hides: a script had shown it, and whoever
 // has saved the form since may not have known. Not in rows that may be those of others now.
 void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form);
