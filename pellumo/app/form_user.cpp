@@ -322,25 +322,21 @@ static void requireSmallEnough(PDDoc document, Path copy)
         throw LimitPassed{"the form has become too large to be opened again"};
 }
 
-// Others may have signed meanwhile what the person opened, and the older copy would replace it. Who
-// makes a file anew replaces the former one without being asked, signed or not.
+// Others may have signed meanwhile what the person opened, or another copy of it.
 static void requireLeaveToReplace(PDDoc document, const std::string& file)
 {
     const HostFile own = model::getDocFile(document);
     std::error_code error;
-    const auto sizeOf = [&](const std::filesystem::path& path) {
-        const std::uintmax_t size = std::filesystem::file_size(path, error);
-        return error ? 0 : size;
-    };
-    if (!own || sizeOf(file) <= sizeOf(own->path.file)) // as most, which then needn't be read
+    if (!own || !std::filesystem::is_regular_file(file, error)
+        || std::filesystem::equivalent(file, own->path.file, error))
         return;
     const std::optional<std::string> opened = cos::readWholeFile(own->path.file),
                                      there = opened ? cos::readWholeFile(file) : std::nullopt;
-    if (!there || !there->starts_with(*opened) || !security::hasOtherSignatures(*there, *opened))
+    if (!there || !security::isOtherwiseSigned(document, *opened, *there))
         return;
     const ui::Alert question{"",
         file
-            + " is a later version of this form, and has a signature that this one lacks. Do you "
+            + " is another version of this form, and has a signature that this one lacks. Do you "
               "want to replace it?",
         2, {"Replace", "Cancel"}, {}, false, ui::Alert::other};
     if (ui::person().answerAlert(question).button != 1)

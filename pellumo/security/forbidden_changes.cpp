@@ -108,6 +108,13 @@ bool saysSomething(CosObj widget)
     return visibilityOf(widget) && (isTicked(widget) || !DrawnWords{widget}.isEmpty());
 }
 
+// One that isn't ticked is an answer, too. XFA forms write theirs anew.
+bool isBox(CosObj field)
+{
+    return typeOf(field) == "Btn"_atom
+        && !(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPushbutton);
+}
+
 std::set<Atom> statesOf(CosObj box)
 {
     std::set<Atom> states;
@@ -274,7 +281,7 @@ std::string describeLook(RevisionForm& signedForm, RevisionForm& presentForm,
         if (was != is) {
             if (isLocked
                 || ((isTicked(were[i]) || isTicked(are[i]) || !DrawnWords{were[i]}.isEmpty()
-                        || !DrawnWords{are[i]}.isEmpty())
+                        || !DrawnWords{are[i]}.isEmpty() || (isBox(before) && !signedForm.isXFA()))
                     && !signedForm.may(Effect::hides, name)))
                 return is == 0 ? " is hidden now"
                     : was == 0 ? " is shown now"
@@ -388,12 +395,9 @@ std::pair<Atom, std::int32_t> kindOf(CosObj field)
     return {type, integerOr(inheritedEntry(field, "Ff"_atom), 0) & ofKind};
 }
 
-// A box that isn't ticked is an answer, too.
 bool isAnswerInSight(CosObj field)
 {
-    const bool isBox = typeOf(field) == "Btn"_atom
-        && !(integerOr(inheritedEntry(field, "Ff"_atom), 0) & flagPushbutton);
-    return (isBox || !valueOf(field).empty())
+    return (isBox(field) || !valueOf(field).empty())
         && std::ranges::any_of(widgetsOf(field), visibilityOf);
 }
 
@@ -705,7 +709,8 @@ std::string describeFieldsOffPage(
     for (std::int32_t i = 0; i < lengthOf(were); ++i)
         if (const CosObj each = itemOf(were, i);
             nameOf(entryOf(each, "Subtype"_atom)) == "Widget"_atom
-            && !shown.contains(cos::getObjectNumber(each)) && saysSomething(each))
+            && !shown.contains(cos::getObjectNumber(each))
+            && (saysSomething(each) || (isBox(each) && visibilityOf(each) && !presentForm.isXFA())))
             if (const std::string name = fullNameOf(each); !isNull(presentForm.findField(name)))
                 changes += quoted(name) + " is not on its page any more\n";
     return changes;

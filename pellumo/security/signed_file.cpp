@@ -3,10 +3,13 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/own_signatures.h"
+#include "pellumo/security/security.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/view/call_out.h"
@@ -17,11 +20,43 @@
 #include <cstdint>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <string>
 #include <system_error>
 #include <utility>
 
 namespace pellumo::security {
+namespace {
+
+std::set<std::string_view> signaturesIn(std::string_view file)
+{
+    std::set<std::string_view> found;
+    for (std::size_t key = file.find(byteRangeKey); key != file.npos;
+         key = file.find(byteRangeKey, key + 1)) {
+        const auto range = readByteRange(file, key + byteRangeKey.size());
+        if (!range || (*range)[1] >= (*range)[2] || (*range)[2] > file.size())
+            continue;
+        const std::string_view signature = file.substr((*range)[1], (*range)[2] - (*range)[1]);
+        if (signature.starts_with('<') && signature.find_first_not_of("<0> \r\n") != signature.npos)
+            found.insert(signature);
+    }
+    return found;
+}
+
+bool isSignedByOthers(PDDoc document)
+{
+    bool isAny = false;
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* any) {
+            return !(*static_cast<bool*>(any)
+                = isSigFieldSigned(owner, field, nullptr) && !isOwnSignature(signatureOf(field)));
+        },
+        &isAny);
+    return isAny;
+}
+
+}
 
 Revision openSigned(PDDoc document, CosObj signature, std::string_view file)
 {
@@ -64,19 +99,21 @@ std::optional<std::array<std::size_t, 4>> readByteRange(std::string_view file, s
     return range;
 }
 
-bool hasOtherSignatures(std::string_view other, std::string_view file)
+bool isOtherwiseSigned(PDDoc document, std::string_view file, std::string_view other)
 {
-    for (std::size_t key = other.find(byteRangeKey); key != other.npos;
-         key = other.find(byteRangeKey, key + 1)) {
-        const auto range = readByteRange(other, key + byteRangeKey.size());
-        if (!range || (*range)[1] >= (*range)[2] || (*range)[2] > other.size())
-            continue;
-        const std::string_view signature = other.substr((*range)[1], (*range)[2] - (*range)[1]);
-        if (signature.starts_with('<') && signature.find_first_not_of("<0> \r\n") != signature.npos
-            && file.find(signature) == file.npos)
-            return true;
-    }
-    return false;
+    const std::set<std::string_view> own = signaturesIn(file), theirs = signaturesIn(other);
+    if (std::ranges::includes(own, theirs))
+        return false;
+    if (other.starts_with(file) || std::ranges::any_of(theirs, [&](std::string_view signature) {
+            return own.contains(signature);
+        }))
+        return true;
+    bool isVersion = false;
+    useOpened(other, [&](PDDoc opened) {
+        const auto idOf = [](PDDoc each) { return cos::getDocumentId(model::getCosDoc(each)); };
+        isVersion = idOf(opened).permanent == idOf(document).permanent && isSignedByOthers(opened);
+    });
+    return isVersion;
 }
 
 void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)

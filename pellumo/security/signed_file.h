@@ -39,7 +39,8 @@ void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use)
 inline constexpr std::string_view byteRangeKey = "/ByteRange";
 std::optional<std::array<std::size_t, 4>> readByteRange(
     std::string_view file, std::size_t position);
-// Whether `other` holds a signature that `file` doesn't, in whatever revision.
-bool hasOtherSignatures(std::string_view other, std::string_view file);
+// Whether the other file is a version of this one and has a signature that this one lacks, in
+// whatever revision. Who makes a file anew replaces the former one that he has signed himself.
+bool isOtherwiseSigned(PDDoc document, std::string_view file, std::string_view other);
 
 }

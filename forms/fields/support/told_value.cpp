@@ -5,6 +5,10 @@
 #include "forms/fields/support/accessibility.h"
 #include "forms/util/strings/form_string.h"
 
+#include <string>
+#include <unordered_map>
+#include <vector>
+
 FormString GetWholeValue(CPDField& field)
 {
     const CosObj value = field.getEntry("V"_atom);
@@ -23,9 +27,19 @@ CAS::Text GetToldValue(CPDField& field, const FormString& value)
     auto* const list = dynamic_cast<CChoiceBasedField*>(&field);
     if (!list)
         return HidePassword(field, ReadableState(value).toText());
+    const std::vector<FormString> codes = value.split(FormString::plain("\n"));
+    // Thousands of items may be chosen: none of them is looked for among all others.
+    std::unordered_map<std::u16string, FormString> shown;
+    if (codes.size() == 1)
+        shown.emplace(
+            codes.front().units(), list->displayValueForExport(codes.front(), FormString::utf16));
+    else
+        for (ChoiceOption& option : list->buildOptionList(FormString::utf16).options)
+            if (option.exportValue)
+                shown.emplace(option.exportValue.units(), std::move(option.display));
     std::u16string items;
-    for (const FormString& code : value.split(FormString::plain("\n"))) {
-        const FormString item = list->displayValueForExport(code, FormString::utf16);
+    for (const FormString& code : codes) {
+        const FormString& item = shown[code.units()];
         items += u", " + (item ? item : ReadableState(code)).units();
     }
     CAS::Text text;

@@ -66,7 +66,15 @@ for kind in allowNone default; do
         cp "$form" "$work/newer.pdf"
         "$program" "$work/older.pdf" type name Ann save "$form" >"$work/out" 2>"$work/err" && fail 'an older copy replaces a signed one'
         cmp "$form" "$work/newer.pdf" >"$work/out" 2>&1 || fail 'a signature is saved over'
-        expect 0 '' "$work/older.pdf" answer Replace save "$work/newer.pdf"
+        # Nor does another copy of it, or the blank form in the place of what somebody else has signed.
+        expect 0 '' "$work/older.pdf" type name Ann save "$work/branch.pdf"
+        mv "$work/pellumo/ids" "$work/away"
+        for other in "$work/branch.pdf" "$sample"; do
+            "$program" "$other" save "$form" >"$work/out" 2>"$work/err" && fail "$other replaces a signed form"
+        done
+        mv "$work/away" "$work/pellumo/ids"
+        expect 0 '' "$sample" save "$work/newer.pdf"
+        expect 0 '' "$work/older.pdf" answer Replace save "$form"
     fi
 done
 
@@ -240,6 +248,7 @@ named::/Name (Jane Roe):/Name (Bob Boss):"seal" said "Jane Roe" and says "Bob Bo
 named::/Type /Catalog:/Type /Catalog /Outlines << /First << /Title (Pay here) >> >>:the bookmarks are others now
 named::(Kenya):(Mali):"country" has other choices now
 attached::/UF (terms):/UF (more):the attachment "terms" is gone/pellumo: Attached after everybody had signed: "more".
+named::/F 4 /FT /Btn /Ff 0:/F 2 /FT /Btn /Ff 0:"agree" is hidden now
 named:allowNone:/DocMDP :/DocNDP :it is not certified any more
 counting::value = 3:value = 4:"notes" is calculated differently now
 counting:default:app.beep:app.exit:"agree" works differently now
