@@ -360,6 +360,10 @@ expect 0 '' "$work/last/courses.pdf" choose course Golf choose room West export 
 sed -i '/<course/{n;s/2/7/}' "$work/items.xml"
 ! "$program" "$work/last/courses.pdf" import "$work/items.xml" 2>"$work/err" || fail 'an unknown item is taken'
 grep -q 'another item may have been chosen.*: room (West)' "$work/err" || fail 'nobody hears of codes beside an item of another version'
+# Websites write the one choice of a list as they do several.
+echo '<fields><workshops><value>Two-line flying</value></workshops></fields>' >"$work/one.xml"
+expect 0 '^workshops.*Two-line flying$' "$sample" import "$work/one.xml" fields
+[ ! -s "$work/err" ] || fail "one choice: $(cat "$work/err")"
 # So may a field that data from viewers would have, also where it is empty.
 expect 0 '' "$work/last/courses.pdf" draw Tx phone 1 300,300 save "$work/phone.pdf"
 for format in xml txt; do

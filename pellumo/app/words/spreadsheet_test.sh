@@ -391,6 +391,13 @@ expect 0 '' "$work/sold.pdf" draw CheckBox abroad 1 300,250 script '
 merge 0 "$work/sold.csv" "$work"/{abroad.pdf,sold4.xfdf}
 tr '\r' ' ' <"$work/sold.csv" | grep -q '"2","19","38".*"4",' && ! grep -q '"76"' "$work/sold.csv" || fail "an answer has the price of another one: $(cat "$work/sold.csv")"
 
+# Buttons in the place of a list are no codes of a form that isn't there.
+expect 0 '' resources/letter.pdf draw RadioButton pay:cash 1 300,400 draw RadioButton pay:card 1 300,370 press pay:card save "$work/buttons.pdf"
+expect 0 '' resources/letter.pdf draw ComboBox pay 1 300,400 script "getField('pay').setItems([['Cash', 1], ['Card', 2]])" save "$work/list.pdf"
+merge 0 "$work/pay.csv" "$work"/{buttons,list}.pdf
+tells 'texts of the items instead: pay'
+! grep -q 'another form' "$work/err" || fail "forms with buttons are unknown: $(cat "$work/err")"
+
 # A copy without its XFA part may have more rows than the blank form that is open, and another answer has them, too.
 cat >"$work/rows.xdp" <<'EOF'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

@@ -508,7 +508,8 @@ std::optional<std::vector<FormString>> FieldMerge::readChoices(
         return std::nullopt;
     std::vector<FormString> texts;
     for (const CosObj each : IsArray(value) ? GetArrayItems(value) : std::vector{value})
-        texts.push_back(MakeValueString(each, FormString::utf16));
+        texts.push_back(MakeValueString(
+            IsDict(each) ? Cos.getDictEntry(each, "V"_atom) : each, FormString::utf16));
     CPDField* const theirs = readsCodesOfSource_ ? findInSource(list) : nullptr;
     if (tick) {
         const bool isTicked = texts.size() == 1 && tickOf(theirs) == texts.front();

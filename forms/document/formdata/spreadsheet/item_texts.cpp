@@ -838,6 +838,16 @@ void TellMixedCodes(CollectedFiles& collected)
     collected.reports.addOtherNumbers(found.otherNumbers);
 }
 
+// Of buttons in a form of the row, which have no other text for it.
+static bool isState(
+    const std::set<const FormLists*>& forms, const CAS::Text& column, const std::u16string& text)
+{
+    return std::ranges::any_of(forms, [&](const FormLists* form) {
+        const auto buttons = form->states.find(std::u16string{column.units()});
+        return buttons != form->states.end() && (text == u"Off" || buttons->second.contains(text));
+    });
+}
+
 static void writeTexts(CollectedFiles& collected, const std::set<std::u16string>& mixed)
 {
     if (mixed.empty())
@@ -856,7 +866,8 @@ static void writeTexts(CollectedFiles& collected, const std::set<std::u16string>
                 cell.setFromUnicode(QuoteCell(*shown.begin()));
             else if (!shown.empty())
                 undecided.emplace_back(column).value.setFromUnicode(text);
-            if (shown.size() <= 1 && known.isCode(name, UnquoteCell(cell.units())))
+            if (shown.size() <= 1 && !isState(lists, column, text)
+                && known.isCode(name, UnquoteCell(cell.units())))
                 collected.unknownCodes[name].insert(key);
         }
         collected.reports.addValues("InputReports/Undecided", GetRowName(key), undecided);
