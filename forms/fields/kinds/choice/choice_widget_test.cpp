@@ -99,6 +99,8 @@ TEST_F(ChoiceWidgetTest, WhatIsShownWhileEditingFollowsTheValue)
     widget.buildEditAppearance(width, none, none);
     EXPECT_TRUE(IsNull(widget.getEditAppearance(width + 1, none, none)));
     EXPECT_TRUE(IsNull(widget.getEditAppearance(width, none, none)));
+    widget.buildEditAppearance(fixedFromInt(70), none, none);
+    EXPECT_FALSE(widget.wasTextCut()) << "the page has no arrow beside it";
 }
 
 TEST_F(ChoiceWidgetTest, LooksForTheScreenLeaveTheFileAlone)

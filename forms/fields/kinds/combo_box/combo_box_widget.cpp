@@ -97,7 +97,8 @@ void CComboWidget::drawContent(
     FixedRect extent;
     appearance.drawSingleLineText(margins, attrs, text, &extent);
     constexpr Fixed tolerance = fixedOne / 2;
-    wasCut_ = extent.right > widthOf(box) - margins.left - margins.right + tolerance;
+    if (!look.reservedWidth) // which paper doesn't have
+        wasCut_ = extent.right > widthOf(box) - margins.left - margins.right + tolerance;
     if (isFramed)
         appearance.restoreState();
     appearance.endVariableText();
