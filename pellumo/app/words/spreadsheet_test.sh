@@ -559,6 +559,24 @@ done
 TMPDIR=$work pdftk "$work/next.pdf" output "$work/copy.pdf" drop_xfa
 merge 0 "$work/pay.csv" "$work"/{fee,next}.{xfdf,pdf} "$work/copy.pdf"
 [ "$(tr '\r' '\n' <"$work/pay.csv" | grep -c 'fee.*"bar"\|next.*"card"\|copy.*"card"')" = 5 ] || fail "a copy reads the data of another form: $(cat "$work/pay.csv")"
+# Copies of last year's form, which isn't there, have their own answers, and no prices of this year's.
+for item in Boat:7 Tent:8; do
+    echo "<xfa><template xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb' locale='en_US'><pageSet><pageArea>
+        <contentArea w='190mm' h='270mm'/><medium stock='a4' short='210mm' long='297mm'/></pageArea></pageSet>
+        <field name='who' w='90mm' h='8mm'/><field name='item' w='90mm' h='8mm'><ui><choiceList/></ui><items><text>${item%:*}</text><text>Oar</text></items>
+            <items save='1' presence='hidden'><text>1</text><text>2</text></items><event activity='exit'><script>price = ${item#*:}</script></event></field>
+        <field name='price' access='readOnly' w='90mm' h='8mm'/><field name='sum' access='readOnly' w='90mm' h='8mm'>
+            <calculate><script>2 * price</script></calculate></field></subform></template></xfa>" >"$work/hire.xdp"
+    "$forms/xfa/to_pdf.py" "$work/hire.xdp" "$work/${item%:*}.pdf"
+done
+for who in Ann:9 Bob: Cid:9; do # the last one is read first
+    { echo '<?xml version="1.0"?>'; xfdf "<field name='f[0]'><field name='who[0]'><value>${who%:*}</value></field><field name='sum[0]'><value>${who#*:}</value></field>
+        <field name='item[0]'><value>${who#*:}</value></field></field>" | sed 's,<value>9</value></field></field>,<value>1</value></field></field>,'; } >"$work/who.xfdf"
+    TMPDIR=$work pdftk "$work/Boat.pdf" fill_form "$work/who.xfdf" output "$work/${who%:*}.pdf" drop_xfa
+done
+merge 0 "$work/hire.csv" "$work"/{Ann,Bob,Cid,Tent}.pdf
+[ "$(tr '\r' '\n' <"$work/hire.csv" | cut -d, -f 2-5 | paste -sd ' ')" = 'f[0].who[0],f[0].item[0],f[0].price[0],f[0].sum[0] "Ann","Boat","","9" "Bob","","","" "Cid","Boat","","9" ,,,"0"' ] ||
+    fail "an answer has what somebody else has written: $(cat "$work/hire.csv")"
 # An author may have his data written as another system wants them, or fill a list by a script: both mean what people see.
 for item in 'Table 1 2' 'Lamp 1 2 3'; do
     read -r item numbers <<<"$item"

@@ -382,7 +382,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     NameAfterData(rowKey, collected);
     if (!hasOwnLists)
         collected.items.add(rowKey, ReadFormLists(whole));
-    ReadXFAAnswers(whole, rowKey, collected);
+    ReadXFAAnswers(whole, rowKey, collected, hasOwnLists);
     for (const XFAOwnValue& value : FindUncertainValues(form, whole)) {
         const CAS::Text column
             = CAS::Text::fromUTF8(collected.fieldColumns.find(value.field.utf8()));
@@ -659,11 +659,14 @@ Misfits FindXFAMisfits(PDDoc document, const ExportRow& row, const ExportRow& co
     return misfits;
 }
 
-void ReadXFAAnswers(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
+void ReadXFAAnswers(
+    PDDoc document, const std::string& rowKey, CollectedFiles& collected, bool isOtherVersion)
 {
     ExportRow& row = collected.rows[rowKey];
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
-        if (IsXFACalculated(*field))
+        if (IsXFACalculated(*field)
+            || (isOtherVersion
+                && FindDocumentContext(document, true)->loading().isSetByEntries(*field)))
             return;
         auto cell = row.find(column);
         if (GetXFABoundData(field.get())->getTag() == XFATag::dataGroup) {

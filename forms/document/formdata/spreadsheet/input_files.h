@@ -135,7 +135,9 @@ bool MayHaveOtherXFAItems(PDDoc form, const ExportRow& otherTotals);
 // What a person has typed into fields alone, as the form reads it that has taken his answers, but
 // for what it has calculated. What he has left out is what the form begins with, which counts in
 // its totals.
-void ReadXFAAnswers(PDDoc form, const std::string& rowKey, CollectedFiles& collected);
+// The form may be another version, which has other prices for what was chosen.
+void ReadXFAAnswers(
+    PDDoc form, const std::string& rowKey, CollectedFiles& collected, bool isOtherVersion = false);
 
 // What nobody can fill in there, such as a price.
 ExportRow ReadXFAConstants(PDDoc form);

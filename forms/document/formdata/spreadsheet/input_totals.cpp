@@ -184,7 +184,8 @@ std::vector<XFAOwnValue> listDoubted(TotalsOfCopies& form, PDDoc copy)
 {
     std::vector<XFAOwnValue> sent = listTotals(form.form(), copy);
     const auto isMissing = [](const XFAOwnValue& total) { return total.value.isEmpty(); };
-    if (std::ranges::none_of(sent, isMissing) && form.calculate(copy).empty())
+    const bool isSame = form.calculate(copy).empty(); // from now on, the form has these answers
+    if (isSame && std::ranges::none_of(sent, isMissing))
         sent.clear();
     return sent;
 }

@@ -578,7 +578,9 @@ CAS::Text TotalsOfCopies::complete(PDDoc copy)
 CopyTotals TotalsOfCopies::calculate(PDDoc copy)
 {
     CopyTotals totals;
-    if (lacksTotals(copy, blank_->get()))
+    if (!lacksTotals(copy, blank_->get()))
+        blank_->fillInAs(copy); // for whoever asks the form
+    else
         for (const auto& [field, value] : CalculateTotalsIn(*blank_, copy, TotalsAre::told).values)
             totals.emplace(field.units(), value.units());
     return totals;
