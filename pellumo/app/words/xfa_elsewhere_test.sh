@@ -301,19 +301,23 @@ for kind in '' --needs-rendering; do
     [ "$words" = "$([ -n "$kind" ] && seq -s ' ' 101 199 || echo 199)" ] || fail "$kind: drawn anew, it shows $words"
 done
 
-# A tick that data bring shows the part that a click on it would.
+# A tick that data bring shows the parts that a click on it would.
 form part "<field name='ok' w='80pt' h='20pt'><ui><checkButton/></ui><value><text>0</text></value><items><text>1</text><text>0</text></items>
-    <event activity='click'><script contentType='application/x-javascript'>more.presence = this.rawValue == 1 ? 'visible' : 'hidden'</script></event></field>
+    <event activity='click'><script contentType='application/x-javascript'>more.presence = this.rawValue == 1 ? 'visible' : 'hidden'
+        hint.value.text.value = this.rawValue == 1 ? 'Bring it' : 'None'</script></event></field>
+    <draw name='hint' w='80pt' h='20pt'><value><text/></value></draw>
     <subform name='more' presence='hidden'><field name='b' w='80pt' h='20pt'/></subform>" '' --needs-rendering
 echo '<f><ok>1</ok></f>' >"$work/data.xml"
-expect 0 '^f.0..more.0..b.0.	text	$' "$work/part.pdf" import "$work/data.xml" fields
-# Without it, that part goes again, unless it is filled in.
+expect 0 '^f.0..more.0..b.0.	text	$' "$work/part.pdf" import "$work/data.xml" print "$work/paper.pdf" fields
+pdftotext "$work/paper.pdf" - | grep -q 'Bring it' || fail 'a notice is missing that a tick shows'
+# Without it, they go again, unless they are filled in.
 for text in '' Eva; do
     expect 0 '' "$work/part.pdf" press 'f[0].ok[0]' type 'f[0].more[0].b[0]' "$text" save "$work/saved.pdf"
     edit "$work/saved.pdf" "$work/plain.pdf" ''
-    browse "$work/plain.pdf" "$work/browsed.pdf" 's,^>1<,><,'
-    expect 0 '' "$work/browsed.pdf" fields
+    browse "$work/plain.pdf" "$work/browsed.pdf" 's,^>1<,>0<,'
+    expect 0 '' "$work/browsed.pdf" print "$work/paper.pdf" fields
     [ "$(cut -f3 "$work/out" | paste -sd '|')" = "${text:+Eva|}0" ] || fail "a tick that was taken back: $(cat "$work/out")"
+    pdftotext "$work/paper.pdf" - | grep -q None || fail 'a notice stays behind a tick that was taken back'
 done
 
 # They write a choice as a list of one.

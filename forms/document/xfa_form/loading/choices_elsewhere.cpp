@@ -92,17 +92,28 @@ bool isVisible(XFANodeImpl& part)
     return part.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible;
 }
 
-void listVisible(XFANodeImpl& container, std::vector<XFANode>& parts)
-{
-    for (const XFANode& child : container.children().snapshot()) {
-        const bool canBeHidden = child->isValidAttribute(XFATag::presence);
-        if (!child->isContainer() || (canBeHidden && !isVisible(*child)))
-            continue;
-        if (canBeHidden)
-            parts.push_back(child);
-        listVisible(*child, parts);
+// What entries may show, hide or write beside the fields, such as notices.
+struct Parts {
+    std::vector<XFANode> visible;
+    XFAScriptWords names;
+
+    void add(XFANodeImpl& container)
+    {
+        for (const XFANode& child : container.children().snapshot()) {
+            if (!child->isContainer())
+                continue;
+            if (child->isValidAttribute(XFATag::presence)) {
+                XFANodeImpl* const design = static_cast<XFAProtoableNodeImpl&>(*child).getProto();
+                if (isVisible(*child))
+                    visible.push_back(child);
+                if (!isVisible(*child) || (design && !isVisible(*design))
+                    || child->getTag() == XFATag::draw)
+                    names.merge(XFAWordsOf(child->getName().view()));
+            }
+            add(*child);
+        }
     }
-}
+};
 
 struct Entry {
     XFANode field; // which has the value
@@ -237,7 +248,10 @@ XFASetByChoices FollowXFAChoices(
         bool mayBeSet;
     };
     std::vector<Value> values;
-    XFAScriptWords names;
+    Parts parts;
+    if (XFANodeImpl* const root = form.getFormRoot())
+        parts.add(*root);
+    XFAScriptWords names = std::move(parts.names);
     for (const XFANode& field : nodes.getFields()) {
         const Kind kind = kindOf(*field);
         const xqString before = GetXFARawValueText(*field);
@@ -250,15 +264,6 @@ XFASetByChoices FollowXFAChoices(
         if (!values.back().mayBeSet || !(isForPrices || isForAll))
             continue;
         names.merge(XFAWordsOf(field->getName().view()));
-        // A tick may show or hide the part in which it stands.
-        for (XFANodeImpl* part = field->getParent(); part && part->isContainer();
-             part = part->getParent()) {
-            if (!part->isValidAttribute(XFATag::presence))
-                continue;
-            XFANodeImpl* const design = static_cast<XFAProtoableNodeImpl&>(*part).getProto();
-            if (!isVisible(*part) || (design && !isVisible(*design)))
-                names.merge(XFAWordsOf(part->getName().view()));
-        }
     }
     const XFAEntryEffects effects{form, nodes, std::move(names)};
     std::vector<Entry> entries, fillingLists;
@@ -298,9 +303,6 @@ XFASetByChoices FollowXFAChoices(
     const AtEnd end{[&context, was = std::exchange(context.loading().isFollowingEntries, true)] {
         context.loading().isFollowingEntries = was;
     }};
-    std::vector<XFANode> visibleParts;
-    if (XFANodeImpl* const root = form.getFormRoot())
-        listVisible(*root, visibleParts);
     XFASentAnswers answers;
     answers.remember(form);
     const auto putBack = [&] {
@@ -353,7 +355,7 @@ XFASetByChoices FollowXFAChoices(
             result.ofRows.push_back(each.manager);
         }
     putBack();
-    for (const XFANode& part : visibleParts) // a choice that was taken back hides no answer
+    for (const XFANode& part : parts.visible) // a choice that was taken back hides no answer
         if (part->getModel() && !isVisible(*part) && IsXFAPartFilledIn(*part))
             part->setEnum(XFAPresence::visible, XFATag::presence);
     // But for what somebody has cleared, or sent so.

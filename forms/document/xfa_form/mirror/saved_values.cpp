@@ -103,10 +103,12 @@ bool HasSavedXFAValue(CPDField& field)
 
 bool WasSavedWithXFAText(CPDField& field, std::string text)
 {
+    // A single item is noted as a text: by the digests of items, "350" would be the same as "250".
+    const bool hasItems = text.find('\n') != text.npos;
     std::int32_t ofItems = 0;
     for (const auto& item : std::views::split(text, '\n'))
         ofItems = digestOf(std::string_view(item.begin(), item.end()), ofItems + 1);
     std::ranges::replace(text, '\n', '\r'); // as documents break lines
     const std::int32_t noted = Cos.getInteger(Cos.getDictEntry(field.getDict(), savedValueKey));
-    return HasSavedXFAValue(field) && (noted == digestOf(text) || noted == ofItems);
+    return HasSavedXFAValue(field) && (noted == digestOf(text) || (hasItems && noted == ofItems));
 }
