@@ -12,6 +12,7 @@
 #include "pellumo/security/security.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -135,15 +136,40 @@ void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
     std::filesystem::remove(path->file, ignored);
 }
 
+namespace {
+
+// What there is to tell of a former form is of no use beside the one that the person has opened.
+class Silence {
+public:
+    Silence()
+        : output_{std::exchange(script::consoleOutput(), [](const std::string&) {})}
+        , answer_{std::exchange(ui::person().answerAlert, [](const ui::Alert& alert) {
+            return ui::AlertAnswer{static_cast<std::int32_t>(alert.buttons.size())};
+        })}
+    {
+    }
+    ~Silence()
+    {
+        script::consoleOutput() = output_;
+        ui::person().answerAlert = answer_;
+    }
+    Silence(const Silence&) = delete;
+
+private:
+    const std::function<void(const std::string&)> output_;
+    const std::function<ui::AlertAnswer(const ui::Alert&)> answer_;
+};
+
+}
+
 void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use)
 {
-    const auto output = std::exchange(script::consoleOutput(), [](const std::string&) {});
+    const Silence silence;
     useOpened(file, [&](PDDoc form) {
         constexpr std::int32_t asForAWindow = 1;
         view::callOut([&] { XFA.convertDocumentForm(form, asForAWindow); });
         use(form);
     });
-    script::consoleOutput() = output;
 }
 
 }

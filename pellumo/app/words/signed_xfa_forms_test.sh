@@ -654,14 +654,17 @@ cat >"$work/struck.xdp" <<END
 <field name="one" w="99pt" h="20pt"><ui><signature/></ui></field><field name="two" w="99pt" h="20pt"><ui><signature/></ui></field>
 <field name="three" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
 END
-"$forms/xfa/to_pdf.py" "$work/struck.xdp" "$work/struck.pdf"
-sign "$work/struck.pdf" 'f[0].one[0]' '' type 'f[0].other[0]' Cats press 'f[0].garage[0]'
-expect 0 '' "$work/struck.pdf" type 'f[0].rest[0]' x save "$work/struck.pdf"
-sign "$work/struck.pdf" 'f[0].two[0]' '' type 'f[0].rest[0]' '' type 'f[0].other[0]' '' press 'f[0].garage[0]' type 'f[0].penalty[0]' ''
-expect 0 '' "$work/struck.pdf" type 'f[0].other[0]' Cats type 'f[0].rest[0]' x press 'f[0].garage[0]' type 'f[0].penalty[0]' 10000 save "$work/struck.pdf"
-expect 0 '' "$work/struck.pdf" fields
-heard=$(sed -n '/since "f.0..two/,$s/^ *"f.0..\([a-z]*\).*" was "[0]*" and is.*/\1/p' "$work/err" | paste -sd' ')
-[ "$heard" = 'other rest garage penalty' ] || fail "of what was struck out people hear: $heard"
+for option in '' --dynamic; do
+    "$forms/xfa/to_pdf.py" "$work/struck.xdp" "$work/struck.pdf" ${option:+"$option"}
+    sign "$work/struck.pdf" 'f[0].one[0]' '' type 'f[0].other[0]' Cats press 'f[0].garage[0]'
+    expect 0 '' "$work/struck.pdf" type 'f[0].rest[0]' x save "$work/struck.pdf"
+    sign "$work/struck.pdf" 'f[0].two[0]' '' type 'f[0].rest[0]' '' type 'f[0].other[0]' '' press 'f[0].garage[0]' type 'f[0].penalty[0]' ''
+    expect 0 '' "$work/struck.pdf" type 'f[0].other[0]' Cats type 'f[0].rest[0]' x press 'f[0].garage[0]' type 'f[0].penalty[0]' 10000 save "$work/struck.pdf"
+    expect 0 '' "$work/struck.pdf" fields
+    heard=$(sed -n '/since "f.0..two/,$s/^ *"f.0..\([a-z]*\).*" was "[0]*" and is.*/\1/p' "$work/err" | paste -sd' ')
+    [ "$heard" = 'other rest garage penalty' ] || fail "of what was struck out people hear: $heard"
+    [ "$(grep -c 'Signed entries of this file' "$work/err")" = 1 ] || fail "$option: who opens it hears of former versions: $(cat "$work/err")"
+done
 # Nor is a row, but people may add one that they fill in.
 cat >"$work/services.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
