@@ -297,6 +297,7 @@ TEST_F(XFATyping, ADayMonthOrHourMayHaveOneDigit)
     EXPECT_EQ(typed("french", u"5/1/2024"), "2024-01-05");
     EXPECT_EQ(typed("first", u"1er mars 2024"), "2024-03-01");
     EXPECT_EQ(typed("edited", u"5.1.2024"), "2024-01-05");
+    EXPECT_EQ(typed("edited", u"5/1/2024"), "2024-01-05") << "in the order of the field";
     EXPECT_EQ(typed("joined", u"512024"), "") << "which day is it?";
     EXPECT_EQ(typed("time", u"9:05"), "09:05:00");
     EXPECT_EQ(typed("time", u"９：０５"), "09:05:00");

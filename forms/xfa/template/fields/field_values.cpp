@@ -615,6 +615,19 @@ bool HoldsXFADateOrTime(XFAFieldImpl& field)
 
 namespace {
 
+// "3.5.1999" for "3/5/1999" or "3-5-1999", if the pattern has points.
+xqString withMarksOf(std::string_view pattern, const xqString& text)
+{
+    const std::size_t mark = pattern.find_first_of("/.-");
+    std::string marked(text.view());
+    if (mark == pattern.npos || marked.find_first_not_of("0123456789/- ") != marked.npos)
+        return text;
+    for (char& each : marked)
+        if (each < '0' || each > '9')
+            each = pattern[mark];
+    return xqString(marked);
+}
+
 xqString readTypedDate(XFAFieldImpl& field, const xqString& typed)
 {
     // Other programs have blanks that don't end a line.
@@ -638,8 +651,10 @@ xqString readTypedDate(XFAFieldImpl& field, const xqString& typed)
         // order.
         for (const xqString& each :
             {pattern, WithWholeYear(pattern), xqString(pattern).replaceAll("YYYY", "YY")})
-            if (const auto read = xqPicture::parse(field.resolveLocale(), text, each); read.isMatch)
-                return read.text;
+            for (const xqString& date : {text, isTime ? text : withMarksOf(pattern.view(), text)})
+                if (const auto read = xqPicture::parse(field.resolveLocale(), date, each);
+                    read.isMatch)
+                    return read.text;
     }
     if (const xqString read = readByLocale(field, text, View::edited); !read.isEmpty())
         return read;
@@ -689,29 +704,19 @@ xqString readTypedDate(XFAFieldImpl& field, const xqString& typed)
     return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
 }
 
-// "3/5/1999" for "3-5-1999", if the field or its language writes that, and "3 déc. 1999" for
-// "3 déc 1999".
-xqString withMarksOfField(XFAFieldImpl& field, const xqString& typed)
+// "3/5/1999" for "3-5-1999", if the language writes that, and "3 déc. 1999" for "3 déc 1999". A
+// slash stays: who writes one may mean the month first.
+xqString withMarksOfLanguage(XFAFieldImpl& field, const xqString& typed)
 {
-    constexpr std::string_view digits = "0123456789", marks = "/.-";
     constexpr int shortDate = 1;
     std::string text(xqString(typed).trimBlank().view());
-    if (text.find_first_not_of("0123456789- ") == text.npos) {
-        std::string pattern;
-        for (XFAPictureImpl* picture : {peekPicture(field, XFATag::ui), peekFormatPicture(field)})
-            if (picture)
-                pattern += picture->getPattern().view();
-        pattern += GetXFAPageLocale(field).getDatePattern(shortDate).view();
-        if (const std::size_t mark = pattern.find_first_of(marks); mark != pattern.npos)
-            for (char& each : text)
-                if (digits.find(each) == digits.npos)
-                    each = pattern[mark];
-    } else if (const std::size_t month = text.find_first_not_of("0123456789. ");
-               month != text.npos) {
-        if (const std::size_t end = text.find(' ', month);
-            end != text.npos && marks.find(text[end - 1]) == marks.npos)
+    if (text.find_first_not_of("0123456789- ") == text.npos)
+        return withMarksOf(
+            GetXFAPageLocale(field).getDatePattern(shortDate).view(), xqString(text));
+    if (const std::size_t month = text.find_first_not_of("0123456789. "); month != text.npos)
+        if (const std::size_t end = text.find(' ', month); end != text.npos
+            && std::string_view("/.-").find(text[end - 1]) == std::string_view::npos)
             text.insert(end, 1, '.');
-    }
     return xqString(text);
 }
 
@@ -726,7 +731,7 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text)
     if (!date.isEmpty() || !HoldsXFADateOrTime(field)
         || GetXFAValueContent(field).getTag() == XFATag::time)
         return date;
-    const xqString marked = withMarksOfField(field, plain);
+    const xqString marked = withMarksOfLanguage(field, plain);
     if (marked != plain)
         date = readTypedDate(field, marked);
     if (date.isEmpty())
