@@ -655,7 +655,7 @@ for copy in '' "$work/copy.pdf"; do
     grep -q 'fee.xfdf;"2,5";.*"1"' "$work/fee.csv" || fail "data are not read by the XFA form that they name: $(cat "$work/fee.csv")"
 done
 open=$work/fee.pdf merge 0 "$work/fee.xml" "$work/fields.pdf"
-grep -q '>2026-06-05<.*>1200<' "$work/fee.xml" || fail "the XML of fields alone has what people typed: $(cat "$work/fee.xml")"
+grep -q '^<f><fee>1200.00</fee><day>2026-06-05</day>' "$work/fee.xml" || fail "the XML of fields alone is another than that of their form: $(cat "$work/fee.xml")"
 echo '<fields><amount>1.000</amount><day>5.6.50</day></fields>' >"$work/shown.xml"
 merge 0 "$work/typed.xml" "$work"/{filled.pdf,shown.xml}
 [ "$(grep -c '<amount>1000<.*<day>1950-06-05<' "$work/typed.xml")" = 2 ] ||

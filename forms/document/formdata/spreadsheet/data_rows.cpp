@@ -236,6 +236,12 @@ std::string WithoutXFARoot(std::string expression, ColumnNames names)
     return expression.starts_with(root) ? expression.substr(root.size()) : expression;
 }
 
+CAS::Text GetDataColumn(XFANodeImpl& data)
+{
+    return CAS::Text::fromUTF8(
+        WithoutXFARoot(std::string{data.getSOMExpression().view()}, ColumnNames::ofData));
+}
+
 std::u16string WithoutIndices(std::u16string_view name)
 {
     std::u16string path;

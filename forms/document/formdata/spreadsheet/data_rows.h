@@ -66,6 +66,8 @@ bool IsPicture(const XFANodeImpl* data);
 // The name of a column, without the part of a node's expression that all share.
 std::string WithoutXFARoot(std::string expression, ColumnNames names);
 
+CAS::Text GetDataColumn(XFANodeImpl& data); // as columns are named after the data
+
 // "row.price" for "row[1].price[0]"
 std::u16string WithoutIndices(std::u16string_view name);
 // "row[0].item[0]" for "row[2].item[0]": a form that nobody has filled in has no other rows.

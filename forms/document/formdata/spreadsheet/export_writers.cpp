@@ -343,8 +343,8 @@ template <class Read> void readMergedForm(PDDoc document, const Read& read)
         read(*model);
 }
 
-std::int32_t copyXMLFile(
-    CAS::File& output, const CAS::Path& path, const CAS::Text& name, const ExportRow& cells)
+std::int32_t copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Text& name,
+    const ExportRow& cells, EmptyCells emptyCells)
 {
     CAS::File input;
     if (const std::int32_t error = tryHost([&] { input.open(path, fileOpenRead); }))
@@ -354,7 +354,7 @@ std::int32_t copyXMLFile(
     std::string text;
     if (const std::int32_t error = StopErrors([&] {
             const xqDocument data = LoadInputXML(input);
-            WriteCellsIntoXML(*data->getDocumentElement(), cells);
+            WriteCellsIntoXML(*data->getDocumentElement(), cells, emptyCells);
             text = GetRootElementText(*data);
         }))
         return writeFailure(output, name, error);
@@ -427,7 +427,11 @@ std::int32_t writeXMLOfForm(
             "Uncertain", file, collected.otherFormats.writeInto(form, lists));
         collected.items.add(name.utf8(), lists);
     });
-    return WritePDFDataAsXMLWithComment(output, form, name);
+    ExportRow cells;
+    if (reader && MayModifyDocForms(form))
+        StopErrors([&] { cells = ReadRowOfCopy(form, reader, collected.stylesheet); });
+    return cells.empty() ? WritePDFDataAsXMLWithComment(output, form, name)
+                         : WriteCopyAsXMLWithComment(output, reader, name, cells);
 }
 
 void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& responses,
@@ -572,12 +576,10 @@ void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowT
     sheet.writeTo(output);
 }
 
-std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name)
+static std::int32_t writeData(CAS::File& output, PDDoc document, const CAS::Text& name,
+    const ExportRow& cells, EmptyCells emptyCells)
 {
     constexpr std::int32_t indentedXML = 2;
-    if (!MayModifyDocForms(document))
-        return writeFailure(output, name, errNotPermitted);
-    WriteMeantValues(document);
     CAS::Path data;
     const AtEnd removeData{[&] { data.removeFile(); }};
     bool isExported = false;
@@ -588,13 +590,27 @@ std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, con
     });
     if (!isExported)
         return writeFailure(output, name, error ? error : errGeneral);
+    return copyXMLFile(output, data, name, cells, emptyCells);
+}
+
+std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name)
+{
+    if (!MayModifyDocForms(document))
+        return writeFailure(output, name, errNotPermitted);
+    WriteMeantValues(document);
     ExportRow patterned;
     if (XFA.isXFADocument(document))
         StopErrors([&] {
             readMergedForm(
                 document, [&](XFAFormModelImpl& form) { patterned = ReadPatternedCells(form); });
         });
-    return copyXMLFile(output, data, name, patterned);
+    return writeData(output, document, name, patterned, EmptyCells::areLeftOut);
+}
+
+std::int32_t WriteCopyAsXMLWithComment(
+    CAS::File& output, PDDoc whole, const CAS::Text& name, const ExportRow& cells)
+{
+    return writeData(output, whole, name, cells, EmptyCells::count);
 }
 
 std::int32_t CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name)

@@ -26,6 +26,10 @@ void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowT
 // A comment with the name, then the data or a comment that tells why there is none. They return the
 // error in that case, and else 0.
 std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name);
+// The same for a copy that another program has left without its XFA part, with the elements that
+// the others have: the whole form has taken its answers, and ReadRowOfCopy has given the cells.
+std::int32_t WriteCopyAsXMLWithComment(
+    CAS::File& output, PDDoc whole, const CAS::Text& name, const ExportRow& cells);
 std::int32_t CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name);
 
 void WriteTextAsUTF8(CAS::File& output, const CAS::Text& text);

@@ -145,12 +145,6 @@ void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTex
         CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names, attributes);
 }
 
-CAS::Text columnOf(XFANodeImpl& data)
-{
-    return CAS::Text::fromUTF8(
-        WithoutXFARoot(std::string{data.getSOMExpression().view()}, ColumnNames::ofData));
-}
-
 CAS::Text textOfCell(const CAS::Text& cell)
 {
     CAS::Text text;
@@ -190,7 +184,7 @@ template <class Read> void forEachBoundField(PDDoc document, const Read& read)
     const XFAFormNodes nodes{*form};
     for (const XFANode& field : nodes.getFields())
         if (XFANodeImpl* const data = GetXFABoundData(field.get()))
-            read(field, columnOf(*data));
+            read(field, GetDataColumn(*data));
 }
 
 // Other programs write amounts and dates into the data as people have typed them.
@@ -201,7 +195,7 @@ std::vector<XFAOwnValue> readShownCells(PDDoc document, XFAFormModelImpl& form, 
         = ReadXFAShownValues(form, std::bind_front(&XFATypedElsewhere::notationOf, &typed));
     for (const XFANode& field : values.read)
         if (XFANodeImpl* const data = GetXFABoundData(field.get()))
-            if (const auto cell = row.find(columnOf(*data)); cell != row.end())
+            if (const auto cell = row.find(GetDataColumn(*data)); cell != row.end())
                 cell->second = cellOf(*field);
     return values.listUncertain();
 }
@@ -211,10 +205,10 @@ template <class Put> void forEachCell(XFANodeImpl& field, const Put& put)
 {
     XFANodeImpl* const data = GetXFABoundData(&field);
     if (data->getTag() != XFATag::dataGroup)
-        return put(columnOf(*data), cellOf(field));
+        return put(GetDataColumn(*data), cellOf(field));
     for (XFANodeImpl* const item : data->children())
         if (auto* const value = castObject<XFADataValueImpl>(item))
-            put(columnOf(*item), quoted(NewASTextFromXQString(value->getValue())));
+            put(GetDataColumn(*item), quoted(NewASTextFromXQString(value->getValue())));
 }
 
 // What another program has filled in without the data counts where these say nothing, as when the
@@ -265,7 +259,7 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         for (const XFANode& field : nodes.getFields())
             if (XFANodeImpl* const data = GetXFABoundData(field.get());
                 data && GetXFATag(PeekXFAWidget(*field)) == XFATag::button)
-                collected.buttons.add(columnOf(*data));
+                collected.buttons.add(GetDataColumn(*data));
         NumberColumns numbers;
         CollectXFANumberColumns(*form, ColumnNames::ofData, numbers);
         collected.numbers.addRow(rowKey, numbers);
@@ -333,6 +327,26 @@ void learnPlainForm(PDDoc form, CollectedFiles& collected)
     tryHost([&] { noteChoices(form, collected); });
 }
 
+// One that has lost its XFA part, by the whole form, which has taken its answers.
+void readCopy(PDDoc copy, PDDoc whole, XFAFormModelImpl& reader, const std::string& rowKey,
+    CollectedFiles& collected)
+{
+    collected.fieldColumns.learn(reader);
+    const bool hasOwnLists = HasListsOfOtherForm(copy, whole);
+    if (hasOwnLists)
+        collected.items.add(rowKey, ReadFormLists(copy, ReadAnsweredItems));
+    NameAfterData(rowKey, collected);
+    if (!hasOwnLists)
+        collected.items.add(rowKey, ReadFormLists(whole));
+    ReadXFAAnswers(whole, rowKey, collected, hasOwnLists);
+    for (const XFAOwnValue& value : FindUncertainValues(copy, whole)) {
+        const CAS::Text column
+            = CAS::Text::fromUTF8(collected.fieldColumns.find(value.field.utf8()));
+        collected.rows[rowKey][column] = quoted(value.value);
+        collected.numbers.ofRows[rowKey][column].isUndecided = true;
+    }
+}
+
 void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collected)
 {
     if (!MayModifyDocForms(form))
@@ -375,20 +389,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
             collected.reports.addLostForm(GetRowName(rowKey), form);
         return collected.plainForms.push_back(rowKey);
     }
-    collected.fieldColumns.learn(*reader);
-    const bool hasOwnLists = HasListsOfOtherForm(form, whole);
-    if (hasOwnLists)
-        collected.items.add(rowKey, ReadFormLists(form, ReadAnsweredItems));
-    NameAfterData(rowKey, collected);
-    if (!hasOwnLists)
-        collected.items.add(rowKey, ReadFormLists(whole));
-    ReadXFAAnswers(whole, rowKey, collected, hasOwnLists);
-    for (const XFAOwnValue& value : FindUncertainValues(form, whole)) {
-        const CAS::Text column
-            = CAS::Text::fromUTF8(collected.fieldColumns.find(value.field.utf8()));
-        collected.rows[rowKey][column] = quoted(value.value);
-        collected.numbers.ofRows[rowKey][column].isUndecided = true;
-    }
+    readCopy(form, whole, *reader, rowKey, collected);
 }
 
 void readResponseRows(
@@ -581,7 +582,7 @@ ExportRow ReadPatternedCells(XFAFormModelImpl& form)
     for (const XFANode& field : nodes.getFields())
         if (!PeekXFAText(field, {XFATag::bind, XFATag::picture}).isEmpty())
             if (XFANodeImpl* const data = GetXFABoundData(field.get()))
-                cells.insert_or_assign(columnOf(*data), cellOf(*field));
+                cells.insert_or_assign(GetDataColumn(*data), cellOf(*field));
     return cells;
 }
 
@@ -691,6 +692,30 @@ void ReadXFAAnswers(
         cell->second = cellOf(*field);
         collected.numbers.ofRows[rowKey].emplace(column, NumberColumn{});
     });
+}
+
+ExportRow ReadRowOfCopy(PDDoc copy, PDDoc whole, XFDFStylesheet& stylesheet)
+{
+    XFAFormModelImpl* const reader = getLiveForm(whole);
+    if (!reader)
+        return {};
+    const std::vector<CAS::Path> none;
+    CollectedFiles collected{none};
+    const std::string key;
+    collectXMLRow(stylesheet.apply(MakeXFDFOfFields(copy, RichTextInXFDF::never)), key,
+        collected.columns, collected.rows, ColumnNames::ofData);
+    NumberColumns numbers;
+    ReadTypedCells(copy, collected.rows[key], numbers);
+    collected.numbers.addRow(key, numbers);
+    readCopy(copy, whole, *reader, key, collected);
+    CollectXFANumberColumns(*reader, ColumnNames::ofData, collected.numbers.columns);
+    ExportRow& row = collected.rows[key];
+    for (auto& [column, cell] : row) // totals, as its pages show them
+        if (const auto number = collected.numbers.columns.find(column);
+            number != collected.numbers.columns.end()
+            && !collected.numbers.ofRows[key].contains(column))
+            cell = quoted(ReadNumberOfOtherForm(textOfCell(cell), number->second));
+    return std::move(row);
 }
 
 std::optional<std::u16string> WithoutValue(std::u16string_view column)

@@ -139,6 +139,10 @@ bool MayHaveOtherXFAItems(PDDoc form, const ExportRow& otherTotals);
 void ReadXFAAnswers(
     PDDoc form, const std::string& rowKey, CollectedFiles& collected, bool isOtherVersion = false);
 
+// Of a copy that has lost its XFA part, as the whole form has it that has taken its answers: named
+// after its data. Nothing for a plain form.
+ExportRow ReadRowOfCopy(PDDoc copy, PDDoc whole, XFDFStylesheet& stylesheet);
+
 // What nobody can fill in there, such as a price.
 ExportRow ReadXFAConstants(PDDoc form);
 // What speaks against a form as the one from which data come.

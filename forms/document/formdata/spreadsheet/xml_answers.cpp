@@ -62,6 +62,10 @@ public:
                 : findData(*element, parts[i]);
         if (!element || element == &record_ || FirstChildElementNamed(element, {}))
             return; // several values, or formatted ones
+        const xqNodeImpl* const present = element->getFirstChild();
+        const auto number = readNumericText(value.view()); // 12.5 and 12.50
+        if (present && number && number == readNumericText(present->getNodeValue().view()))
+            return;
         while (xqNodeImpl* const text = element->getFirstChild())
             element->removeChild(text);
         element->appendChild(element->getOwnerDocument()->createTextNode(value));
@@ -178,13 +182,13 @@ void XMLAnswers::complete(xqElementImpl& data, const std::string& rowKey) const
     }
 }
 
-void WriteCellsIntoXML(xqElementImpl& data, const ExportRow& cells)
+void WriteCellsIntoXML(xqElementImpl& data, const ExportRow& cells, EmptyCells emptyCells)
 {
     xqElementImpl* const record = recordIn(&data);
     if (!record)
         return;
     XMLCells written{*record};
     for (const auto& [column, cell] : cells)
-        if (!isEmpty(cell))
+        if (!isEmpty(cell) || emptyCells == EmptyCells::count)
             written.put(column.utf8(), xqString{textOfCell(cell).utf8()});
 }

@@ -16,5 +16,6 @@ private:
     ExportRowTable sent_;
 };
 
-// Into the data of one form, where they have such values.
-void WriteCellsIntoXML(xqElementImpl& data, const ExportRow& cells);
+// Into the data of one form, where they have such values. Empty cells may empty them.
+enum class EmptyCells : bool { areLeftOut, count };
+void WriteCellsIntoXML(xqElementImpl& data, const ExportRow& cells, EmptyCells emptyCells);

@@ -10,6 +10,7 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -23,6 +24,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
@@ -92,10 +94,19 @@ public:
         WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
         const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
             const CAS::Text name = GetFileName(GetPathOfDocument(response));
+            ExportRow cells;
+            PDDoc whole = nullptr;
+            if (!HasXFAForm(response) && (ownForm_ || HasXFAForm(dataSet_)))
+                StopErrors([&] {
+                    whole = ownForm_ ? ownForm_ : openOwn(response);
+                    cells = readDataOfCopy(response, whole);
+                });
             // A copy that has lost its formats is read by the form that has some.
-            if (!HasXFAForm(response))
+            if (cells.empty() && !HasXFAForm(response))
                 WriteMeantValues(response, ownForm_ ? ownForm_ : dataSet_);
-            if (const std::int32_t error = WritePDFDataAsXMLWithComment(output, response, name))
+            if (const std::int32_t error = cells.empty()
+                    ? WritePDFDataAsXMLWithComment(output, response, name)
+                    : WriteCopyAsXMLWithComment(output, whole, name, cells))
                 reports.addFailure(name, error);
         });
         WriteAllBytes(output, "</Data>");
@@ -171,6 +182,31 @@ private:
                 return false;
         }
         return true;
+    }
+
+    PDDoc openOwn(PDDoc copy)
+    {
+        wholeForms_.getOwn().fillInAs(copy);
+        return wholeForms_.getOwn().get();
+    }
+
+    ExportRow readDataOfCopy(PDDoc copy, PDDoc whole)
+    {
+        ExportRow cells = ReadRowOfCopy(copy, whole, stylesheet_);
+        for (const FieldAdaptor& field : CollectDataObjects(whole)) {
+            const XFANode& node = field.getXFANode();
+            XFANodeImpl* const data = node ? GetXFABoundData(node.get()) : nullptr;
+            if (!data || !mixed_.areMixedIn(GetDataName(field)))
+                continue;
+            const auto cell = cells.find(GetDataColumn(*data));
+            const ListItems items = ReadListItems(node);
+            if (cell == cells.end())
+                continue;
+            const std::u16string code = UnquoteCell(cell->second.units());
+            if (const std::u16string* const text = FindItemText(items, code))
+                cell->second.setFromUnicode(QuoteCell(*text));
+        }
+        return cells;
     }
 
     // Another program may have left out the XFA part of an answer to another form.
@@ -282,6 +318,7 @@ private:
     const CosObj schema_;
     std::set<CAS::Text, TextOrder> buttons_; // of XFA forms, which have data, too
     WholeForms wholeForms_{dataSet_};
+    XFDFStylesheet stylesheet_;
     PDDoc ownForm_ = nullptr; // of an answer that has lost it
     Progress progress_{100, IDS_SHAREDWF_EXPORTING_DATASET};
 };

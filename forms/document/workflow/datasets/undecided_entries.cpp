@@ -129,8 +129,7 @@ void keepInLists(XFAFormModelImpl& form, const std::vector<XFAOwnValue>& entries
         const ListItems items = data && list ? ReadListItems(node) : ListItems{};
         if (items.empty())
             continue;
-        const CAS::Text column = CAS::Text::fromUTF8(
-            WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData));
+        const CAS::Text column = GetDataColumn(*data);
         std::vector<CAS::Text> codes;
         for (const XFAOwnValue& entry : entries)
             if (isOfList(entry.field, column))
