@@ -941,7 +941,7 @@ struct Search {
                         || (typeOf(field) == "Tx"_atom && saysWholeAmount(stood)))));
     }
 
-    std::unordered_set<std::string> signedEntries; // which a former signer has seen filled in
+    std::unordered_set<std::string> signedEntries; // which a former signer has seen, or struck out
     const std::clock_t start = std::clock();
 
     CosObj findFirst(PDDoc document, const std::string& name)
@@ -1083,7 +1083,8 @@ std::string describeChangesSince(PDDoc document, CosObj signatureField, Search& 
                 !choice.empty())
                 chosen.push_back(std::move(choice));
         }
-        if (!answerIn(signedForm.findField(each)).empty())
+        if (!answerIn(signedForm.findField(each)).empty()
+            || (certification == Certification::none && struckOut.contains(each)))
             search.signedEntries.insert(each);
     }
     showAsSigned(document, signedForm, redrawn);

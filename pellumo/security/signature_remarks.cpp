@@ -43,9 +43,6 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
     if (!imitated.empty())
         remarks.push_back(
             "Nobody has signed here, whatever the pages show: " + listOf(imitated) + ".");
-    if (isCertificationGone)
-        remarks.push_back(
-            "This file was certified, and another program has taken out the signature.");
     ChangesSinceSigned changes;
     if (const std::int32_t error = catchError([&] { changes = findChangesSinceSigned(document); });
         error == errBadParameter) // the rest can be read all the same
@@ -76,12 +73,15 @@ std::vector<std::string> remarksOnSignatures(PDDoc document)
             "This file has so many signatures that only the changes since some of them "
             "were looked for.");
     std::vector<std::string> flattened;
-    if (!isCertificationGone && takenBack.empty())
+    if (takenBack.empty())
         catchError([&] { flattened = findFlattenedSignatures(document); });
     if (!flattened.empty())
         remarks.push_back(
             "The pages of this file show signatures that it doesn't have: " + listOf(flattened)
             + ". It is a copy, which anybody may have changed since they signed.");
+    else if (isCertificationGone)
+        remarks.push_back(
+            "This file was certified, and another program has taken out the signature.");
     if (!comments.empty())
         remarks.push_back(
             "Comments or new fields have changed what the pages of this file show, " + comments);

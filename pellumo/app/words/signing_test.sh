@@ -504,8 +504,11 @@ expect 0 '' "$work/cleared.pdf" type member 87654321 save "$work/cleared.pdf"
 ! grep -q 'when the form was signed' "$work/err" || fail "who cleared the form has struck out an entry of it: $(cat "$work/err")"
 # A printed copy has the look of a signature, and none. A sentence that speaks of signatures is no such look.
 expect 0 '' "$work/struck.pdf" print "$work/printed.pdf"
-expect 0 '' "$work/printed.pdf" fields
-grep -q "show signatures that it doesn't have: \"Jane Roe\"\." "$work/err" || fail 'a printed copy passes for a signed form'
+qpdf --flatten-annotations=all "$work/default.pdf" "$work/flattened.pdf"
+for copy in printed flattened; do
+    expect 0 '' "$work/$copy.pdf" fields
+    grep -q "show signatures that it doesn't have: \"Jane Roe\"\." "$work/err" || fail "a $copy copy passes for a signed form"
+done
 while IFS=\| read -r first second told; do
     printf '%s\n' '%%Font F Helvetica' 'BT /F 9 Tf 12 TL 50 700 Td' "($first) Tj T* ($second) Tj ET" >"$work/page.txt"
     mutool create -o "$work/page.pdf" "$work/page.txt"
