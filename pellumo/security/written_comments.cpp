@@ -381,7 +381,10 @@ std::string describeUncovered(
         std::vector<CosObj> comments;
         for (const auto& [page, index] : gone) {
             const PDPage shown = model::acquirePage(opened, static_cast<std::int32_t>(page));
-            comments.push_back(itemOf(entryOf(model::getPageCosObj(shown), "Annots"_atom), index));
+            const CosObj comment
+                = itemOf(entryOf(model::getPageCosObj(shown), "Annots"_atom), index);
+            if (isDictionary(comment)) // a damaged file may open otherwise
+                comments.push_back(comment);
             model::releasePage(shown);
         }
         const CosDoc objects = model::getCosDoc(opened);
