@@ -296,16 +296,16 @@ pdftotext "$work/after.pdf" - | grep -q 42 || fail 'the copy of a signed form ha
 
 # Another program has put a signature field into a form whose pages are still to be written, or signed it there: then
 # its file gets none.
-"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form" --needs-rendering
-for value in '' '/V <</Type /Sig /Filter /Other /Contents <00>>>'; do
+for kind in --needs-rendering '--dynamic --written'; do for value in '' '/V <</Type /Sig /Filter /Other /Contents <00>>>'; do
+    "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form" $kind
     seal="10 0 obj\n<</FT /Sig /T (stamp) /Type /Annot /Subtype /Widget /Rect [9 9 99 99] $value>>\nendobj"
     LC_ALL=C sed "s|/Fields \[]|/Fields [10 0 R]|; s|/Annots \[]|/Annots [10 0 R]|; s|^xref|$seal\n&|" "$form" >"$work/stamped.pdf"
     expect 0 '' "$work/stamped.pdf" type 'f[0].who[0]' Jane save "$work/after.pdf"
     holds "$work/after.pdf" 'stamp	signature	' 'f[0].who[0]	text	Jane'
     qpdf --qdf --object-streams=disable "$work/after.pdf" - 2>/dev/null | grep -a -e /Filter -e '/T (' >"$work/out"
     [ -z "$value" ] || { grep -q /Other "$work/out" && [ "$(grep -c '/T (' "$work/out")" -eq 1 ]; } ||
-        fail 'the signature of a form without pages is lost, or gets others'
-done
+        fail "$kind: the signature of a form without pages is lost, or gets others"
+done done
 
 # Who signs the data of a form hears whether that holds, and where it can't.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"

@@ -203,11 +203,9 @@ const XFAFormAnalysis& piDocumentContext::getAnalysis() const
         = analysis_->version.isEmpty() || ParseEngineNumber(analysis_->version) >= 1.6;
     analysis_->catalogNeedsRendering = document_ && mayNeedRendering && needsRendering(document_);
     // Nobody writes pages into a file that somebody has signed without them. They are drawn live.
-    if (analysis_->catalogNeedsRendering && !analysis_->needsDynamicRender
-        && !analysis_->isInteractiveFormsProfile && HasSignedField(document_)) {
-        analysis_->needsDynamicRender = true;
-        analysis_->usesZazoFormLayout = canBeDrawnLive(*GetXFATemplateModel(model.get()));
-    }
+    if (analysis_->catalogNeedsRendering && !analysis_->isInteractiveFormsProfile
+        && HasSignedField(document_))
+        analysis_->needsDynamicRender = analysis_->usesZazoFormLayout = true;
     // Pages that are signed or printed stay as they are: the form goes on as one that has always
     // had them.
     analysis_->isPrinted = document_ && isPrinted(*analysis_, document_);

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/host/resources/ui_strings.h"
@@ -201,7 +202,8 @@ void TellWhyPagesAreNotWritten(piDocumentContext& form)
 {
     const ViewDoc view = PeluView.findViewDoc(form.getDocument());
     XFATemplateModelImpl* const design = form.getTemplateModel();
-    if (!view || !design || !form.usesZazoFormLayout() || !form.loading().isWatched)
+    if (!view || !design || !form.usesZazoFormLayout() || !form.loading().isWatched
+        || HasSignedField(form.getDocument())) // whose notice stays
         return;
     constexpr std::string_view request = "LegacyRendering:1";
     if (GetConfiguredText(*design, "present.behaviorOverride"_xq).view().find(request)
