@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
@@ -430,6 +431,10 @@ void NoteStruckOutEntries(PDDoc document, CosObj signatureField)
     if (!isPlain && !form)
         return;
     const auto nodes = form ? std::optional<XFAFormNodes>{*form} : std::nullopt;
+    if (nodes) // other programs may have filled in the fields alone
+        for (const XFAOwnValue& value : stored->findOwnValues())
+            if (const XFANode node = nodes->find(value.field.utf8()); node && value.fillsGap)
+                SetXFAAnswer(*node, xqString(value.value.utf8()));
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj struckOut = Cos.newArray(objects, false, 0);
     for (const FormString& name : empty) {
