@@ -9,6 +9,8 @@
 #include "pellumo/app/words/field_stacks.h"
 #include "pellumo/app/words/headed_blocks.h"
 #include "pellumo/app/words/justified_lines.h"
+#include "pellumo/app/words/side_blocks.h"
+#include "pellumo/app/words/told_order.h"
 #include "pellumo/app/words/twin_blocks.h"
 #include "pellumo/app/words/wrapped_captions.h"
 #include "pellumo/app/words/wrapped_fields.h"
@@ -244,9 +246,12 @@ struct Told {
 // A page with parts that have a frame each.
 class FramedPage {
 public:
-    FramedPage(const PageTexts& texts, const std::vector<TabStop>& stops)
+    FramedPage(const PageTexts& texts, const std::vector<TabStop>& stops,
+        const std::vector<FixedRect>& blocks = {})
         : texts_{texts}
         , stops_{stops}
+        , frames_{blocks}
+        , blocks_{blocks.size()}
     {
         std::vector<FixedRect> frames = texts.frames;
         std::ranges::stable_sort(frames, std::greater{}, [](const FixedRect& frame) {
@@ -412,8 +417,11 @@ private:
         return frame == frames_.end() ? 0 : static_cast<std::size_t>(frame - frames_.begin()) + 1;
     }
 
-    // Cells are none of their own.
-    std::size_t groupOf(std::size_t frame) const { return frame > parts_ ? 0 : frame; }
+    // Blocks and cells are none of their own.
+    std::size_t groupOf(std::size_t frame) const
+    {
+        return frame > parts_ || frame <= blocks_ ? 0 : frame;
+    }
 
     // The inside of a frame, or with 0 all that is in none.
     std::vector<Told> readPart(std::size_t frame)
@@ -435,7 +443,14 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
-        ReadPage read = readWhole(texts, stops);
+        ReadPage read;
+        if (frame > 0 && frame <= blocks_) {
+            const std::vector<TabStop> inside = stops;
+            FramedPage block{texts, inside};
+            read = block.hasFrames() ? block.run(stops) : readWhole(texts, stops);
+        } else {
+            read = readWhole(texts, stops);
+        }
         std::vector<Told> told;
         const auto placeOf
             = [&](const FixedRect& own) { return frame > 0 ? frames_[frame - 1] : own; };
@@ -506,8 +521,152 @@ private:
     const PageTexts& texts_;
     const std::vector<TabStop>& stops_;
     std::vector<FixedRect> frames_;
+    std::size_t blocks_ = 0; // how many of them have only a blank strip between them
     std::size_t parts_ = 0; // how many of them have a heading; the others are cells with answers
     std::size_t firstRow_ = 0; // of the next part
+};
+
+std::vector<ToldItem> tellAll(const ReadPage& read, const std::vector<TabStop>& stops)
+{
+    std::vector<std::size_t> order(read.lines.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order,
+        [&](std::size_t one, std::size_t other) { return read.places[one] < read.places[other]; });
+    std::vector<ToldItem> told;
+    auto next = order.begin();
+    const auto addUntil = [&](const TextPlace& end) {
+        for (; next != order.end() && read.places[*next] < end; ++next)
+            for (const std::size_t text : read.lines[*next].texts)
+                told.push_back({false, text});
+    };
+    for (std::size_t i = 0; i < stops.size(); ++i) {
+        addUntil({i, true, true});
+        told.push_back({true, stops[i].number});
+    }
+    addUntil({stops.size() + 1});
+    return told;
+}
+
+ReadPage readWithBlocks(
+    const PageTexts& texts, std::vector<TabStop>& stops, const std::vector<FixedRect>& blocks = {})
+{
+    const std::vector<TabStop> all = stops;
+    FramedPage page{texts, all, blocks};
+    return page.hasFrames() ? page.run(stops) : readWhole(texts, stops);
+}
+
+struct Reading {
+    ReadPage page;
+    std::vector<TabStop> stops;
+    std::vector<ToldItem> told;
+    double amiss = 0;
+};
+
+// Blocks that stand beside each other may be told one after the other, though rows go across them.
+// Compares how well each order can be followed, and leaves a page as it is where that is no worse.
+class OrderChooser {
+public:
+    OrderChooser(const PageTexts& texts, const std::vector<TabStop>& stops)
+        : texts_{texts}
+        , stops_{stops}
+        , judge_{straighten(texts, stops)}
+    {
+    }
+
+    Reading run()
+    {
+        Reading best = read({});
+        const std::vector<SideBlocks> found = findSideBlocks(texts_, stops_);
+        while (improve(found, best)) { }
+        return best;
+    }
+
+private:
+    // What belongs together stands in one line then, or right above each other.
+    static OrderJudge straighten(const PageTexts& texts, const std::vector<TabStop>& stops)
+    {
+        PageTexts lines = texts;
+        std::vector<TabStop> fields = stops;
+        spreadWrappedFields(lines, fields);
+        raiseCaptionsBelow(lines, fields);
+        joinWrappedCaptions(lines, fields);
+        straightenLabels(lines, fields, false);
+        for (const FieldTable& table : findFieldTables(texts, stops)) {
+            const auto isInTable = [&](const FixedRect& place) {
+                return middleOf(place) < table.top && middleOf(place) >= table.bottom;
+            };
+            for (std::size_t i = 0; i < texts.places.size(); ++i)
+                if (isInTable(texts.places[i]))
+                    lines.places[i] = texts.places[i];
+            for (std::size_t i = 0; i < stops.size(); ++i)
+                if (isInTable(stops[i].place))
+                    fields[i].place = stops[i].place;
+        }
+        return {lines, fields};
+    }
+
+    static constexpr double leastGain = 0.5;
+
+    // Cuts the blocks apart that gain most by it; false if there are none.
+    bool improve(const std::vector<SideBlocks>& found, Reading& best)
+    {
+        const std::vector<double> amiss = judge_.judge(best.told);
+        std::optional<Reading> chosen;
+        double most = 0;
+        const SideBlocks* pair = nullptr;
+        for (const SideBlocks& one : found) {
+            const bool isWide = one.strip > 2 * judge_.height();
+            const double jumps = isWide ? judge_.countJumps(best.told, one.left, one.right) : 0;
+            if (judge_.sumWithin(amiss, one.left, one.right) + jumps < leastGain
+                || judge_.cutsName(one.left, one.right)
+                || std::ranges::any_of(blocks_, [&](const FixedRect& block) {
+                       return block.bottom < one.left.top && one.left.bottom < block.top;
+                   }))
+                continue;
+            if (readings_ == mostReadings)
+                break;
+            ++readings_;
+            std::vector<FixedRect> all = blocks_;
+            all.push_back(one.left);
+            all.push_back(one.right);
+            Reading other = read(all);
+            const double before = best.amiss + jumps;
+            const double after
+                = other.amiss + (isWide ? judge_.countJumps(other.told, one.left, one.right) : 0);
+            const double gain = before - after;
+            // Of those that are as good, the one that stands freest.
+            if (after < 0.55 * before && gain > leastGain
+                && (gain > most + 0.15
+                    || (gain > most - 0.15 && (!pair || one.space > pair->space)))) {
+                most = gain;
+                chosen = std::move(other);
+                pair = &one;
+            }
+        }
+        if (!chosen)
+            return false;
+        blocks_.push_back(pair->left);
+        blocks_.push_back(pair->right);
+        best = std::move(*chosen);
+        return true;
+    }
+
+    Reading read(const std::vector<FixedRect>& blocks) const
+    {
+        Reading reading{{}, stops_};
+        reading.page = readWithBlocks(texts_, reading.stops, blocks);
+        reading.told = tellAll(reading.page, reading.stops);
+        const std::vector<double> costs = judge_.judge(reading.told);
+        reading.amiss = std::accumulate(costs.begin(), costs.end(), 0.0);
+        return reading;
+    }
+
+    const PageTexts& texts_;
+    const std::vector<TabStop>& stops_;
+    OrderJudge judge_;
+    std::vector<FixedRect> blocks_;
+    std::size_t readings_ = 0;
+    static constexpr std::size_t mostReadings = 200;
 };
 
 }
@@ -519,8 +678,12 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     joined.words.resize(texts.places.size()); // links have none
     joinLinesOfCells(joined, all);
     beginCaptionsInLine(joined, all);
-    FramedPage page{joined, all};
-    return page.hasFrames() ? page.run(stops) : readWhole(joined, stops);
+    constexpr std::size_t most = 600; // else it would take long
+    if (all.empty() || all.size() + joined.places.size() > most)
+        return readWithBlocks(joined, stops);
+    Reading reading = OrderChooser{joined, all}.run();
+    stops = std::move(reading.stops);
+    return std::move(reading.page);
 }
 
 }

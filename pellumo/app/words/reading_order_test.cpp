@@ -97,6 +97,36 @@ std::string read(const std::vector<std::string>& page, Tabs tabs = Tabs::asDrawn
     return tell(texts, std::move(stops), names);
 }
 
+// Though rows go across them
+TEST(ReadingOrder, TellsBlocksBesideEachOtherOneAfterTheOther)
+{
+    for (const auto& [page, expected] :
+        std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
+            {{"Item   Price  Number  Sum", "Print  9 EUR  [1   ]  [2 ]    Paid",
+                 "Photo  6 EUR  [3   ]  [4 ]    (5) cash",
+                 "Files  8 EUR  [6   ]  [7 ]    (8) online", "Frame  5 EUR  [9   ]  [0 ]"},
+                "Item Price Number Sum Print 9 EUR [1   ] [2 ] Photo 6 EUR [3   ] [4 ] Files 8 EUR "
+                "[6   ] [7 ] Frame 5 EUR [9   ] [0 ] Paid (5) cash (8) online "},
+            {{"Your address      Your order", "[1         ]      Number  [2    ]",
+                 "[3         ]      Date    [4    ]", "[5         ]      Client  [6    ]"},
+                "Your address [1         ] [3         ] [5         ] Your order Number [2    ] "
+                "Date "
+                "[4    ] Client [6    ] "},
+            {{"Subscriber          Payment", "Name    [1     ]    (2) by card",
+                 "Street  [3     ]    (4) by bill", "Town    [5     ]    (6) by debit, IBAN",
+                 "Email   [7     ]    [8          ]"},
+                "Subscriber Name [1     ] Street [3     ] Town [5     ] Email [7     ] Payment (2) "
+                "by card (4) by bill (6) by debit, IBAN [8          ] "},
+            // Without headings, rows stay rows.
+            {{"Form", "Name    [1     ]    First name  [2     ]",
+                 "Street  [3     ]    Town        [4     ]",
+                 "Phone   [5     ]    Email       [6     ]"},
+                "Form Name [1     ] First name [2     ] Street [3     ] Town [4     ] Phone [5     "
+                "] Email [6     ] "},
+        })
+        EXPECT_EQ(read(page), expected);
+}
+
 TEST(ReadingOrder, TellsLabelsWithTheirFields)
 {
     for (const auto& [page, expected] :
