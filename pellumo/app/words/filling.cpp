@@ -1,4 +1,5 @@
 #include "pellumo/api/forms.h"
+#include "pellumo/api/keys.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/entry_watch.h"
 #include "pellumo/app/failure_watch.h"
@@ -13,8 +14,10 @@
 #include "pellumo/app/words/words.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/security.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/drawing.h"
 #include "pellumo/view/input.h"
@@ -170,6 +173,25 @@ void suggest(FormUser& user, Arguments arguments)
     requireScriptsWentWell();
 }
 
+// Many programs sign without a picture on the page, and people ask for such a signature in a list.
+// One that is locked can be asked for, too.
+bool tellOfUnseenSignature(ViewDoc document, CPDField* field)
+{
+    const std::vector<PDAnnot> widgets = allWidgetsOf(field);
+    const PDDoc shown = view::getPDFDocument(document);
+    if (typeOf(field) != FieldType::signature || widgets.empty()
+        || !security::isSigFieldSigned(shown, model::getAnnotCosObj(widgets.front()), nullptr))
+        return false;
+    const PageView pageView = view::getPageView(document);
+    const auto isSeen = [&](PDAnnot widget) {
+        const FixedRect place = model::getAnnotRect(widget);
+        return view::annotPage(pageView, widget) >= 0 && view::isAnnotOnScreen(shown, widget)
+            && place.left < place.right && place.bottom < place.top;
+    };
+    return (isReadOnly(field) || std::ranges::none_of(widgets, isSeen))
+        && security::signatureKeyDown(widgets.front(), pageView, returnKey, 0);
+}
+
 void press(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
@@ -188,6 +210,8 @@ void press(FormUser& user, Arguments arguments)
     if (const auto live = findLiveField(user.document(), name))
         return pressLive(user, *live, wanted);
     CPDField* field = requireField(user.document(), name);
+    if (tellOfUnseenSignature(user.document(), field))
+        return;
     refuseReadOnly(user.document(), field, name);
     const FieldType type = typeOf(field);
     const bool keepsNoState = type == FieldType::button || type == FieldType::signature;

@@ -528,6 +528,11 @@ sign "$work/own.pdf" seal '' press agree
 expect 0 '' "$work/own.pdf" press agree save "$work/own.pdf"
 expect 0 '' "$work/own.pdf" fields
 grep -q '"agree" was "" and is "Yes"' "$work/err" || fail 'a clause that was struck out comes back without a word'
+# Many programs sign without a picture, and people ask for such a signature, too.
+expect 0 '' "$work/boxed.pdf" script 'addField("unseen", "signature", 0, [0, 0, 0, 0]); 1' save "$work/unseen.pdf"
+sign "$work/unseen.pdf" unseen ''
+expect 0 '' "$work/unseen.pdf" press unseen
+grep -q 'Signed by Jane Roe\.' "$work/err" || fail 'nobody hears whose signature it is that has no picture'
 # Who takes his signature back corrects what others have never signed.
 cp "$work/begun.pdf" "$work/own.pdf"
 sign "$work/own.pdf" second ''
