@@ -89,6 +89,12 @@ for option in '' --written --dynamic; do
     done
 done
 
+# So are the lists of rows that have one name, and each a design of its own.
+pos="<subform name='pos'><field name='item' $size><ui><choiceList/></ui></field></subform>"
+form rows "$(button fill 'xfa.resolveNode("f.pos[1].item").addItem("Tent", "1")')$pos$pos" ''
+expect 0 '' "$work/rows.pdf" press 'f[0].fill[0]' choose 'f[0].pos[1].item[0]' Tent save "$work/saved.pdf"
+expect 0 '^Tent$' "$work/saved.pdf" script 'xfa.resolveNode("xfa.form.f.pos[1].item").getDisplayItem(0)'
+
 # What others have shown, unlocked, asked for and written stays behind the scripts with which a form begins each time. What
 # these decide anew counts, and so does what they bring back after the form was saved.
 echo '<f><more><n>7</n></more></f>' >"$work/more.xml"

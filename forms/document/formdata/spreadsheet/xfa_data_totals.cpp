@@ -251,6 +251,13 @@ std::size_t countOtherTotals(const XFADataRow& data, const XFADataForm& form, co
     });
 }
 
+// Those that the form sets for what was chosen.
+std::size_t countOtherPrices(PDDoc form)
+{
+    const piDocumentContext* const context = FindDocumentContext(form, true);
+    return context ? context->loading().besideChoices.size() : 0;
+}
+
 // The form that has the most of the answers, if that are more than half.
 const XFADataForm* findVersion(
     const Names& answers, const std::vector<XFADataForm>& forms, Names XFADataForm::*names)
@@ -316,7 +323,8 @@ Readers completeTotals(
         = FindFormsOfData(known, {&row}, [&](const XFADataForm& form) {
               const std::size_t withoutRow = data.open(form.totals).size();
               Misfits misfits = FindXFAMisfits(form.totals.form(), row, form.constants);
-              misfits.values += withoutRow + countOtherTotals(data, form, row);
+              misfits.values += withoutRow + countOtherTotals(data, form, row)
+                  + countOtherPrices(form.totals.form());
               return misfits;
           });
     // Where all lack some of the answers, theirs is another version, which may calculate otherwise.

@@ -32,7 +32,7 @@ ChoiceOptionList itemsOf(XFAFieldImpl& field)
         const xqString shown = display->getItemText(i).value_or(xqString::getEmpty());
         const xqString key
             = hasOwnKeys ? save->getItemText(i).value_or(xqString::getEmpty()) : shown;
-        if (key == value)
+        if (key == value && list.selected.empty()) // several may have one key
             list.selected = {static_cast<std::uint32_t>(i)};
         list.options.push_back({NewFormStringFromXQString(shown),
             hasOwnKeys ? NewFormStringFromXQString(key) : FormString()});

@@ -25,6 +25,7 @@
 
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -643,17 +644,23 @@ void ForEachFormerXFAPart(XFANodeImpl& node, XFANodeImpl& saved,
     const std::function<void(XFANodeImpl& saved)>& hasNoPartner)
 {
     fits(node, saved);
-    std::unordered_map<xqAtom, std::size_t> rows;
+    // Each list begins behind its manager, and several may have rows of one name.
+    std::vector<std::unordered_map<xqAtom, std::size_t>> lists(1);
     for (XFANodeImpl* child : saved.children())
-        ++rows[child->getTag() == XFATag::subform ? child->getName() : xqAtom()];
+        if (child->getTag() == XFATag::instanceManager)
+            lists.emplace_back();
+        else if (child->getTag() == XFATag::subform)
+            ++lists.back()[child->getName()];
+    auto rows = lists.begin();
     XFAOccurrences matches(node.children());
     for (const XFANode& child : saved.children().snapshot()) {
+        rows += child->getTag() == XFATag::instanceManager;
         if (!child->isContainer())
             continue;
         const XFANode partner = static_cast<XFANodeImpl*>(matches.next(*child).partner);
         const XFAInstance* const row = XFAInstance::of(partner.get());
         const XFAFormInstanceManagerImpl* const manager = row ? row->getManager() : nullptr;
-        if (partner && (!manager || manager->getCount() == rows[child->getName()]))
+        if (partner && (!manager || manager->getCount() == (*rows)[child->getName()]))
             ForEachFormerXFAPart(*partner, *child, fits, hasNoPartner);
         else if (hasNoPartner)
             hasNoPartner(*child);
