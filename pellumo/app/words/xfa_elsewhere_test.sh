@@ -306,19 +306,28 @@ form part "<field name='ok' w='80pt' h='20pt'><ui><checkButton/></ui><value><tex
     <event activity='click'><script contentType='application/x-javascript'>more.presence = this.rawValue == 1 ? 'visible' : 'hidden'
         hint.value.text.value = this.rawValue == 1 ? 'Bring it' : 'None'</script></event></field>
     <draw name='hint' w='80pt' h='20pt'><value><text/></value></draw>
+    <field name='vegan' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>
+    <field name='price' w='80pt' h='20pt'><calculate><script>if (ok == 0) then 50 else 30 endif</script></calculate></field>
     <subform name='more' presence='hidden'><field name='b' w='80pt' h='20pt'/></subform>" '' --needs-rendering
 echo '<f><ok>1</ok></f>' >"$work/data.xml"
 expect 0 '^f.0..more.0..b.0.	text	$' "$work/part.pdf" import "$work/data.xml" print "$work/paper.pdf" fields
 pdftotext "$work/paper.pdf" - | grep -q 'Bring it' || fail 'a notice is missing that a tick shows'
-# Without it, they go again, unless they are filled in.
-for text in '' Eva; do
+# Without it, they go again, unless they are filled in. Browsers empty the data of a box that is off.
+for change in '||0,50,0' 'Eva|0|Eva,0,50,0'; do
+    IFS='|' read -r text off values <<<"$change"
     expect 0 '' "$work/part.pdf" press 'f[0].ok[0]' type 'f[0].more[0].b[0]' "$text" save "$work/saved.pdf"
     edit "$work/saved.pdf" "$work/plain.pdf" ''
-    browse "$work/plain.pdf" "$work/browsed.pdf" 's,^>1<,>0<,'
+    browse "$work/plain.pdf" "$work/browsed.pdf" "s,^>1<,>$off<,"
     expect 0 '' "$work/browsed.pdf" print "$work/paper.pdf" fields
-    [ "$(cut -f3 "$work/out" | paste -sd '|')" = "${text:+Eva|}0" ] || fail "a tick that was taken back: $(cat "$work/out")"
+    [ "$(sort "$work/out" | cut -f3 | paste -sd ,)" = "$values" ] || fail "a tick that was taken back: $(cat "$work/out")"
     pdftotext "$work/paper.pdf" - | grep -q None || fail 'a notice stays behind a tick that was taken back'
 done
+# What was taken back here stays hidden, whatever else is chosen there.
+expect 0 '' "$work/saved.pdf" press 'f[0].ok[0]' save "$work/hidden.pdf"
+edit "$work/hidden.pdf" "$work/plain.pdf" ''
+browse "$work/plain.pdf" "$work/browsed.pdf" 's,^><vegan$,><vegan>1</vegan><x,'
+expect 0 '^f.0..vegan.0.	checkbox	1$' "$work/browsed.pdf" fields
+grep Eva "$work/out" && fail 'what was taken back is in sight again'
 
 # They write a choice as a list of one.
 form pick "<field name='to' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>Graz</text><text>Oslo</text></items>

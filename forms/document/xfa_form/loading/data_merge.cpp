@@ -623,7 +623,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         typed.emplace(form_.getDocument(), model);
     std::vector<XFANode> shownParts;
     if (isOpening && model.state().isAsSaved() != true)
-        shownParts = ShowFilledXFAParts(model, [&] { return typed->mayHaveOtherChoices(); });
+        shownParts = ShowFilledXFAParts(model, true);
     else if (isImporting)
         shownParts = ShowFilledXFAParts(model);
     fields.collectChangedItemFields();

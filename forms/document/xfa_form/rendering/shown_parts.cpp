@@ -91,8 +91,7 @@ void ShowXFAPartsAsSaved(XFAFormModelImpl& form)
     });
 }
 
-std::vector<XFANode> ShowFilledXFAParts(
-    XFAFormModelImpl& form, const std::function<bool()>& mayHaveOtherChoices)
+std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form, bool isSaved)
 {
     std::vector<XFANode> shown;
     std::optional<XFASwitchedParts> switched;
@@ -105,14 +104,6 @@ std::vector<XFANode> ShowFilledXFAParts(
             switched.emplace(findScripts(form));
         return switched->contains(part.getName().view());
     };
-    std::optional<bool> hasSavedChoices;
-    const auto wasTakenBack = [&](XFANodeImpl& part) {
-        if (!mayHaveOtherChoices || !form.state().wasHiddenWithAnswers(part))
-            return false;
-        if (!hasSavedChoices)
-            hasSavedChoices = !mayHaveOtherChoices();
-        return *hasSavedChoices;
-    };
     const XFAModelImpl::Loading quiet(form);
     const std::function<void(XFANodeImpl&)> show = [&](XFANodeImpl& container) {
         for (const XFANode& child : container.children().snapshot()) {
@@ -121,7 +112,7 @@ std::vector<XFANode> ShowFilledXFAParts(
             if (child->isValidAttribute(XFATag::presence)
                 && child->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
                 && IsXFAPartFilledIn(*child) && isSwitched(*child)) {
-                if (wasTakenBack(*child))
+                if (isSaved && form.state().wasHiddenWithAnswers(*child))
                     continue;
                 child->setEnum(XFAPresence::visible, XFATag::presence);
                 shown.push_back(child);

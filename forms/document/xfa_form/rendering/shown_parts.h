@@ -3,7 +3,6 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/pd_model.h"
 
-#include <functional>
 #include <vector>
 
 class XFAFormModelImpl;
@@ -20,8 +19,8 @@ void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form);
 void ShowXFAPartsAsSaved(XFAFormModelImpl& form);
 
 // Shows what is hidden and filled in, since other data have come, where a script of the form can
-// show it or has hidden it. What a form keeps for itself stays hidden. So does what a file was
-// saved with so, unless it may have other choices since: who has changed his mind gets no old
-// answers. Nobody is told of the changes to the parts that it returns.
-std::vector<XFANode> ShowFilledXFAParts(
-    XFAFormModelImpl& form, const std::function<bool()>& mayHaveOtherChoices = {});
+// show it or has hidden it. What a form keeps for itself stays hidden. So does what a saved file
+// was saved with so: who has changed his mind gets no old answers, unless a choice that somebody
+// has made since brings them back by its script. Nobody is told of the changes to the parts that it
+// returns.
+std::vector<XFANode> ShowFilledXFAParts(XFAFormModelImpl& form, bool isSaved = false);

@@ -12,8 +12,8 @@
 #include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
-#include "forms/xfa/template/content/value.h"
 
 namespace {
 
@@ -136,6 +136,16 @@ xqString asTyped(const XFAContentImpl& content, const xqString& text)
                                             : text;
 }
 
+// Browsers empty the data of a box that is off. Where the form begins with a value for that, its
+// scripts know no other.
+std::optional<xqString> findDefaultOff(XFAFieldImpl& field)
+{
+    const auto off
+        = castObject<XFAExclGroupImpl>(field.getParent()) ? std::nullopt : field.getOffValue();
+    XFANodeImpl* const design = off ? field.getProto() : nullptr;
+    return design && !off->isEmpty() && GetXFARawValueText(*design) == *off ? off : std::nullopt;
+}
+
 // The field's own, of the type that holds a selection.
 XFAExDataImpl& getListContent(XFANodeImpl& field, bool keepsDefault)
 {
@@ -165,7 +175,9 @@ XFAFormFieldImpl::XFAFormFieldImpl(const XFANodeInit& init)
 bool XFAFormFieldImpl::isNull()
 {
     XFADataNodeImpl* data = getBoundData();
-    return data && data->getTag() == XFATag::dataValue ? data->isNull() : isValueNull();
+    return data && data->getTag() == XFATag::dataValue
+        ? data->isNull() && (isValueNull() || !findDefaultOff(*this))
+        : isValueNull();
 }
 
 bool XFAFormFieldImpl::isValueNull()
@@ -234,6 +246,8 @@ void XFAFormFieldImpl::loadValueFromData(XFADataNodeImpl& node, bool keepsDefaul
     const XFAStoring how{.keepsDefault = keepsDefault};
     if (namesFile && data.isNull())
         content->setValue(xqString::getEmpty(), how);
+    else if (const auto off = data.isNull() ? findDefaultOff(*this) : std::nullopt)
+        content->setValue(*off, how);
     else if (data.isNull())
         content->setNull(true, how);
     else if (hasCompatibilityFlag(XFACompatibilityFlag::patchW2757988))
