@@ -117,6 +117,10 @@ TEST(ReadingOrder, TellsBlocksBesideEachOtherOneAfterTheOther)
                  "Email   [7     ]    [8          ]"},
                 "Subscriber Name [1     ] Street [3     ] Town [5     ] Email [7     ] Payment (2) "
                 "by card (4) by bill (6) by debit, IBAN [8          ] "},
+            {{"Bill to", "[1         ]      Number  [2    ]", "[3         ]      Date    [4    ]",
+                 "[5         ]      Client  [6    ]"},
+                "Bill to [1         ] [3         ] [5         ] Number [2    ] Date [4    ] Client "
+                "[6    ] "},
             // Without headings, rows stay rows.
             {{"Form", "Name    [1     ]    First name  [2     ]",
                  "Street  [3     ]    Town        [4     ]",

@@ -470,6 +470,35 @@ bool OrderJudge::hasCellBeside(
     return false;
 }
 
+// Whether fields stand right below each other under one text, as the lines of an address do, and
+// not in a table with what is beside them.
+bool OrderJudge::isStack(const FixedRect& block, const FixedRect& other) const
+{
+    std::optional<std::size_t> first;
+    std::size_t count = 0;
+    for (std::size_t stop = 0; stop < names_.size(); ++stop) {
+        const FixedRect& place = places_[firstStop_ + stop];
+        if (!isWithin(place, block))
+            continue;
+        if (kinds_[stop] != TabStop::Kind::field || names_[stop].left || names_[stop].behind
+            || (first
+                && (!isNear(place.left, places_[firstStop_ + *first].left, height_ / 4)
+                    || !isNear(place.right, places_[firstStop_ + *first].right, height_ / 4))))
+            return false;
+        if (!first || place.top > places_[firstStop_ + *first].top)
+            first = stop;
+        ++count;
+    }
+    if (count < 2 || !names_[*first].above || names_[*first].toAbove >= 0.1)
+        return false;
+    const FixedRect& head = places_[*names_[*first].above];
+    for (std::size_t stop = 0; stop < names_.size(); ++stop)
+        if (isWithin(places_[firstStop_ + stop], other) && names_[stop].above
+            && isNear(places_[*names_[stop].above].top, head.top, 1.5 * height_))
+            return false;
+    return true;
+}
+
 bool OrderJudge::areApart(const FixedRect& left, const FixedRect& right) const
 {
     const auto hasStop = [&](const FixedRect& block) {
@@ -483,7 +512,7 @@ bool OrderJudge::areApart(const FixedRect& left, const FixedRect& right) const
         return false;
     const bool isLeft = hasOwnNames(left, leftHeading), isRight = hasOwnNames(right, rightHeading);
     return (isLeft && (leftHeading || isTable(right)))
-        || (isRight && (rightHeading || isTable(left)));
+        || (isRight && (rightHeading || isTable(left) || isStack(left, right)));
 }
 
 // Whether both are columns of one table, with their heads on one line.

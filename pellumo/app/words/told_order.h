@@ -54,6 +54,7 @@ private:
     bool hasOwnNames(const FixedRect& block, std::optional<std::size_t> heading) const;
     bool hasCellBeside(
         const FixedRect& block, const FixedRect& other, std::optional<std::size_t> heading) const;
+    bool isStack(const FixedRect& block, const FixedRect& other) const;
     bool areApart(const FixedRect& left, const FixedRect& right) const;
     bool isNamedOutside(const FixedRect& block) const;
     bool isTableAcross(const FixedRect& left, const FixedRect& right) const;
