@@ -31,7 +31,9 @@
 
 #include <algorithm>
 #include <map>
+#include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -96,15 +98,25 @@ bool setButtons(CChkBxBasedField& buttons, const FormString& text)
     });
 }
 
+// What the items are called, to people or in data.
+std::unordered_set<std::u16string> textsOf(const std::vector<ChoiceOption>& options)
+{
+    std::unordered_set<std::u16string> texts;
+    for (const ChoiceOption& option : options) {
+        texts.insert(option.key().units());
+        texts.insert(option.display.units());
+    }
+    return texts;
+}
+
 // Scripts had filled the list of whoever has sent the answer.
 void offerAnswers(CChoiceBasedField& field, const std::vector<FormString>& texts)
 {
     ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
     const std::size_t count = list.options.size();
+    std::unordered_set<std::u16string> known = textsOf(list.options);
     for (const FormString& text : texts)
-        if (!text.isEmpty() && std::ranges::none_of(list.options, [&](const ChoiceOption& option) {
-                return option.key() == text || option.display == text;
-            }))
+        if (!text.isEmpty() && known.insert(text.units()).second)
             list.options.push_back({text, {}});
     if (list.options.size() > count)
         field.setOptionList(list);
@@ -129,11 +141,12 @@ std::vector<FormString> takeUnknownXFAItems(CPDField& field, std::vector<FormStr
 std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<FormString>& given)
 {
     std::vector<FormString> texts = given;
-    const std::vector<ChoiceOption> own = field.buildOptionList(FormString::pdfText).options;
+    const auto own = textsOf(field.buildOptionList(FormString::pdfText).options);
+    constexpr std::size_t mostOfScripts = 5000; // that another copy of the form may offer besides
+    if (texts.size() > own.size() + mostOfScripts)
+        return texts;
     for (FormString& text : texts)
-        if (std::ranges::none_of(own, [&](const ChoiceOption& item) {
-                return item.key() == text || item.display == text;
-            })) // "paris" for "Paris"
+        if (!own.contains(text.units())) // "paris" for "Paris"
             text = FormString::fromText(GetValueOfItem(field, text.toText()).handle());
     if (KeptAnswers::areBeingSet() && !(field.getFlags() & flagEdit))
         offerAnswers(field, texts);

@@ -40,7 +40,10 @@
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 
+#include <set>
+#include <string>
 #include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -405,11 +408,11 @@ std::vector<XFAOwnValue> ImportMisfits::listEmptied() const
 std::vector<XFAOwnValue> ImportMisfits::listUncertainChoices() const
 {
     std::vector<XFAOwnValue> choices = choices_;
+    std::set<std::pair<std::string, std::string>> refused; // data may have thousands for a list
+    for (const XFAOwnValue& each : refused_)
+        refused.emplace(each.field.utf8(), each.value.utf8());
     std::erase_if(choices, [&](const XFAOwnValue& choice) { // whose list shows none of them
-        return std::ranges::any_of(refused_, [&](const XFAOwnValue& refused) {
-            return refused.field.compare(choice.field) == 0
-                && refused.value.compare(choice.value) == 0;
-        });
+        return refused.contains({choice.field.utf8(), choice.value.utf8()});
     });
     if (choices.empty() || areOfOtherVersion_ || !listOtherFixed().empty())
         return choices;
