@@ -270,9 +270,9 @@ std::vector<FormText> readFormTexts(PDDoc document)
 {
     void* report = nullptr;
     std::int32_t length = 0;
-    constexpr std::int32_t withData = 1;
+    constexpr std::int32_t withDataAndEqualRows = 4;
     if (!XFA || !XFA.isXFADocument(document)
-        || !XFA.getDocModAnalysis(document, withData, &report, &length) || !report)
+        || !XFA.getDocModAnalysis(document, withDataAndEqualRows, &report, &length) || !report)
         return {};
     const std::unique_ptr<void, decltype(&support::freeMemory)> held{report, support::freeMemory};
     return FormTextReader{}.read(

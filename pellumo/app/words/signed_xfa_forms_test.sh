@@ -680,6 +680,8 @@ for note in '' Mine; do
     expect 0 'row.1..what.0.	text	Cleaning' "$work/later.pdf" fields
     heard=$(grep -c 'row.1..what.0." was "" and is "Cleaning"' "$work/err")
     [ "$heard" = "$([ "$note" ] && echo 0 || echo 1)" ] || fail "a row comes back with '$note': $(cat "$work/err")"
+    expect 0 '' "$work/later.pdf" press 'f[0].seal[0]'
+    grep -q 'Filled in since then: .*row.1..what.0." (Cleaning)' "$work/err" || fail "who asks for changes hears nothing of a row like another: $(cat "$work/err")"
 done
 # What the form calculates is its own, until somebody corrects it, before or behind the signature.
 "$forms/xfa/to_pdf.py" "$work/order.xdp" "$work/blank.pdf"

@@ -58,7 +58,8 @@ private:
 };
 
 // Null for what is left out.
-xqNode appendCanonical(xqDocumentImpl& document, xqElementImpl& parent, XFANodeImpl& node)
+xqNode appendCanonical(
+    xqDocumentImpl& document, xqElementImpl& parent, XFANodeImpl& node, EqualRows rows)
 {
     const xqNodeImpl* xml = node.getXMLNode();
     const XFATag tag = node.getTag();
@@ -82,7 +83,8 @@ xqNode appendCanonical(xqDocumentImpl& document, xqElementImpl& parent, XFANodeI
     if (castObject<XFAProtoableNodeImpl>(&node)) {
         Run run(document, node);
         for (const XFANode& child : node.getPropertyList({}))
-            if (const xqNode childXML = appendCanonical(document, *element, *child))
+            if (const xqNode childXML = appendCanonical(document, *element, *child, rows);
+                childXML && rows == EqualRows::countOnce)
                 run.add(child->getTag(), childXML);
     }
     return made;
@@ -90,13 +92,13 @@ xqNode appendCanonical(xqDocumentImpl& document, xqElementImpl& parent, XFANodeI
 
 }
 
-xqElement BuildCanonicalFormXML(XFAFormModelImpl& form)
+xqElement BuildCanonicalFormXML(XFAFormModelImpl& form, EqualRows rows)
 {
     const xqElementImpl& packet = *form.getXMLElement();
     xqDocumentImpl& document = form.documentFor(&packet);
     const xqElement canonical = asElement(document.importNode(packet, false).get());
     canonical->removeAttributeNS(""_xa, "checksum"_xa); // of the state that it was saved with
     for (XFANodeImpl* child : form.children())
-        appendCanonical(document, *canonical, *child);
+        appendCanonical(document, *canonical, *child, rows);
     return canonical;
 }

@@ -10,6 +10,8 @@
 
 #include <optional>
 
+enum class EqualRows : bool;
+
 // The XFA form of a PDF document as the file stores it, and the models that are made of it.
 class piCosDocument {
 public:
@@ -71,7 +73,7 @@ public:
         const xqString& encoding);
     // Canonical XML of the packets, to be compared with that of another state. Empty without a
     // form; nothing once the person has been told of an error.
-    std::optional<std::string> getDocModAnalysis(std::int32_t kind); // 1 to 3; 0 is empty
+    std::optional<std::string> getDocModAnalysis(std::int32_t kind); // 1 to 4; 0 is empty
     std::optional<std::string> getChangeAnalysis();
 
     // From the configuration.
@@ -103,8 +105,8 @@ private:
     std::vector<CosObj> findStoredStreams(CosObj entry) const;
 
     XFANode makeEmbeddedPDF();
-    std::string makePacketReport(const XDPExportOptions& options);
-    std::optional<std::string> buildPacketReport(const XDPPacketNames& names);
+    std::string makePacketReport(const XDPExportOptions& options, EqualRows rows);
+    std::optional<std::string> buildPacketReport(const XDPPacketNames& names, EqualRows rows);
 
     void replaceData(xqDocumentImpl& source);
     void takeData(xqElementImpl& packet);

@@ -32,13 +32,13 @@ void sortByName(std::vector<XFANode>& packets)
 
 }
 
-std::string piCosDocument::makePacketReport(const XDPExportOptions& options)
+std::string piCosDocument::makePacketReport(const XDPExportOptions& options, EqualRows rows)
 {
     std::vector<XFANode> packets = collectXDPPackets(options);
     for (XFANode& packet : packets)
         if (auto* form = castObject<XFAFormModelImpl>(packet.get()))
-            packet = makeRef<XFAPacketImpl>(
-                XFANodeInit{.model = appModel_.get(), .xml = BuildCanonicalFormXML(*form).get()});
+            packet = makeRef<XFAPacketImpl>(XFANodeInit{
+                .model = appModel_.get(), .xml = BuildCanonicalFormXML(*form, rows).get()});
     sortByName(packets);
     if (packets.size() == 1 && packets[0]->getTag() == XFATag::packet && !packets[0]->getParent()
         && packets[0]->getName() == "form"_xa)
@@ -52,14 +52,15 @@ std::string piCosDocument::makePacketReport(const XDPExportOptions& options)
     return canonicalTextOf(document->getDocumentElement());
 }
 
-std::optional<std::string> piCosDocument::buildPacketReport(const XDPPacketNames& names)
+std::optional<std::string> piCosDocument::buildPacketReport(
+    const XDPPacketNames& names, EqualRows rows)
 {
     std::string report;
     const bool isDone = ReportingEngineErrors([&] {
         if (isLoaded) {
-            report = makePacketReport({names, {}});
+            report = makePacketReport({names, {}}, rows);
         } else if (piCosDocument stored(cosDoc_); stored.loadPackets()) {
-            report = stored.makePacketReport({names, {}});
+            report = stored.makePacketReport({names, {}}, rows);
         }
     });
     return isDone ? std::optional(std::move(report)) : std::nullopt;
@@ -71,7 +72,8 @@ std::optional<std::string> piCosDocument::getDocModAnalysis(std::int32_t kind)
     if (kind == -1 || kind == 0)
         return std::string();
     XDPPacketNames names;
-    if (kind == 1)
+    constexpr int withEqualRows = 4;
+    if (kind == 1 || kind == withEqualRows)
         names = Names{"template", "config", "sourceSet", "connectionSet", "stylesheet", "datasets",
             "xfdf", "localeSet", "form"};
     else if (kind == 2)
@@ -80,7 +82,8 @@ std::optional<std::string> piCosDocument::getDocModAnalysis(std::int32_t kind)
     else if (kind == 3)
         names = Names{"template", "config", "sourceSet", "connectionSet", "stylesheet", "localeSet",
             "dataDescription"};
-    const auto report = buildPacketReport(names);
+    const auto report = buildPacketReport(
+        names, kind == withEqualRows ? EqualRows::countEach : EqualRows::countOnce);
     if (report)
         LogModificationAnalysis(PDModel.docFromCosDoc(cosDoc_), "LogDocModAnalysis", *report);
     return report;
@@ -88,7 +91,8 @@ std::optional<std::string> piCosDocument::getDocModAnalysis(std::int32_t kind)
 
 std::optional<std::string> piCosDocument::getChangeAnalysis()
 {
-    const auto report = buildPacketReport(std::vector<xqString>{"-", "xmpmeta", "pdf"});
+    const auto report
+        = buildPacketReport(std::vector<xqString>{"-", "xmpmeta", "pdf"}, EqualRows::countOnce);
     if (report)
         LogModificationAnalysis(PDModel.docFromCosDoc(cosDoc_), "LogChangeAnalysis", *report);
     return report;
