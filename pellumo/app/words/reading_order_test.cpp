@@ -112,6 +112,15 @@ TEST(ReadingOrder, TellsBlocksBesideEachOtherOneAfterTheOther)
                 "Your address [1         ] [3         ] [5         ] Your order Number [2    ] "
                 "Date "
                 "[4    ] Client [6    ] "},
+            // The table below them is none of theirs.
+            {{"Your address      Your order", "[1         ]      Number  [2    ]",
+                 "[3         ]      Date    [4    ]", "[5         ]      Client  [6    ]",
+                 "Part   Pieces     Price   Sum", "[7  ]  [8   ]     [9  ]   [0 ]",
+                 "[a  ]  [b   ]     [c  ]   [d ]"},
+                "Your address [1         ] [3         ] [5         ] Your order Number [2    ] "
+                "Date "
+                "[4    ] Client [6    ] Part Pieces Price Sum [7  ] [8   ] [9  ] [0 ] [a  ] [b   ] "
+                "[c  ] [d ] "},
             {{"Subscriber          Payment", "Name    [1     ]    (2) by card",
                  "Street  [3     ]    (4) by bill", "Town    [5     ]    (6) by debit, IBAN",
                  "Email   [7     ]    [8          ]"},

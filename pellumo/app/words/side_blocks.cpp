@@ -16,7 +16,7 @@ public:
     {
         std::vector<double> heights;
         for (const PageLine& line : joinTexts(texts.places, stops)) {
-            places_.push_back(line.place);
+            items_.push_back({line.place});
             heights.push_back(heightOf(line.place));
         }
         if (heights.empty())
@@ -25,15 +25,16 @@ public:
         std::ranges::nth_element(heights, middle);
         height_ = *middle;
         for (const TabStop& stop : stops)
-            places_.push_back(stop.place);
-        std::ranges::stable_sort(places_, std::greater{}, middleOf);
+            items_.push_back({stop.place, true});
+        std::ranges::stable_sort(
+            items_, std::greater{}, [](const Item& item) { return middleOf(item.place); });
     }
 
     std::vector<SideBlocks> run()
     {
         std::vector<Fixed> starts;
-        for (const FixedRect& place : places_)
-            starts.push_back(place.left);
+        for (const Item& item : items_)
+            starts.push_back(item.place.left);
         std::ranges::sort(starts);
         double last = std::numeric_limits<double>::lowest();
         for (const Fixed start : starts)
@@ -45,16 +46,21 @@ public:
     }
 
 private:
+    struct Item {
+        FixedRect place;
+        bool isStop = false;
+    };
+
     // Between the things that reach from one side to the other
     void cut(Fixed start)
     {
         const auto isRight = [&](const FixedRect& place) { return place.left >= start; };
         const auto isLeft
             = [&](const FixedRect& place) { return place.right < start - height_ / 2; };
-        std::vector<FixedRect> run;
-        for (const FixedRect& place : places_)
-            if (isRight(place) || isLeft(place)) {
-                run.push_back(place);
+        std::vector<Item> run;
+        for (const Item& item : items_)
+            if (isRight(item.place) || isLeft(item.place)) {
+                run.push_back(item);
             } else {
                 addRun(run, start);
                 run.clear();
@@ -62,15 +68,15 @@ private:
         addRun(run, start);
     }
 
-    void addRun(const std::vector<FixedRect>& run, Fixed start)
+    void addRun(const std::vector<Item>& run, Fixed start)
     {
         // The lines, where both sides are white between them
         struct Line {
             Fixed top = 0, bottom = 0;
-            bool hasLeft = false, hasRight = false;
+            bool hasLeft = false, hasRight = false, hasStop = false;
         };
         std::vector<Line> lines;
-        for (const FixedRect& place : run) {
+        for (const auto& [place, isStop] : run) {
             const auto top = static_cast<Fixed>(middleOf(place) + 0.3 * heightOf(place));
             const auto bottom = static_cast<Fixed>(middleOf(place) - 0.3 * heightOf(place));
             if (lines.empty() || top < lines.back().bottom)
@@ -79,6 +85,7 @@ private:
             line.top = std::max(line.top, top);
             line.bottom = std::min(line.bottom, bottom);
             (place.left >= start ? line.hasRight : line.hasLeft) = true;
+            line.hasStop |= isStop;
         }
         const auto firstRight = std::ranges::find(lines, true, &Line::hasRight) - lines.begin();
         const auto firstLeft = std::ranges::find(lines, true, &Line::hasLeft) - lines.begin();
@@ -96,6 +103,10 @@ private:
                 ? 3 * height_
                 : std::min<double>(lines[i - 1].bottom - lines[i].top, 3 * height_);
         };
+        // Of a table, or of the next blocks
+        const auto isHead = [&](std::ptrdiff_t i) {
+            return i < size && lines[i].hasLeft && lines[i].hasRight && !lines[i].hasStop;
+        };
         std::set<std::ptrdiff_t> tops, ends;
         const auto common = std::max(firstLeft, firstRight),
                    commonEnd = std::min(endRight, endLeft);
@@ -103,13 +114,14 @@ private:
             return;
         // Blocks end where their last lines do, or at a wider gap.
         for (std::ptrdiff_t i = 0; i <= size; ++i) {
-            const bool isWide = i == 0 || i == size
-                || gapAbove(i)
-                    > std::max(i == 1 ? 0 : gapAbove(i - 1), i + 1 == size ? 0 : gapAbove(i + 1))
-                        + height_;
-            if (i == common || (isWide && i < commonEnd - 1))
+            const double most
+                = std::max(i < 2 ? 0 : gapAbove(i - 1), i + 1 >= size ? 0 : gapAbove(i + 1));
+            const bool isEdge = i == 0 || i == size;
+            // Captions may be as far from the fields above them.
+            if (i == common || ((isEdge || gapAbove(i) > most + height_) && i < commonEnd - 1))
                 tops.insert(i);
-            if (i == commonEnd || (isWide && i > common + 1))
+            if (i == commonEnd
+                || ((isEdge || isHead(i) || gapAbove(i) > most + height_ / 4) && i > common + 1))
                 ends.insert(i);
         }
         for (const auto top : tops)
@@ -127,18 +139,19 @@ private:
                 const Fixed a = top > 0 ? (lines[top - 1].bottom + lines[top].top) / 2 : upper;
                 const Fixed b = end < size ? (lines[end - 1].bottom + lines[end].top) / 2 : lower;
                 Fixed right = std::numeric_limits<Fixed>::min();
-                for (const FixedRect& place : run)
+                for (const auto& [place, isStop] : run)
                     if (place.left < start && middleOf(place) < a && middleOf(place) > b)
                         right = std::max(right, place.right);
                 const double strip = std::min(double(start) - right, 4 * height_);
+                const double most = 1.5 * height_, above = std::min(gapAbove(top), most),
+                             below = isHead(end) ? most : std::min(gapAbove(end), most);
                 found_.push_back({{-far, a, edge, b}, {edge, a, far, b}, strip,
-                    std::min(gapAbove(top), 1.5 * height_) + std::min(gapAbove(end), 1.5 * height_)
-                        + strip - 0.05 * height_ * static_cast<double>(end - top)});
+                    above + below + strip - 0.05 * height_ * static_cast<double>(end - top)});
             }
     }
 
     double height_ = 0;
-    std::vector<FixedRect> places_; // from the top
+    std::vector<Item> items_; // from the top
     std::vector<SideBlocks> found_;
 };
 

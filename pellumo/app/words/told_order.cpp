@@ -280,8 +280,14 @@ double OrderJudge::judgeStop(const std::vector<std::size_t>& told, std::size_t i
         found = std::min(found, names.toLeft);
     if (isHeard(names.above))
         found = std::min(found, names.toAbove);
-    if (isRightBefore(names.next))
-        found = std::min(found, best + 0.05);
+    // The cell before it may have several lines.
+    for (std::size_t k = i; names.next && k-- > 0;) {
+        const FixedRect &one = places_[told[k]], &place = places_[told[i]];
+        if (one.left >= place.left || std::abs(middleOf(one) - middleOf(place)) > 2.5 * height_)
+            break;
+        if (told[k] == names.next)
+            found = std::min(found, best + 0.05);
+    }
     // What begins a row may have the name of that behind it.
     if (names.follower && i + 1 < told.size() && told[i + 1] == names.follower)
         found = std::min(found, best + 0.05);
@@ -312,7 +318,7 @@ double OrderJudge::judgeText(const std::vector<std::size_t>& told, std::size_t i
             || std::abs(middleOf(places_[next]) - middleOf(places_[text])) < 1.5 * height_))
         return 0;
     if (next >= firstStop_ && isInLine(text, next))
-        return 0.1;
+        return 0.02;
     for (std::size_t k = i;; --k) {
         if (middleOf(places_[next]) < middleOf(places_[told[k]])
             && startsNear(places_[told[k]], places_[next], 2 * height_))
@@ -320,7 +326,7 @@ double OrderJudge::judgeText(const std::vector<std::size_t>& told, std::size_t i
         if (k == 0 || told[k - 1] >= firstStop_ || !isInLine(told[k - 1], told[k]))
             break;
     }
-    return middleOf(places_[next]) > middleOf(places_[text]) ? 0.2 : 0.1;
+    return middleOf(places_[next]) > middleOf(places_[text]) ? 0.1 : 0.02;
 }
 
 std::vector<std::size_t> OrderJudge::tell(const std::vector<ToldItem>& order) const
