@@ -20,6 +20,9 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
 // Of these, the ones with other fields than the form for which the file gathers them.
 std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document);
 
+// Whether its sender has sent a later answer to the same form.
+bool IsOutdatedResponse(PDDoc response);
+
 // Gives a filled form the totals that its sender's viewer has left out, as a data set does when the
 // form comes in; only the open document changes.
 struct CompletedForm {

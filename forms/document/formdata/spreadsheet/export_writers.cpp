@@ -445,6 +445,8 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
         if (!error) {
             part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
             error = writeXMLOfForm(output, response->form(), part, collected);
+            if (IsOutdatedResponse(response->form()))
+                collected.reports.addMissingForm("Outdated", part);
         }
         collected.reports.addDamage(part, damage);
         if (error)

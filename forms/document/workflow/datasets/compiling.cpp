@@ -4,6 +4,7 @@
 #include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/old_totals.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
+#include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/texts_outside_fields.h"
@@ -991,11 +992,17 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         knownNames_->append(response.name.utf8()).append("\n");
     haveArrived_ = isFromFolder;
     noteFile(response, IdOfResponse(response.name), true);
-    counted_.push_back(
-        {.id = response.name, .name = name, .email = email, .date = MakeRecordDate(received)});
+    counted_.push_back({.id = response.name, .date = MakeRecordDate(received)});
+    if (!IsOfWhollyOtherForm(document_, row)) { // or its sender has yet to answer this one
+        counted_.back().name = name;
+        counted_.back().email = email;
+    }
     if (!wereLocked.empty())
         reports.addNote(
             aboutForm("Locked", file, CAS::Text::fromUTF8(ListXFAValues(wereLocked))), file);
+    if (const CAS::Text field = FindFieldOfJoinedCopy(form.getPDDoc()); !field.isEmpty())
+        reports.add(HasXFAForm(form.getPDDoc()) ? aboutForm("OneOfJoined", file)
+                                                : aboutForm("JoinedCopies", file, field));
     if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
         reports.add(aboutForm("CutOff", file));
     else if (PDModel.getDocFlags(form.getPDDoc()) & docHasHoles)
@@ -1139,6 +1146,7 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
                                   && IsForPeople(form.getPDDoc(), field);
                           })
         > 1;
+    answer.fields = withoutPlaces(namesIn(form));
     answer.email = form.getWorkflowText("respondent");
     answer.name = form.getWorkflowText("respondentName");
     answer.sender = AnswerSender::of(answer.name, answer.email);

@@ -28,9 +28,13 @@ std::vector<RecordedResponse> readSenders(PDDoc dataSet)
     std::vector<RecordedResponse> responses;
     for (const CAS::Text& id : ListResponses(dataSet)) {
         const PDFileSpec row = FindResponse(dataSet, id);
-        RecordedResponse response{.id = id,
-            .name = GetTextCell(row, respondentNameColumn),
-            .email = GetTextCell(row, respondentEmailColumn)};
+        RecordedResponse response{.id = id};
+        if (IsOfWhollyOtherForm(dataSet, row)) {
+            response.name = MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER);
+        } else {
+            response.name = GetTextCell(row, respondentNameColumn);
+            response.email = GetTextCell(row, respondentEmailColumn);
+        }
         if (HostTimeRec date;
             Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &date))
             response.date = MakeRecordDate(date);

@@ -1,15 +1,20 @@
 #include "forms/document/workflow/datasets/known_answers.h"
 
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/host_time.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
 #include "pellumo/api/core.h"
+#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 #include <charconv>
@@ -138,6 +143,36 @@ std::int32_t lastTimeOf(PDFileSpec row)
         return answer.last;
     const std::int32_t time = ToAnswerTime(received);
     return answer.last == answer.first ? time : std::max(time, answer.last);
+}
+
+std::vector<CAS::Text> listColumns(PDFileSpec row) // of the answer's fields
+{
+    std::vector<CAS::Text> columns;
+    const CosObj cells = Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(row), "CI"_atom);
+    if (IsDict(cells))
+        Cos.enumerateEntries(cells, hostCallback<[](CosObj key, CosObj, void* names) {
+            if (const CAS::Text name = GetDataNameOfColumn(Cos.getNameAtom(key)); !name.isEmpty())
+                static_cast<std::vector<CAS::Text>*>(names)->push_back(name);
+            return true;
+        }>(),
+            &columns);
+    return columns;
+}
+
+std::set<std::u16string> listFields(PDFileSpec row)
+{
+    std::set<std::u16string> fields;
+    for (const CAS::Text& column : listColumns(row))
+        fields.insert(WithoutIndices(column.units()));
+    return fields;
+}
+
+// Or of two versions of one. Who has sent his order and then his registration has answered both.
+bool areOfOneForm(const std::set<std::u16string>& fields, const std::set<std::u16string>& others)
+{
+    const std::size_t common = std::ranges::count_if(
+        fields, [&](const std::u16string& field) { return others.contains(field); });
+    return 2 * common >= std::min(fields.size(), others.size());
 }
 
 }
@@ -290,7 +325,8 @@ std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) cons
         if (word.empty() || found == index_.end())
             return;
         for (const std::size_t i : found->second) {
-            if (entries_[i].sender.isAnother(answer.sender))
+            if (entries_[i].sender.isAnother(answer.sender)
+                || (entries_[i].row && !areOfOneForm(listFields(entries_[i].row), answer.fields)))
                 continue;
             for (const std::int32_t time : {entries_[i].first, entries_[i].last}) {
                 if (answer.time && time > *answer.time) {
@@ -334,7 +370,10 @@ const KnownAnswer* KnownAnswers::find(const Answer& answer, bool remembersFiles)
 bool KnownAnswers::hasAnswerOf(PDFileSpec row) const
 {
     const KnownAnswer entry = readRow(row);
-    const Answer answer{.contents = entry.digests, .sender = entry.sender, .time = entry.first};
+    const Answer answer{.contents = entry.digests,
+        .sender = entry.sender,
+        .time = entry.first,
+        .fields = listFields(row)};
     return entry.sender.isKnown() && findRepeated(answer);
 }
 
@@ -403,6 +442,18 @@ void KnownAnswers::noteSender(std::size_t index, const Answer& answer)
     index_[entry.sender.address].push_back(index);
 }
 
+bool IsOfWhollyOtherForm(PDDoc dataSet, PDFileSpec row)
+{
+    CPDFieldTree* const own = HasOtherFields(row) ? GetAllFields(dataSet, true) : nullptr;
+    if (!own || !own->getTerminalField(0)) // a live form has none
+        return false;
+    const std::vector<CAS::Text> columns = listColumns(row);
+    const auto common = std::ranges::count_if(columns, [&](const CAS::Text& column) {
+        return FindFieldByName(own, FormString::fromText(InFirstRows(column).handle()));
+    });
+    return 2 * common < std::ssize(columns);
+}
+
 // In the files of older versions, nothing tells them apart.
 bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other)
 {
@@ -426,7 +477,20 @@ struct AnswerInTable {
     PDFileSpec row = nullptr; // null for one that was archived
     AnswerSender sender;
     std::pair<std::int32_t, double> place; // its time, and its row's among those of one time
+    bool hasOtherFields = false; // than the table's own form
 };
+
+constexpr std::string_view ofOtherForm = "other";
+
+bool areOfOneForm(const AnswerInTable& one, const AnswerInTable& other)
+{
+    if (one.hasOtherFields == other.hasOtherFields
+        && (!one.hasOtherFields || !one.row || !other.row))
+        return true;
+    if (!one.row || !other.row)
+        return false;
+    return areOfOneForm(listFields(one.row), listFields(other.row));
+}
 
 AnswerInTable readTable(PDFileSpec row)
 {
@@ -437,13 +501,16 @@ AnswerInTable readTable(PDFileSpec row)
     double number = 0;
     Portfolio.getCollectionItemNumber(row, Core.atomFromString(arrivalColumn), &number);
     return {row, AnswerSender::of(name, GetTextCell(row, respondentEmailColumn)),
-        {lastTimeOf(row), number}};
+        {lastTimeOf(row), number}, HasOtherFields(row)};
 }
 
 std::string wordOf(const AnswerInTable& answer)
 {
-    return std::string{tableWord} + std::to_string(answer.place.first) + "," + answer.sender.address
-        + "," + answer.sender.name;
+    std::string word = std::string{tableWord} + std::to_string(answer.place.first) + ","
+        + answer.sender.address + "," + answer.sender.name;
+    if (answer.hasOtherFields)
+        word.append(",").append(ofOtherForm);
+    return word;
 }
 
 // Nobody has corrected in the table what has no such word.
@@ -461,6 +528,10 @@ AnswerInTable readArchived(const std::string& words)
     word >> answer.place.first >> comma;
     std::getline(word, answer.sender.address, ',');
     word >> answer.sender.name;
+    if (const std::size_t end = answer.sender.name.find(','); end != std::string::npos) {
+        answer.hasOtherFields = true;
+        answer.sender.name.resize(end);
+    }
     return answer;
 }
 
@@ -474,29 +545,45 @@ std::vector<AnswerInTable> listAnswers(PDDoc dataSet)
     return answers;
 }
 
-// The last answer of each person. People who share an address are told apart by their names; an
-// answer of which the address alone is known is of the one person who has it, and so with names.
+template <class Answers> auto findOfOneForm(Answers& answers, const AnswerInTable& answer)
+{
+    return std::ranges::find_if(answers,
+        [&](const AnswerInTable* each) { return each == &answer || areOfOneForm(*each, answer); });
+}
+
+// The last answer of each person to each form. People who share an address are told apart by their
+// names; an answer of which the address alone is known is of the one person who has it, and so with
+// names.
 class LatestAnswers {
 public:
     explicit LatestAnswers(const std::vector<AnswerInTable>& answers)
     {
-        for (const auto& [row, sender, place] : answers)
+        for (const auto& [row, sender, place, hasOtherFields] : answers)
             if (!sender.name.empty() && !sender.address.empty()) {
                 names_[sender.address].insert(sender.name);
                 addresses_[sender.name].insert(sender.address);
             }
         for (const AnswerInTable& answer : answers) {
-            const AnswerInTable*& latest = latest_[personOf(answer.sender)];
-            if (!latest || answer.place >= latest->place)
-                latest = &answer;
+            const std::string person = personOf(answer.sender);
+            if (person.empty())
+                continue;
+            std::vector<const AnswerInTable*>& latest = latest_[person];
+            const auto same = findOfOneForm(latest, answer);
+            if (same == latest.end())
+                latest.push_back(&answer);
+            else if (answer.place >= (*same)->place)
+                *same = &answer;
         }
     }
 
-    // Null when nobody knows who that is.
-    const AnswerInTable* find(const AnswerSender& sender) const
+    // Null when nobody knows who has sent it.
+    const AnswerInTable* find(const AnswerInTable& answer) const
     {
-        const auto latest = latest_.find(personOf(sender));
-        return latest == latest_.end() || latest->first.empty() ? nullptr : latest->second;
+        const auto latest = latest_.find(personOf(answer.sender));
+        if (latest == latest_.end())
+            return nullptr;
+        const auto same = findOfOneForm(latest->second, answer);
+        return same == latest->second.end() ? nullptr : *same;
     }
 
 private:
@@ -516,7 +603,7 @@ private:
 
     std::map<std::string, std::set<std::string>> names_; // by address
     std::map<std::string, std::set<std::string>> addresses_; // by name
-    std::map<std::string, const AnswerInTable*> latest_;
+    std::map<std::string, std::vector<const AnswerInTable*>> latest_;
 };
 
 }
@@ -530,7 +617,7 @@ void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
     std::string words = wordsOf(entry);
     const AnswerInTable shown = readTable(row);
     if (shown.sender.address != entry.sender.address || shown.sender.name != entry.sender.name
-        || shown.place.first != entry.last)
+        || shown.place.first != entry.last || shown.hasOtherFields)
         words.append(" ").append(wordOf(shown));
     RememberRemovedWords(dataSet, CAS::Text::fromUTF8(words));
 }
@@ -558,7 +645,7 @@ void RememberLaterAnswers(PDDoc archive, PDDoc dataSet)
     const LatestAnswers latest{answers};
     std::set<std::string> known = ListRemovedWords(archive);
     for (const AnswerInTable& own : listAnswers(archive)) {
-        const AnswerInTable* const last = own.row ? latest.find(own.sender) : nullptr;
+        const AnswerInTable* const last = own.row ? latest.find(own) : nullptr;
         if (last && last->place.first > own.place.first && known.insert(wordOf(*last)).second)
             RememberRemovedWords(archive, CAS::Text::fromUTF8(wordOf(*last)));
     }
@@ -569,7 +656,7 @@ void MarkLatestAnswers(PDDoc dataSet)
     const std::vector<AnswerInTable> answers = listAnswers(dataSet);
     const LatestAnswers latest{answers};
     const auto isOutdated = [&](const AnswerInTable& answer) {
-        const AnswerInTable* const last = answer.row ? latest.find(answer.sender) : nullptr;
+        const AnswerInTable* const last = answer.row ? latest.find(answer) : nullptr;
         return last && last != &answer;
     };
     const Atom column = Core.atomFromString(latestColumn);

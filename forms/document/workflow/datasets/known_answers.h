@@ -56,6 +56,7 @@ struct Answer {
     std::string otherCopy;
     std::string otherTwin; // the same of a file under any name
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
+    std::set<std::u16string> fields; // without places in rows: they tell what form it is of
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);
 std::string ToAnswerFile(const CAS::Path& path); // by its place
@@ -110,6 +111,9 @@ private:
     bool haveRowsChanged_ = false;
 };
 
+// Whether the row's answer shares little with the data set's own form: the person wants to have
+// both in one table.
+bool IsOfWhollyOtherForm(PDDoc dataSet, PDFileSpec row);
 // Under one name in two copies of a data set: many pass a filled form on, and others change it.
 bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other);
 // To be called before the response goes into an archive.

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
@@ -516,6 +517,12 @@ std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document)
         return !HasOtherFields(FindResponse(document, ResponseNameOfPath(file)));
     });
     return files;
+}
+
+bool IsOutdatedResponse(PDDoc response)
+{
+    const PDFileSpec row = Portfolio.getParentFile(response);
+    return row && GetTextCell(row, latestColumn).compare(MakeUIStringText(IDS_NO)) == 0;
 }
 
 bool HasOtherFields(PDFileSpec response)
