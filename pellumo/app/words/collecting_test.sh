@@ -461,6 +461,18 @@ mv "$work"/sent/* "$sent"
 expect 0 '' "$work/last/trip2026_distributed.pdf" choose course Sailing export "$responses/last.xfdf"
 expect 0 '	Sailing	55$' "$work/trip2026_responses.pdf" rows
 
+# Who says the same this year as last year has answered both. Who sends that once more may mean another order.
+for year in 2025 2026; do distribute "party$year" //files/team; done
+as ann
+for year in 2025 2026 2026; do
+    expect 0 '' "$work/party${year}_distributed.pdf" type name Ann answer Allow menu 'Submit Form' \
+        set name Ann set emal ann@example.org click Submit
+done
+as jane
+cp "$work"/share/party2025*/Responses/* "$work"/share/party2026*/Responses
+expect 0 '^2	Ann	.*	Ann	' "$work/party2026_responses.pdf" answer Yes rows
+grep -q "'Ann' has sent the same answer once more" "$work/err" || fail 'nobody hears of a second equal order'
+
 # One mail may come in by hand and through the folder, and doesn't say whose it is. By hand, the person is asked; in the
 # folder, it may be the only one of somebody else, and both rows stay, with a word.
 for course in 1 2; do

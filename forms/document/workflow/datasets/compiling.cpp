@@ -810,6 +810,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     }
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
+    const bool isSentAgain = IsAsSent(form) && !knownAnswers_->knowsFileOf(answer);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
     bool isEqualFile = same && same->row
         && (former.kind == CorrectedAnswers::Former::likely || knownAnswers_->isOfOtherFile(answer)
@@ -836,6 +837,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         noteFile(response, same ? same->id : IdOfResponse(response.name));
         if (!isFromFolder)
             reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
+        else if (isSentAgain) { // whose file has a name that says nothing
+            const CAS::Text sender = firstOf(firstOf(answer.name, answer.email), file);
+            reports.addNote(aboutForm("SentAgain", sender), sender);
+        }
         return AddResult::known;
     }
     if (same && isFromFolder) {
@@ -1147,6 +1152,9 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
                           })
         > 1;
     answer.fields = withoutPlaces(namesIn(form));
+    const CAS::Text collection = GetPlainWorkflowId(form.getWorkflowText("workflowId"));
+    if (collection.compare(GetPlainWorkflowId(dataSet_.getWorkflowText("workflowId"))) != 0)
+        answer.collection = collection.utf8();
     answer.email = form.getWorkflowText("respondent");
     answer.name = form.getWorkflowText("respondentName");
     answer.sender = AnswerSender::of(answer.name, answer.email);

@@ -26,10 +26,11 @@
 
 namespace {
 
-constexpr std::string_view senderWord = "by:", nameWord = "named:", fileWord = "file:",
-                           firstWord = "at:", lastWord = "again:", endWord = "until:",
-                           idWord = "was:", exportWord = "exported:", sentWord = "sent:",
-                           tableWord = "table:", bytesWord = "bytes:", savedWord = "saved:";
+constexpr std::string_view senderWord
+    = "by:",
+    nameWord = "named:", fileWord = "file:", firstWord = "at:", lastWord = "again:",
+    endWord = "until:", idWord = "was:", exportWord = "exported:", sentWord = "sent:",
+    tableWord = "table:", bytesWord = "bytes:", savedWord = "saved:", collectionWord = "for:";
 
 std::int32_t answerTimeNow()
 {
@@ -91,6 +92,8 @@ KnownAnswer readWords(const std::string& words)
             entry.sender.name = word.substr(nameWord.size());
         else if (word.starts_with(idWord))
             entry.id = word.substr(idWord.size());
+        else if (word.starts_with(collectionWord))
+            entry.collection = word.substr(collectionWord.size());
         else if (readNumber(firstWord, entry.first))
             entry.last = entry.first;
         else if (!readNumber(lastWord, entry.last) && !readNumber(endWord, entry.end)
@@ -120,8 +123,8 @@ std::string wordsOf(const KnownAnswer& entry)
     std::string words;
     for (const std::string& digest : entry.digests)
         words += digest + " ";
-    for (const auto& [word, digest] :
-        {std::pair{senderWord, &entry.sender.address}, {nameWord, &entry.sender.name}})
+    for (const auto& [word, digest] : {std::pair{senderWord, &entry.sender.address},
+             {nameWord, &entry.sender.name}, {collectionWord, &entry.collection}})
         if (!digest->empty())
             words.append(word).append(*digest).append(" ");
     words.append(firstWord).append(std::to_string(entry.first));
@@ -280,6 +283,7 @@ void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t
         .id = IdOfResponse(name),
         .digests = answer.identities,
         .sender = answer.sender,
+        .collection = answer.collection,
         .first = time,
         .last = time};
     for (const std::string& digest : answer.contents)
@@ -326,6 +330,7 @@ std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) cons
             return;
         for (const std::size_t i : found->second) {
             if (entries_[i].sender.isAnother(answer.sender)
+                || entries_[i].collection != answer.collection
                 || (entries_[i].row && !areOfOneForm(listFields(entries_[i].row), answer.fields)))
                 continue;
             for (const std::int32_t time : {entries_[i].first, entries_[i].last}) {
@@ -373,7 +378,8 @@ bool KnownAnswers::hasAnswerOf(PDFileSpec row) const
     const Answer answer{.contents = entry.digests,
         .sender = entry.sender,
         .time = entry.first,
-        .fields = listFields(row)};
+        .fields = listFields(row),
+        .collection = entry.collection};
     return entry.sender.isKnown() && findRepeated(answer);
 }
 

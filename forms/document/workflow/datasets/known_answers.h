@@ -18,6 +18,7 @@
 // people all count, also where one has filled in the form for all. Where only one of two equal
 // answers from the same file says who has sent it, both are his.
 //
+// Who says the same in another year's collection has answered both.
 // Who says again what he has said last is counted once, whatever others have corrected in his row.
 // Who has said something else since has changed his mind back, and so has he whose answer was
 // archived meanwhile: that is news. When answers were sent decides it, not when they come in.
@@ -57,6 +58,7 @@ struct Answer {
     std::string otherTwin; // the same of a file under any name
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
     std::set<std::u16string> fields; // without places in rows: they tell what form it is of
+    std::string collection; // for which it was sent; empty for that of the data set, and for none
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);
 std::string ToAnswerFile(const CAS::Path& path); // by its place
@@ -69,6 +71,7 @@ struct KnownAnswer {
     std::string id; // as IdOfResponse has it; older files don't know it of those that were removed
     std::vector<std::string> digests;
     AnswerSender sender;
+    std::string collection; // as an answer has it
     std::int32_t first = 0, last = 0; // when it was said
     std::int32_t end = never; // when it was removed
 };
@@ -82,6 +85,8 @@ public:
     // remembered with that, and known for ever. A file that doesn't say when it was sent may yet be
     // news, where others wait for the person's leave.
     const KnownAnswer* find(const Answer& answer, bool remembersFiles = true);
+    // Whether it has come in before, and not only another that says the same.
+    bool knowsFileOf(const Answer& answer) const { return findSame(answer).has_value(); }
     // Whether it has that of a row of another copy already, from the same person.
     bool hasAnswerOf(PDFileSpec row) const;
     // Whether an equal answer has come in another file, as from somebody else in a poll.
