@@ -189,6 +189,7 @@ FieldMerge::FieldMerge(PDDoc document, PDDoc reference, CosDoc data, ImportBudge
     , prefix_{std::move(prefix)}
     , encoding_{encodingNameOf(data)}
     , takesAttributes_{CanEditFormFields(document, nullptr)}
+    , isSigned_{HasSignedField(document)}
     , askFormList_{Cos.getNullObject()}
 {
 }
@@ -370,7 +371,7 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
     if (!guard || isSameList)
         return;
     // An answer is drawn anew whenever it is opened, and whoever signs it then is to see no change.
-    if (HasSignedField(document_))
+    if (isSigned_)
         ShowFieldValue(field);
     else
         field.regenerateAppearances({}, false);

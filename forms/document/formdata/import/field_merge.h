@@ -95,6 +95,7 @@ private:
     const FormString prefix_;
     const DataEncoding encoding_;
     const bool takesAttributes_; // a form that may only be filled in takes values alone
+    const bool isSigned_; // which looks at all fields
     CosObj askFormList_;
     AmountsOfData amounts_;
     bool isPlain_ = true;
