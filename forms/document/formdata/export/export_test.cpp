@@ -58,7 +58,7 @@ protected:
 TEST_F(Export, ListsAndOptionsChooseTheFields)
 {
     showForm({textField("d", "/V (4)"), textField("a.c", "/V (2) /Q 1"), textField("a.b", "/V (1)"),
-        textField("ab.c", "/V (3)"), textField("none"), textField("blank", "/V ()"),
+        textField("ab.c", "/V (3)"), textField("none"), textField("blank", "/V <FEFF>"),
         textField("emptied", "/DV (10)"), textField("struck", "/V () /DV (10)"),
         textField("secret", "/Ff 8192 /V (s)"), textField("private", "/Ff 4 /V (p)"),
         checkBox("off", "/V /Off"), widget("go", "/FT /Btn /Ff 65536")});

@@ -162,9 +162,12 @@ private:
     CosObj convertText(CPDField& field, CosObj value)
     {
         FormString text = FormString::fromCosObj(value);
-        // Some programs leave an empty text where somebody has taken out what the form begins with.
-        if (text.isEmpty() && !IsBlankValue(GetInheritedEntry(field.getDict(), "DV"_atom)))
-            return NewStringObject(data_, "");
+        // Some programs leave an empty text where somebody has taken out what the form begins with,
+        // and others in each blank field, of which the data say nothing.
+        if (text.isEmpty())
+            return IsBlankValue(GetInheritedEntry(field.getDict(), "DV"_atom))
+                ? Cos.getNullObject()
+                : NewStringObject(data_, "");
         if (options_.canonicalFormat)
             if (FormString canonical = ParseFieldDateToPDFDate(field, text))
                 text = std::move(canonical);
