@@ -146,6 +146,7 @@ bool NameOtherForm(const FormIdentity& named, const FormIdentity& form)
 }
 
 SourceForm::SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDDoc target)
+    : isNamed_{!named.id.empty() || !named.file.empty()}
 {
     constexpr int sameCopy = sameIdentity + 1;
     // This year's form may have the name and the identifier of last year's, from which it was made.

@@ -38,6 +38,7 @@ public:
     SourceForm(const FormIdentity& named, const CAS::Path& dataFile, PDDoc target);
 
     PDDoc get() const { return form_; }
+    bool isNamed() const { return isNamed_; } // by the data
     bool isKnown() const { return isKnown_; } // it may be the target itself
     // The data name yet another form, which isn't there.
     bool isOtherVersion() const { return isOtherVersion_; }
@@ -48,5 +49,6 @@ private:
     OwnedPDDoc opened_;
     std::optional<TotalsOfCopies> alive_;
     PDDoc form_ = nullptr;
+    const bool isNamed_;
     bool isKnown_ = false, isSameCopy_ = false, isOtherVersion_ = false, isTranslation_ = false;
 };

@@ -375,6 +375,14 @@ for format in xml txt; do
     done
 done
 
+# XFDF of a website names no form. Who writes there which texts are empty has all of them.
+expect 0 '' "$work/phone.pdf" draw Tx mail 1 300,200 save "$work/mail.pdf"
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='course'><value>1</value></field><field name='phone'><value></value></field></fields></xfdf>" \
+    >"$work/web.xfdf"
+for form in phone:0 mail:1; do
+    expect 0 '' "$work/${form%:*}.pdf" import "$work/web.xfdf"
+    [ "$(grep -c 'another item may have been chosen.*: course (Rowing)' "$work/err")" = "${form#*:}" ] || fail "XFDF without a form's name: $(cat "$work/err")"
+done
 # So does the total of an XFA form.
 for year in last:2 this:3; do
     echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

@@ -102,6 +102,8 @@ public:
         if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
             IsArray(fields) && trust_ != refused)
             apply(merge, fields);
+        if (merge.source && !merge.source->isNamed())
+            misfits.compareTexts(document_);
         if (options_.checkOrigin || options_.tellsOfRefusedValues)
             ownMisfits.tell(view_, options_.isOwnFile ? ImportedBy::person : ImportedBy::script);
         const bool hadStatus = showStatus(fdf);

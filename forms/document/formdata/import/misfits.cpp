@@ -273,6 +273,16 @@ void ImportMisfits::compareFields(PDDoc document)
         setOtherVersion();
 }
 
+void ImportMisfits::compareTexts(PDDoc document)
+{
+    std::map<std::u16string, bool> texts;
+    for (const EnteredValue& each : given_)
+        if (CPDField* const field = FindFieldByName(GetAllFields(document, true), each.field))
+            texts[WithoutIndices(each.field.units())] |= valueOf(*field).isEmpty();
+    if (LackTextsOf(document, texts))
+        setOtherVersion();
+}
+
 void ImportMisfits::addKept(CPDField& field)
 {
     kept_.push_back({field.getDocument(), field.getFullName(), GetToldValue(field)});

@@ -50,6 +50,7 @@ public:
     // the data that have come in lack some of this form, or have others, they are of another
     // version.
     void compareFields(PDDoc document);
+    void compareTexts(PDDoc document); // the same for FDF and XFDF that name none
     bool areOfOtherVersion() const { return areOfOtherVersion_; }
     // To be called before any value is set, with the names of all fields that get one. Data say
     // nothing of what is empty, so that an import over a filled form mixes two people's entries.

@@ -1,5 +1,6 @@
 #include "forms/document/formdata/import/xfa_choices.h"
 
+#include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/import/misfits.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
@@ -7,6 +8,9 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -124,6 +128,25 @@ bool MayBeLeftOutOfXFAData(XFANodeImpl& field)
     const XFATag widget = GetXFATag(PeekXFAWidget(field));
     return widget == XFATag::button || widget == XFATag::signature || widget == XFATag::passwordEdit
         || widget == XFATag::imageEdit || widget == XFATag::barcode;
+}
+
+bool LackTextsOf(PDDoc form, const std::map<std::u16string, bool>& texts)
+{
+    bool areSomeEmpty = false, lackOne = false;
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        fields->forEachField(true, [&](CPDField* field) {
+            if (field->getType() != "Tx"_atom || !field->hasWidgets() || !IsInAllExports(*field))
+                return true;
+            const auto text = texts.find(WithoutIndices(field->getFullName().units()));
+            if (text != texts.end()) {
+                areSomeEmpty = areSomeEmpty || text->second;
+            } else if (!lackOne) {
+                const XFANode node = field->getXFANode(true);
+                lackOne = !node || !IsInOptionalXFARow(*node);
+            }
+            return true;
+        });
+    return areSomeEmpty && lackOne;
 }
 
 bool IsInOptionalXFARow(XFANodeImpl& field)

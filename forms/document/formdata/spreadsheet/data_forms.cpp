@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -235,6 +236,16 @@ void ReadByAll::add(const ExportRow& read)
     for (const auto& [column, cell] : read)
         if (!isSameCell(cells_.emplace(column, cell).first->second, cell))
             undecided_.insert(column);
+}
+
+bool MayBeOfOtherVersion(const FormIdentity& named, const ExportRow& row, PDDoc form)
+{
+    if (!named.id.empty() || !named.file.empty())
+        return false;
+    std::map<std::u16string, bool> texts;
+    for (const auto& [column, cell] : row)
+        texts[WithoutIndices(column.units())] |= textOf(cell).isEmpty();
+    return LackTextsOf(form, texts);
 }
 
 bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants)
@@ -532,12 +543,14 @@ void ReadDataRow(
     NumberColumns& numbers = collected.numbers.ofRows[row.key];
     ReadByAll meant;
     // XML and text name no form. Viewers write all of its fields there, the empty ones, too.
-    const auto hasFieldsOf = [&](const FormColumns& form) {
-        return !row.hasAllFields || (form.haveAllOf(row.asWritten) && form.areAllIn(row.asWritten));
+    const auto hasFieldsOf = [&](const DataForm& form) {
+        return row.hasAllFields
+            ? form.columns.haveAllOf(row.asWritten) && form.columns.areAllIn(row.asWritten)
+            : !MayBeOfOtherVersion(row.form, row.asWritten, form.form);
     };
     const bool isVersionThere
         = readers.empty() || std::ranges::any_of(readers, [&](const DataForm* form) {
-              return hasFieldsOf(form->columns) && IsFormOf(row.form, row.asWritten, *form);
+              return hasFieldsOf(*form) && IsFormOf(row.form, row.asWritten, *form);
           });
     for (const DataForm* const form : readers) {
         const ReadCells read = ReadDataCells(form->form, row.asWritten);

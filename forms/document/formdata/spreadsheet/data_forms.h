@@ -38,6 +38,9 @@ template <class Form> using KnownForms = std::vector<std::pair<const Form*, Like
 
 bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other); // as one amount, too
 
+// Whether they name no form, and lack some of the texts that this one has.
+bool MayBeOfOtherVersion(const FormIdentity& named, const ExportRow& row, PDDoc form);
+
 // Whether the data have another price, or the like, than the form.
 bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants);
 

@@ -416,7 +416,9 @@ Readers completeTotals(
 bool lackFieldOf(const XFADataForm& form, const XFADataRow& data, const ExportRow& sent)
 {
     const bool areNamed = !data.form.id.empty() || !data.form.file.empty();
-    return !data.isOfFields && !areNamed && !std::ranges::includes(data.names, form.required)
+    if (data.isOfFields)
+        return MayBeOfOtherVersion(data.form, sent, form.totals.form());
+    return !areNamed && !std::ranges::includes(data.names, form.required)
         && std::ranges::any_of(form.emptyTotals,
             [&](const auto& total) { return !textOf(sent, total.first).isEmpty(); });
 }
