@@ -208,4 +208,10 @@ sed -i 's|/AA << /WP|/AA << /DP << /S /JavaScript /JS (getField("name").value = 
 expect 0 '^name	text	An hour$' "$work/acting.pdf" type name 'An hour' print "$work/paper.pdf" fields
 grep -A1 'On paper' "$work/err" | grep -q '"name" was "An hour" and is "900"$' || fail 'nobody hears that paper says something else'
 
+# Browsers read a name from its look, and turn it round where the letters aren't of one font, or have texts beside them.
+expect 0 '' "$sample" type name 'عبد السلام' save "$work/arabic.pdf"
+qpdf --qdf --object-streams=disable "$work/arabic.pdf" - | grep -a -A30 '/F0 11 Tf' | sed '/ET/q' >"$work/look"
+grep -a -e ActualText -e Helv "$work/look" && fail 'browsers show an Arabic name in another order'
+[ -s "$work/look" ] || fail 'an Arabic name has no look'
+
 finish

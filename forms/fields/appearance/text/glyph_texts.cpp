@@ -56,6 +56,16 @@ std::u32string ReadGlyphs(
     return text;
 }
 
+std::u32string FindLigature(std::u32string_view letters)
+{
+    constexpr std::pair<std::u32string_view, char32_t> ligatures[] = {{U"\u0644\u0622", 0xFEF5},
+        {U"\u0644\u0623", 0xFEF7}, {U"\u0644\u0625", 0xFEF9}, {U"\u0644\u0627", 0xFEFB}};
+    for (const auto& [lamAlef, ligature] : ligatures)
+        if (letters == lamAlef)
+            return {ligature};
+    return {};
+}
+
 std::string WriteActualText(std::u32string_view text)
 {
     // Readers take it to run from left to right like the glyphs around it, and turn whole words

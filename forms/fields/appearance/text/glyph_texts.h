@@ -19,5 +19,9 @@ bool RunsRightToLeft(std::u32string_view text);
 std::u32string ReadGlyphs(
     const xqFontInstance& font, std::span<const std::uint32_t> glyphs, std::u32string_view cluster);
 
+// The character that Unicode has for lam with an alef, and nothing for other letters. Readers
+// disagree on the order of several letters in one glyph that run from right to left.
+std::u32string FindLigature(std::u32string_view letters);
+
 // A text string for an ActualText entry around the glyphs of a text.
 std::string WriteActualText(std::u32string_view text);

@@ -298,11 +298,16 @@ void PeluGfxDriver::writeCluster(std::span<const GlyphRun> runs, ContentFont own
         shown[i].count = 1;
     }
 
+    const std::u32string ligature
+        = ownFont && shown.size() == 1 ? FindLigature(text) : std::u32string();
+    const std::u32string& meaning = ligature.empty() ? text : ligature;
+    if (!ligature.empty())
+        shown.front().count = 1;
     // The glyphs of an item's number stand for no text, and say what they show.
     bool needsText
-        = (runs.size() > 1 && !text.empty()) || (text.size() > 1 && RunsRightToLeft(text));
+        = (runs.size() > 1 && !text.empty()) || (meaning.size() > 1 && RunsRightToLeft(text));
     if (ActualTextSpans* spans = ownFont ? PDFEditWrite.getActualTextSpans(ownFont, shown.data(),
-                                     static_cast<std::int32_t>(shown.size()), text.data())
+                                     static_cast<std::int32_t>(shown.size()), meaning.data())
                                          : nullptr) {
         PDFEditWrite.releaseActualTextSpans(spans);
         needsText = true;

@@ -265,12 +265,13 @@ std::vector<bool> PDFTextWriter::tellFont(
     for (std::size_t start = 0; const auto& [glyph, textEnd, own, isContinued] : shown.glyphs) {
         const std::u32string_view text
             = std::u32string_view(shown.text).substr(start, textEnd - start);
-        needsText.push_back(own || isContinued || (text.size() > 1 && RunsRightToLeft(text)));
-        const std::size_t meaning = own ? meanings.size() : start;
-        if (own)
-            meanings += own;
-        told.push_back({static_cast<std::uint16_t>(glyph), static_cast<std::int32_t>(meaning),
-            static_cast<std::int32_t>(own ? 1 : text.size())});
+        const std::u32string meant = own ? std::u32string(1, own) : FindLigature(text);
+        needsText.push_back(
+            own || isContinued || (meant.empty() && text.size() > 1 && RunsRightToLeft(text)));
+        told.push_back({static_cast<std::uint16_t>(glyph),
+            static_cast<std::int32_t>(meant.empty() ? start : meanings.size()),
+            static_cast<std::int32_t>(meant.empty() ? text.size() : meant.size())});
+        meanings += meant;
         start = textEnd;
     }
 

@@ -370,9 +370,23 @@ bool xqTextDispLineBuilder::hasGlyph(const xqFontInstance& font, char32_t charac
     return font && font.getGlyphID(character, run_.hasHorizontalGlyphs());
 }
 
+bool xqTextDispLineBuilder::isBehindRightToLeft() const
+{
+    std::size_t end = line_.getCharCount();
+    while (end > 0 && BidiClassOf(line_.getClassWord(end - 1)) == xqBidiClass::WS)
+        --end;
+    const xqBidiClass last = end > 0 ? BidiClassOf(line_.getClassWord(end - 1)) : xqBidiClass::L;
+    return last == xqBidiClass::R || last == xqBidiClass::AL || last == xqBidiClass::NSM;
+}
+
 // Null when none has it.
 xqFontInstance xqTextDispLineBuilder::findFont(char32_t character)
 {
+    // Readers turn a line round in which each stretch of one font runs from right to left, and not
+    // the order of the stretches.
+    if (character == U' ' && fallbackAttr_ && isBehindRightToLeft()
+        && hasGlyph(run_.getFontInstance(), character))
+        return run_.getFontInstance();
     if (fallbackAttr_ && hasGlyph(fallbackAttr_->getFontInstance(), character)) {
         startRun(fallbackAttr_.get());
         fallbackAttr_ = nullptr;

@@ -51,6 +51,7 @@ private:
     std::size_t selectClusterFont(bool decompose);
     std::size_t composeCluster(bool decompose, xqFontInstance& font);
     bool hasGlyph(const xqFontInstance& font, char32_t character) const;
+    bool isBehindRightToLeft() const;
     xqFontInstance findFont(char32_t character);
     xqFontInstance findFallbackFont(char32_t character);
     void substituteFont(const xqFontInstance& font);
