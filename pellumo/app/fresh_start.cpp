@@ -4,7 +4,10 @@
 #include "pellumo/app/command_run.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/model/changed_files.h"
+#include "pellumo/script/console.h"
+#include "pellumo/script/script.h"
 #include "pellumo/ui/terminal.h"
+#include "pellumo/view/view.h"
 #include "system/lasting_acts.h"
 #include "system/replacement.h"
 
@@ -16,6 +19,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <optional>
 #include <set>
 #include <string_view>
 #include <sys/mman.h>
@@ -36,6 +40,10 @@ int actsBefore = 0;
 // They were refused, or have sent something.
 std::set<const Command*> notRepeated;
 
+// How often the scripts had asked for the time or for a random number, before the words that are
+// done once more.
+std::optional<std::string> clockReads;
+
 int loudErrors = -1;
 std::streambuf* loudOutput = nullptr;
 
@@ -52,6 +60,15 @@ bool entersSomething(const Command& command)
     };
     return !isAmong(readingWords) && !isAmong(savingWords)
         && !isNamed(command, {"answer", "export"});
+}
+
+std::string countClockReads()
+{
+    const ViewDoc shown = view::getActiveViewDoc();
+    const PDDoc document = shown ? view::getPDFDocument(shown) : nullptr;
+    return document && script::isEngineEnabled()
+        ? script::runInConsole(document, "typeof AFClockReads == 'function' && AFClockReads()").text
+        : "";
 }
 
 void repeatNoMore()
@@ -151,8 +168,17 @@ void beginWord(const Command& command)
         actsBefore = os::lastingActs();
     }
     latest = &command;
-    if (present && &command >= present->commands.data() + present->redone)
-        speakAgain();
+    if (!loudOutput || !present)
+        return;
+    if (!clockReads)
+        clockReads = countClockReads();
+    if (&command < present->commands.data() + present->redone)
+        return;
+    const bool mayDiffer = countClockReads() != *clockReads;
+    speakAgain();
+    if (mayDiffer)
+        ui::tellPerson("What the form has drawn by chance or taken from the clock may be something "
+                       "else now than before.");
 }
 
 bool endWord()

@@ -65,6 +65,12 @@ no_proxy='*' "$program" "$work/sent.pdf" answer Allow press a draw Tx name 1 10,
     && [ "$(grep -c '^name' "$work/out")" -eq 1 ] && [ "$(grep -c 'has been sent' "$work/err")" -eq 1 ] \
     || fail 'a word that takes all memory has ended the others'
 [ "$(ls "$work" | grep -c '^request-')" -eq 1 ] || fail 'the form was sent again'
+# An order that has drawn its number by chance has another one then.
+for value in 1 'Math.random()'; do
+    "$program" "$sample" script "getField('name').setAction('Validate', \"getField('notes').value = $value\")" type name Ann \
+        import "$work/text.fdf" save "$work/drawn.pdf" >"$work/out" 2>"$work/err" </dev/null
+    [ "$(grep -c 'drawn by chance' "$work/err")" -eq $((${#value} > 1)) ] || fail "$value: a value is said to be another one, or isn't: $(cat "$work/err")"
+done
 holds "$work/kept.pdf" 'name	text	Ann' 'more	text	Lee'
 
 no_proxy='*' "$program" "$work/send.pdf" answer Allow press a 2>"$work/err" && fail 'an answer that got lost ends with 0'
