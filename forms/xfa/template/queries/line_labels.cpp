@@ -28,6 +28,15 @@ bool beginsInSentence(const xqString& text)
     return !letters.empty() && u_islower(static_cast<UChar32>(letters.front())) != 0;
 }
 
+// As "Wochen." and "Zigaretten am Tag": German has capital letters there. What asks for more is no
+// part of the sentence, and neither is a remark in brackets.
+bool endsLine(XFANodeImpl& draw, const xqString& text)
+{
+    constexpr std::ptrdiff_t mostBlanks = 3;
+    return !IsHint(text) && !findNeighbour(draw, &XFANodeImpl::getNextSibling)
+        && !text.view().ends_with(':') && std::ranges::count(text.view(), ' ') <= mostBlanks;
+}
+
 // What takes up a line alone, as a heading does, takes no turns with what is below it.
 bool fillsLine(XFANodeImpl& node)
 {
@@ -133,8 +142,8 @@ xqString GetNameInLine(XFANodeImpl& field)
         return {};
     xqString text = getWordsBefore(field);
     if (layout != tb && !isGroup && !text.isEmpty() && next && next->getTag() == XFATag::draw)
-        if (const xqString behind = GetXFACellText(*next);
-            HasWord(behind) && beginsInSentence(behind))
+        if (const xqString behind = GetXFACellText(*next); HasWord(behind)
+            && (beginsInSentence(IsHint(behind) ? text : behind) || endsLine(*next, behind)))
             text.append(" ... ").append(behind);
     return text;
 }

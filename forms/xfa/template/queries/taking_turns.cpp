@@ -40,6 +40,15 @@ xqString getUntilLink(xqString text)
     return text;
 }
 
+// As "[ ] is in class [ ].", and unlike "[ ] adults [ ] children" and "[ ] Tage [ ] Std."
+bool isSentenceOf(const std::vector<Part>& parts, std::size_t first, std::size_t last)
+{
+    return endsWith(parts[last].text, ".")
+        && std::any_of(parts.begin() + static_cast<std::ptrdiff_t>(first),
+            parts.begin() + static_cast<std::ptrdiff_t>(last),
+            [](const Part& part) { return part.text.containsChar(' '); });
+}
+
 std::optional<xqString> getName(const std::vector<Part>& parts)
 {
     using enum Part::Kind;
@@ -79,8 +88,14 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
     const bool isBeforeOther = isField(last + 1) && kindOf(last + 2) != text;
     if (kind == box && isBeforeOther && own + 1 == last && comma)
         behind.truncate(*comma);
-    if (!hasTextFirst)
-        return behind;
+    if (!hasTextFirst) {
+        if (!isSentenceOf(parts, first, last))
+            return behind;
+        if (own == first)
+            return xqString("... ").append(behind);
+        const xqString& before = parts[own - 1].text;
+        return HasWord(behind) ? xqString(before.view()).append(" ... ").append(behind) : before;
+    }
     const xqString& start = parts[first].text;
     const bool isQuestion = endsWith(start, ":?");
     if (isBeforeOther && !comma && !isQuestion) // whose text is it?
