@@ -328,6 +328,8 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
         return "<draw><value><text>" + words + "</text></value></draw>";
     };
     const std::string x = "<field name='x'/>", y = "<field name='y'/>", text = words("Town");
+    const std::string boxX = "<field name='x'><ui><checkButton/></ui></field>",
+                      boxY = "<field name='y'><ui><checkButton/></ui></field>";
     for (const auto& [layout, content, expected] :
         std::initializer_list<std::array<std::string, 3>>{
             {"tb", text + x, "Town"},
@@ -350,6 +352,10 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
             {"lr-tb", text + y + words("Name:") + x + words("in capitals"),
                 "Name: ... in capitals"},
             {"lr-tb", text + y + words("Name") + x + words("(in capitals)"), "Name"},
+            {"lr-tb", boxX + words("I am a member, number") + y, "I am a member"},
+            {"lr-tb", words("I pay by") + boxX + words("card") + boxY + words("other:") + y,
+                "I pay by. card"},
+            {"lr-tb", words("yes") + boxX + words("no") + boxY + words("since") + y, "x"},
             {"lr-tb", words("between") + x + words("(the landlord)"), "between ... (the landlord)"},
             {"lr-tb", words("Kündigungsfrist:") + x + words("Wochen."),
                 "Kündigungsfrist: ... Wochen."},

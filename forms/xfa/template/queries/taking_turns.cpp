@@ -40,6 +40,12 @@ xqString getUntilLink(xqString text)
     return text;
 }
 
+// As "I pay by", and not "yes", which may be the answer of the box behind it.
+bool beginsSentence(const xqString& text)
+{
+    return std::ranges::count(text.view(), ' ') > 1;
+}
+
 // As "[ ] is in class [ ].", and unlike "[ ] adults [ ] children" and "[ ] Tage [ ] Std."
 bool isSentenceOf(const std::vector<Part>& parts, std::size_t first, std::size_t last)
 {
@@ -79,7 +85,9 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
     if (hasTextFirst && last > first + 3 && isInBrackets(last) && !isInBrackets(last - 2))
         --last;
     const bool isOneOfSeveral = last - first > 2, isBehindOthers = isField(first - 1);
-    if (kindOf(last) != text || (!isOneOfSeveral && (!isBehindOthers || kind == field)))
+    const bool beginsLine = own == 0 && kind == box;
+    if (kindOf(last) != text
+        || (!isOneOfSeveral && !beginsLine && (!isBehindOthers || kind == field)))
         return {};
 
     xqString behind = getUntilLink(parts[own + 1].text);
@@ -89,7 +97,7 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
     if (kind == box && isBeforeOther && own + 1 == last && comma)
         behind.truncate(*comma);
     if (!hasTextFirst) {
-        if (!isSentenceOf(parts, first, last))
+        if (kind == box || !isSentenceOf(parts, first, last))
             return behind;
         if (own == first)
             return xqString("... ").append(behind);
@@ -97,7 +105,7 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
         return HasWord(behind) ? xqString(before.view()).append(" ... ").append(behind) : before;
     }
     const xqString& start = parts[first].text;
-    const bool isQuestion = endsWith(start, ":?");
+    const bool isQuestion = endsWith(start, ":?") || (kind == box && beginsSentence(start));
     if (isBeforeOther && !comma && !isQuestion) // whose text is it?
         return kind == box ? std::optional(xqString::getEmpty()) : std::nullopt;
     if (kind == box)
