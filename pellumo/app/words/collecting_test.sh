@@ -403,6 +403,21 @@ echo '<f><count>2</count><seat>1</seat><price>8</price><total>17</total></f>' >"
 expect 0 '^7	.*	2	1	15$' "$work/ticket_responses.pdf" rows
 grep -q '^8	.*	2	Stalls	17$' "$work/out" || fail "XML is not read by its own XFA form: $(cat "$work/out")"
 grep -q 'f.xml: .*read these values otherwise: .*seat.0. (1)\.' "$work/err" || fail 'nobody hears that a code has two meanings'
+# So may the code of a radio button, until somebody corrects it.
+for way in Freight Delivery; do
+    sed "s|<field name=\"seat\".*|<exclGroup name='way'><field name='b' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>2</text></items><caption><value><text>$way</text></value></caption></field></exclGroup>&|" \
+        "$work/ticket.xdp" >"$work/$way.xdp"
+    "$forms/xfa/to_pdf.py" "$work/$way.xdp" "$work/$way.pdf"
+done
+expect 0 '' "$work/Freight.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' //files/team answer No click Distribute
+echo '<f><count>2</count><way>2</way></f>' >"$work/way.xml"
+cp "$work/way.xml" "$work"/share/Freight*/Responses
+expect 0 '	2	2		14$' "$work/Freight_responses.pdf" rows
+expect 0 'radio button	2		checked' "$work/Freight_responses.pdf" open 1 accessible
+expect 0 '' "$work/Freight_responses.pdf" cell 1 way Freight save "$work/Freight_responses.pdf"
+expect 0 'radio button	Freight		checked' "$work/Freight_responses.pdf" open 1 accessible
+rm "$work"/{Freight,Delivery}.pdf
 # Once another form was taken in, a blank one into which a portal has written data still has the fields of this one.
 expect 0 '' "$sample" type name Lee save "$work/lee.pdf"
 sed 's/<price>7/<count>9<\/count><price>7/; s/<calculate>/\n\n&/' "$work/ticket.xdp" >"$work/portal.xdp"

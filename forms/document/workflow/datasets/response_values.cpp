@@ -4,6 +4,7 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
+#include "forms/document/workflow/datasets/undecided_entries.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -26,6 +27,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "forms/xfa/template/queries/captions.h"
 
 #include <algorithm>
 #include <optional>
@@ -332,6 +334,9 @@ bool SetXFAExclusionGroupValue(const FieldAdaptor& field, const xqString& value)
     for (const XFAField& member : group->getMembers())
         if (member->getOnValue().value_or(xqString::getEmpty()) == value)
             return writeRawValue(field, value);
+    for (const XFAField& member : group->getMembers()) // or as the form shows it
+        if (const auto code = member->getOnValue(); code && GetNodeCaptionText(member) == value)
+            return writeRawValue(field, *code);
     return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
 }
 
@@ -378,6 +383,7 @@ bool SetFieldValueFromText(
     FieldAdaptor field = FindFieldAdaptor(document, name);
     if (!field)
         return true;
+    EndUndecidedChoice(field, reader);
     const CAS::Text value = ShowsItem(reader, typed) ? typed : ReadChoicesAs(field, reader, typed);
     if (!field.getPDField())
         return setXFAField(field, value, reader);

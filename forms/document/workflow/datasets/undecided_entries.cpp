@@ -17,7 +17,10 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/captions.h"
 
 #include <algorithm>
 #include <iterator>
@@ -83,6 +86,15 @@ void showCodes(XFAFieldImpl& list, const std::vector<CAS::Text>& codes)
         list.addItem(text, code);
 }
 
+// Their captions are the only texts that they have.
+void showCodes(XFAExclGroupImpl& buttons, const std::vector<CAS::Text>& codes)
+{
+    for (const XFAField& button : buttons.getMembers())
+        if (const auto code = button->getOnValue();
+            code && isAmong(codes, NewASTextFromXQString(*code).units()))
+            XFAFormState::setPageText(*button, *code);
+}
+
 void keepText(CPDField& field, const CAS::Text& entry)
 {
     for (const Atom format : {"K"_atom, "F"_atom})
@@ -125,8 +137,7 @@ void keepInLists(XFAFormModelImpl& form, const std::vector<XFAOwnValue>& entries
     const XFAFormNodes nodes{form};
     for (const XFANode& node : nodes.getFields()) {
         XFANodeImpl* const data = GetXFABoundData(node.get());
-        XFAFieldImpl* const list = AsXFAField(node);
-        const ListItems items = data && list ? ReadListItems(node) : ListItems{};
+        const ListItems items = data ? ReadListItems(node) : ListItems{};
         if (items.empty())
             continue;
         const CAS::Text column = GetDataColumn(*data);
@@ -135,8 +146,12 @@ void keepInLists(XFAFormModelImpl& form, const std::vector<XFAOwnValue>& entries
             if (isOfList(entry.field, column))
                 std::ranges::move(
                     SplitItems(entry.value.units(), items), std::back_inserter(codes));
-        if (!codes.empty())
-            showCodes(*list, codes);
+        if (codes.empty())
+            continue;
+        if (auto* const buttons = castObject<XFAExclGroupImpl>(node.get()))
+            showCodes(*buttons, codes);
+        else
+            showCodes(*AsXFAField(node), codes);
     }
 }
 
@@ -151,4 +166,22 @@ void KeepUndecidedEntries(PDDoc form, const std::vector<XFAOwnValue>& entries)
         keepInLists(*model, entries);
     else
         keepInFields(form, entries);
+}
+
+void EndUndecidedChoice(const FieldAdaptor& buttons, const FieldAdaptor& reader)
+{
+    auto* const group
+        = buttons.getPDField() ? nullptr : castObject<XFAExclGroupImpl>(buttons.getXFANode().get());
+    if (!group || !reader)
+        return;
+    const ListItems items = reader.getPDField() ? ReadListItems(*reader.getPDField())
+                                                : ReadListItems(reader.getXFANode());
+    for (const XFAField& button : group->getMembers())
+        if (const auto code = button->getOnValue(); code && GetNodeCaptionText(button) == *code)
+            if (const auto* const item
+                = FindItemText(items, NewASTextFromXQString(*code).units())) {
+                CAS::Text text;
+                text.setFromUnicode(*item);
+                XFAFormState::setPageText(*button, xqString{text.utf8()});
+            }
 }

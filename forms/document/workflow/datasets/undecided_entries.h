@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "pellumo/api/types.h"
 
@@ -10,3 +11,6 @@
 // date or a number is a mere text there, and what was chosen is called by its code. An XFA form has
 // come to life.
 void KeepUndecidedEntries(PDDoc form, const std::vector<XFAOwnValue>& entries);
+// Whoever corrects a choice means what the table's form offers: the buttons of an XFA form say that
+// again, where they have said codes.
+void EndUndecidedChoice(const FieldAdaptor& buttons, const FieldAdaptor& reader);
