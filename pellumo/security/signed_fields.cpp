@@ -242,10 +242,12 @@ CosObj signatureOf(CosObj field)
             return value;
         const CosObj kids = entryOf(field, "Kids"_atom);
         for (std::int32_t i = 0; i < lengthOf(kids); ++i)
-            if (const CosObj kid = itemOf(kids, i);
-                isDictionary(kid) && !cos::dictHasKey(kid, "T"_atom))
+            if (const CosObj kid = itemOf(kids, i); isDictionary(kid)) {
+                if (cos::dictHasKey(kid, "T"_atom)) // a group, of thousands of fields perhaps
+                    break;
                 if (const CosObj value = entryOf(kid, "V"_atom); !isNull(value))
                     return value;
+            }
         field = entryOf(field, "Parent"_atom);
     }
     return cos::getNullObject();
