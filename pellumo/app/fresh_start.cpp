@@ -12,7 +12,9 @@
 #include "system/replacement.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
@@ -23,6 +25,7 @@
 #include <set>
 #include <string_view>
 #include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
 
@@ -30,6 +33,21 @@ namespace pellumo {
 namespace {
 
 constexpr int mostStarts = 5; // each may take minutes
+
+// Tells whether somebody has written the file, or put another one in its place or none.
+struct FileState {
+    explicit FileState(const std::string& name)
+    {
+        struct stat found { };
+        if (::stat(name.c_str(), &found) == 0)
+            parts = {static_cast<std::int64_t>(found.st_ino), found.st_size, found.st_mtim.tv_sec,
+                found.st_mtim.tv_nsec};
+    }
+    bool operator==(const FileState&) const = default;
+
+    std::array<std::int64_t, 4> parts{};
+};
+std::optional<FileState> opened;
 
 const Request* present = nullptr;
 // The outermost word that runs, and the last one that has begun inside it.
@@ -156,6 +174,11 @@ int writeForNext(const std::vector<Command>& commands, std::size_t redone)
 
 }
 
+void beginOpening(const std::string& file)
+{
+    opened.emplace(file);
+}
+
 void workOn(const Request* request)
 {
     present = request;
@@ -222,6 +245,12 @@ void startAnew(const std::string& reason)
     std::size_t redone = 0;
     std::string remark;
     const std::vector<Command> rest = listRest(redone, remark);
+    if (!rest.empty() && opened && *opened != FileState{present->file}) {
+        speakAgain();
+        return ui::tellPerson(present->file
+            + " was changed or taken away after it was opened, so what came before can't be done "
+              "once more.");
+    }
     const int words = rest.empty() ? -1 : writeForNext(rest, redone);
     if (words < 0)
         return;

@@ -28,6 +28,7 @@ struct LimitPassed : Refusal {
     using Refusal::Refusal;
 };
 
+void beginOpening(const std::string& file); // which has to stay as it is for that
 // Until the next call it can be started anew, and not with null: once files have been saved.
 void workOn(const Request* request);
 void beginWord(const Command& command); // those in a dialog are inside the one that has opened it

@@ -65,6 +65,12 @@ no_proxy='*' "$program" "$work/sent.pdf" answer Allow press a draw Tx name 1 10,
     && [ "$(grep -c '^name' "$work/out")" -eq 1 ] && [ "$(grep -c 'has been sent' "$work/err")" -eq 1 ] \
     || fail 'a word that takes all memory has ended the others'
 [ "$(ls "$work" | grep -c '^request-')" -eq 1 ] || fail 'the form was sent again'
+# Nor does it come into what somebody else has made of the file meanwhile.
+cp "$sample" "$work/shared.pdf"
+for _ in {1..20}; do sleep 0.2; touch "$work/shared.pdf"; done &
+"$program" "$work/shared.pdf" type name Ann script 'for (const end = Date.now() + 2000; Date.now() < end;);' import "$work/text.fdf" \
+    save "$work/late.pdf" >"$work/out" 2>"$work/err" </dev/null
+[ ! -e "$work/late.pdf" ] && grep -q 'changed or taken away' "$work/err" || fail 'entries are put into a file that is another one by now'
 # An order that has drawn its number by chance has another one then.
 for value in 1 'Math.random()'; do
     "$program" "$sample" script "getField('name').setAction('Validate', \"getField('notes').value = $value\")" type name Ann \
