@@ -19,5 +19,5 @@ void BeepForDroppedText(std::u16string_view typed, std::u16string_view taken);
 void ForwardEditKeyToPageView(PageView pageView, std::uint16_t key, std::int16_t modifiers);
 
 // Whether the key goes on with a text whose edit has ended, by Return say, while its field kept the
-// focus. The new edit gets it, with the text selected.
+// focus. The new edit gets it, behind the text: who can't see wouldn't know that it replaces that.
 bool BeginsEdit(std::uint16_t key, std::int16_t modifiers);

@@ -344,13 +344,13 @@ bool markFocusedLink(AccessibleItem& item, const AccessibleItem& link)
 }
 
 // The next letter replaces it, and who can't see must know that.
-void markSelectedText(AccessibleItem& item, std::uint32_t unlessState)
+void markSelectedText(AccessibleItem& item)
 {
-    if (item.state & Desc::focused && !(item.state & unlessState) && !item.value.empty()
+    if (item.state & Desc::focused && !(item.state & Desc::readOnly) && !item.value.empty()
         && (item.role == Desc::editableText || item.role == Desc::dateEditor))
         item.state |= Desc::selected;
     for (AccessibleItem& child : item.children)
-        markSelectedText(child, unlessState);
+        markSelectedText(child);
 }
 
 // The calendar takes the keys of the field below which it has opened.
@@ -845,12 +845,9 @@ void printAccessible(FormUser& user, Arguments)
     AccessibleItem document = readDocument(user, Reading::everything);
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar);
-    else if (!isEditingText(user.document()))
-        // A field whose text Return has stored has the focus still: the next letter begins another
-        // edit, with all of the text selected. In long texts the caret is at the end then.
-        markSelectedText(document, std::uint32_t{Desc::readOnly} | flagMultiline);
-    else if (view::canPerform(user.document(), view::EditCommand::clear))
-        markSelectedText(document, Desc::readOnly);
+    else if (isEditingText(user.document())
+        && view::canPerform(user.document(), view::EditCommand::clear))
+        markSelectedText(document);
     print(user.output(), document, 0);
 }
 

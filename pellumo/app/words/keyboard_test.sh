@@ -341,9 +341,9 @@ for option in '' --needs-rendering --dynamic; do
     expect 0 '^f.0..a.0.	text	Jim$' "$work/back.pdf" key Tab write Joe key Tab write Jim key Tab fields
 done
 
-# Return stores what was typed, and typing goes on in the same field. Its text is selected then, and told to be.
-expect 0 '^    text field	Your first and last name	Joe	focused, selected$' "$sample" key Tab write Joe key Return accessible
-expect 0 '^name	text	Jim$' "$sample" key Tab write Joe key Return write Jim key Tab fields
+# Return stores what was typed, and typing goes on behind it: who can't see would replace it unheard.
+expect 0 '^    text field	Your first and last name	Joe	focused$' "$sample" key Tab write Joe key Return accessible
+expect 0 '^name	text	Joe Jim$' "$sample" key Tab write Joe key Return write ' Jim' key Tab fields
 free="<field name='t' w='90pt' h='20pt'><ui><choiceList textEntry='1'/></ui><items><text>Bern</text></items></field>"
 for option in '' --needs-rendering --dynamic; do
     form again "$(field a)$free$(field b)" $option

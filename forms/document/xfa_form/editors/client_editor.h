@@ -38,6 +38,7 @@ public:
         const XFALayoutNode& node, const xqWidgetActivation& activation) const;
     virtual bool isEnteredByArrow() const { return false; } // up or down
     virtual bool isEnteredByTyping() const { return isEnteredByArrow(); }
+    virtual void goBehindText() { } // where a text goes on that Return has ended
     virtual XFAHitArea getActiveArea(const XFALayoutNode&) const { return XFAHitArea::widget; }
     virtual bool editsDraws() const { return false; }
     virtual bool allowsReadOnlyPress() const { return false; }

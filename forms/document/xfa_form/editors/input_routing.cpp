@@ -313,8 +313,9 @@ bool XFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
     if (!activeEditor_ && BeginsEdit(key, static_cast<std::int16_t>(modifiers))) {
         revalidateLastFocus();
         const XFAClientEditor* const editor = findEditorForNode(lastFocus_.node);
-        if (editor && editor->isEnteredByTyping())
-            enterLastFocus(WidgetKeys::returnKey);
+        if (editor && editor->isEnteredByTyping() && enterLastFocus(WidgetKeys::returnKey)
+            && activeEditor_)
+            activeEditor_->goBehindText();
     }
     if (!activeEditor_ && !lastFocus_.node)
         return false;

@@ -169,6 +169,7 @@ bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int1
     const FocusRecord byKey;
     beginEdit(annotation, pageView, &byKey);
     if (PeluTextEditCtrl* edit = isTyped ? FindInPlaceEdit(pageView, annotation) : nullptr) {
+        edit->select(EditChangeRecord::atEnd, EditChangeRecord::atEnd);
         const char16_t character = key;
         edit->keyDown({&character, 1}, modifiers);
     }

@@ -27,6 +27,7 @@ public:
     std::optional<TypedText> getTypedText() const override;
     void putBack(const TypedText& typed) override;
     bool isEnteredByTyping() const override { return true; }
+    void goBehindText() override { XFAClientEditor::keyDown(WidgetKeys::end, 0); }
     bool isSelection() const override { return selection_.isOn(); }
     bool allowsReadOnlyPress() const override; // so that text can be copied
     std::vector<LivePart> getLiveParts() const override;
