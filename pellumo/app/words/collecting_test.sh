@@ -487,6 +487,10 @@ as jane
 cp "$work"/share/party2025*/Responses/* "$work"/share/party2026*/Responses
 expect 0 '^2	Ann	.*	Ann	' "$work/party2026_responses.pdf" answer Yes rows
 grep -q "'Ann' has sent the same answer once more" "$work/err" || fail 'nobody hears of a second equal order'
+for year in 2025 2026; do expect 0 '' "$work/party${year}_distributed.pdf" type name Zoe save "$work/zoe$year.pdf"; done
+expect 0 '^4	.*	Zoe	' "$work/party2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/zoe2025.pdf" click addf \
+    answer "$work/zoe2026.pdf" click addf answer Yes click OK rows
+! grep -q 'later version\|says the same' "$work/err" || fail "this year's answer counts as a correction of last year's: $(cat "$work/err")"
 
 # One mail may come in by hand and through the folder, and doesn't say whose it is. By hand, the person is asked; in the
 # folder, it may be the only one of somebody else, and both rows stay, with a word.

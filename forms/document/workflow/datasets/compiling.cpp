@@ -930,8 +930,13 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
     const PDFileSpec twin = knownAnswers_->findTwin(answer);
-    if (twin || !former.name.isEmpty()) {
-        const PDFileSpec other = twin ? twin : FindResponse(document_, former.name);
+    const PDFileSpec other = twin ? twin
+        : former.name.isEmpty()   ? nullptr
+                                  : FindResponse(document_, former.name);
+    // Who answers each year writes much of the same again.
+    const bool isOfOtherYear = other && !twin && former.kind == CorrectedAnswers::Former::possible
+        && (HasOtherFields(other) != hasOtherFields_ || !IsForCollectionOf(other, answer));
+    if (other && !isOfOtherYear) {
         const CAS::Text otherFile = GetResponseFileName(other),
                         person = CorrectedAnswers::findPerson(form.getPDDoc(), other);
         constexpr int mostInSentences = 3;

@@ -237,10 +237,12 @@ void KnownAnswers::addEntry(KnownAnswer entry)
 
 PDFileSpec KnownAnswers::findTwin(const Answer& answer) const
 {
+    // Exported data may be from a copy that names no collection.
     const auto findRow = [&](const std::string& word) -> PDFileSpec {
+        const bool isAnywhere = answer.isExport || word.starts_with(exportWord);
         if (const auto twins = index_.find(word); twins != index_.end())
             for (const std::size_t i : twins->second)
-                if (entries_[i].row)
+                if (entries_[i].row && (isAnywhere || entries_[i].collection == answer.collection))
                     return entries_[i].row;
         return nullptr;
     };
@@ -458,6 +460,11 @@ bool IsOfWhollyOtherForm(PDDoc dataSet, PDFileSpec row)
         return FindFieldByName(own, FormString::fromText(InFirstRows(column).handle()));
     });
     return 2 * common < std::ssize(columns);
+}
+
+bool IsForCollectionOf(PDFileSpec row, const Answer& answer)
+{
+    return readRow(row).collection == answer.collection;
 }
 
 // In the files of older versions, nothing tells them apart.

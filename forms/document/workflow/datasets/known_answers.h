@@ -119,6 +119,8 @@ private:
 // Whether the row's answer shares little with the data set's own form: the person wants to have
 // both in one table.
 bool IsOfWhollyOtherForm(PDDoc dataSet, PDFileSpec row);
+// Else neither corrects the other.
+bool IsForCollectionOf(PDFileSpec row, const Answer& answer);
 // Under one name in two copies of a data set: many pass a filled form on, and others change it.
 bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other);
 // To be called before the response goes into an archive.
