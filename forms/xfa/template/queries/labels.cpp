@@ -270,6 +270,24 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
     return text.isEmpty() ? headers.group : text;
 }
 
+// As "Size | [ ] small [ ] large", where one cell holds all answers to the question before it.
+xqString getNameOfAnswer(XFANodeImpl& box, const xqString& caption)
+{
+    XFANodeImpl& cell = *box.getParent();
+    if (!IsXFACheckBox(box) || cell.getTag() != XFATag::subform || IsXFATableRow(cell)
+        || cell.getEnum<XFALayoutStrategy>(XFATag::layout) != XFALayoutStrategy::lrTb)
+        return {};
+    XFANodeImpl* first = cell.getFirstChild();
+    while (!first->isKindOf(classContainer) || !TakesRoomInXFATable(*first))
+        if (first = first->getNextSibling(); !first)
+            return {};
+    if (!IsXFACheckBox(*first))
+        return {};
+    const xqString answer = caption.isEmpty() ? GetNameInLine(box) : caption;
+    const xqString question = answer.isEmpty() ? answer : getNameInTable(*first, {});
+    return question.isEmpty() ? answer : JoinSpokenTexts(question, answer);
+}
+
 }
 
 xqString GetXFALabel(const XFANode& field)
@@ -283,6 +301,8 @@ xqString GetXFALabel(const XFANode& field)
         return {};
     if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent()))
         return getNameOfButton(*field->getParent(), *field);
+    if (const xqString answer = getNameOfAnswer(*field, caption); !answer.isEmpty())
+        return answer;
     const xqString inTable = getNameInTable(*field, caption);
     return inTable.isEmpty() && caption.isEmpty() ? GetNameInLine(*field) : inTable;
 }

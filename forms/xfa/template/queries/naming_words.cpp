@@ -10,9 +10,10 @@ bool HasWord(const xqString& text)
 {
     const std::u32string letters = UTF8ToUCS4(text.view());
     const auto isLetter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
-    return std::ranges::adjacent_find(letters, [&](char32_t one, char32_t next) {
-        return isLetter(one) && isLetter(next);
-    }) != letters.end();
+    return text.view() == "à" // "Né(e) le ___ à ___"
+        || std::ranges::adjacent_find(letters,
+               [&](char32_t one, char32_t next) { return isLetter(one) && isLetter(next); })
+        != letters.end();
 }
 
 bool IsQuantity(const xqString& text)

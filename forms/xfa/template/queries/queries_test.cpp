@@ -223,6 +223,7 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
                 "Pets. yes"},
             {row(y + text("adults") + x + text("children"), "r"), "children"},
             {row(y + text("rooms") + x + text("m²"), "r"), "m²"},
+            {row(text("Né(e) le") + y + text("à") + x, "r"), "à"},
             // The same columns twice, to save room.
             {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
                     + row(text("Choir") + y + text("Chess") + x, "r"),
@@ -240,6 +241,27 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
         }) {
         const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.x")).view(), expected) << rows;
+    }
+
+    // All answers in one cell.
+    const auto cell = [](const std::string& content) {
+        return "<subform layout='lr-tb' name='c'>" + content + "</subform>";
+    };
+    for (const auto& [rows, expected] : std::initializer_list<std::pair<std::string, std::string>>{
+             {row(text("Size") + cell(boxX + text("small") + boxY + text("large")), "r"),
+                 "Size. small"},
+             {row(text("Size") + cell(boxY + text("small") + boxX + text("large")), "r"),
+                 "Size. large"},
+             {header + row(text("Figs") + cell(boxY + text("few") + boxX + text("many")), "r"),
+                 "Figs. Pieces. many"},
+             {row(text("Photo") + cell(text("Pay by") + boxY + text("card") + boxX + text("cash")),
+                  "r"),
+                 "Pay by. cash"},
+             {row(text("Figs") + cell(boxX), "r"), "Figs"},
+             {row(cell(boxX + text("I agree")), "r"), "I agree"},
+         }) {
+        const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
+        EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.c.x")).view(), expected) << rows;
     }
 
     // From the layout's leader, and in a table with many rows.
