@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <string_view>
 
 namespace {
@@ -106,6 +107,47 @@ std::u16string nameOfOwner(CosObj owner, PDDoc document, CPDFieldTree& tree)
     return std::u16string{label.units()};
 }
 
+// The argument that begins there; nothing where the parenthesis isn't closed.
+std::optional<std::u16string_view> readArgument(std::u16string_view script)
+{
+    int depth = 1;
+    for (std::size_t at = 0; at < script.size();) {
+        const std::size_t literal = lengthOfCommentOrLiteral(script.substr(at));
+        depth += literal ? 0 : script[at] == u'(' ? 1 : script[at] == u')' ? -1 : 0;
+        if (depth == 0)
+            return script.substr(0, at);
+        at += literal ? literal : 1;
+    }
+    return std::nullopt;
+}
+
+// With the affixes around each name that the script puts together.
+std::u16string addAffixes(std::u16string_view script, const NameAffixes& affixes)
+{
+    constexpr std::u16string_view call = u"getField(";
+    const std::u16string prefix
+        = affixes.prefix.empty() ? std::u16string() : QuoteForScript(affixes.prefix) + u" + ";
+    const std::u16string suffix = affixes.suffix.empty()
+        ? std::u16string()
+        : u".replace(/^[^.]+/, " + QuoteForScript(u"$&" + affixes.suffix) + u")";
+    std::u16string result;
+    while (!script.empty()) {
+        const bool isCall = script.starts_with(call);
+        const std::size_t length
+            = isCall ? call.size() : std::max<std::size_t>(lengthOfCommentOrLiteral(script), 1);
+        result += script.substr(0, length);
+        script.remove_prefix(length);
+        const auto argument = isCall ? readArgument(script) : std::nullopt;
+        if (!argument || argument->empty()
+            || lengthOfCommentOrLiteral(*argument) == argument->size()
+            || (argument->starts_with(prefix) && argument->ends_with(suffix)))
+            continue;
+        result += prefix + u"String(" + std::u16string{*argument} + u")" + suffix;
+        script.remove_prefix(argument->size());
+    }
+    return result;
+}
+
 using NamedAction = std::pair<std::u16string, CosObj>;
 
 bool addScript(CosObj name, CosObj action, void* scripts)
@@ -168,8 +210,8 @@ std::set<std::u16string> FindScriptsNamingFields(PDDoc document, CPDFieldTree& t
     return found;
 }
 
-std::u16string RenameFieldsInCalls(
-    std::u16string_view script, const std::unordered_map<std::u16string, std::u16string>& names)
+std::u16string RenameFieldsInCalls(std::u16string_view script,
+    const std::unordered_map<std::u16string, std::u16string>& names, const NameAffixes& affixes)
 {
     constexpr std::u16string_view getter = u"getField";
     int unknown = 0;
@@ -188,5 +230,8 @@ std::u16string RenameFieldsInCalls(
         unknown -= script.substr(0, at).ends_with(u"getField(")
             && script.substr(copied).starts_with(u')');
     });
-    return unknown ? std::u16string{script} : result.append(script.substr(copied));
+    if (unknown && affixes == NameAffixes{})
+        return std::u16string{script};
+    result.append(script.substr(copied));
+    return unknown ? addAffixes(result, affixes) : result;
 }

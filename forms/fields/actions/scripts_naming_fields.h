@@ -18,7 +18,15 @@ bool NamesAnyField(std::u16string_view script, const std::set<std::u16string>& f
 std::set<std::u16string> FindScriptsNamingFields(PDDoc document, CPDFieldTree& tree,
     const std::set<std::u16string>& fieldNames, const std::set<std::u16string>& groupNames = {});
 
+// What all new names have before the old one, and behind its first part.
+struct NameAffixes {
+    std::u16string prefix, suffix;
+    bool operator==(const NameAffixes&) const = default;
+};
+
 // The same script with other names in the calls that take fields by their names. One that also asks
-// for other fields, or puts a name together, stays as it is.
-std::u16string RenameFieldsInCalls(
-    std::u16string_view script, const std::unordered_map<std::u16string, std::u16string>& names);
+// for other fields stays as it is. So does one that puts a name together, as in `"sum" + i`, unless
+// there are affixes for that.
+std::u16string RenameFieldsInCalls(std::u16string_view script,
+    const std::unordered_map<std::u16string, std::u16string>& names,
+    const NameAffixes& affixes = {});

@@ -101,13 +101,13 @@ void giveOwnCalculation(CosObj node, const std::unordered_set<CosObj>& actionsOf
 }
 
 // Whether the script asks for any of them.
-bool renameInScript(
-    PDAction action, const std::unordered_map<std::u16string, std::u16string>& names)
+bool renameInScript(PDAction action,
+    const std::unordered_map<std::u16string, std::u16string>& names, const NameAffixes& affixes)
 {
     const std::u16string script{GetJavaScriptText(action).units()};
     std::u16string renamed = RenameFieldsInScript(script, names);
     if (renamed == script)
-        renamed = RenameFieldsInCalls(script, names);
+        renamed = RenameFieldsInCalls(script, names, affixes);
     if (renamed == script)
         return false;
     SetJavaScriptActionText(action, textOf(renamed).toText());
@@ -122,6 +122,24 @@ std::u16string fullNameOf(CosObj field)
         if (const auto part = GetDictValueOfType(field, "T"_atom, CosKind::string))
             name = FormString::fromCosObj(*part).units() + (name.empty() ? u"" : u"." + name);
     return name;
+}
+
+// None where they aren't the same for all.
+NameAffixes findAffixes(const std::vector<std::pair<CosObj, FormString>>& fields)
+{
+    std::optional<NameAffixes> all;
+    for (const auto& [field, former] : fields) {
+        const std::u16string before{former.units()}, after = fullNameOf(field);
+        NameAffixes own;
+        if (before.empty())
+            own.prefix = after + u".";
+        else if (after.starts_with(before))
+            own.suffix = after.substr(before.size());
+        if (all && *all != own)
+            return {};
+        all = own;
+    }
+    return all.value_or(NameAffixes{});
 }
 
 }
@@ -195,6 +213,7 @@ void CopyNames::follow(CosObj form) const
                     inLists.add(textOf(name), textOf(present));
             });
         }
+        const NameAffixes affixes = findAffixes(fields);
         for (const auto& [field, former] : fields)
             visitNodes(field, former.units(), [&](CosObj node, const std::u16string& name) {
                 giveOwnCalculation(node, done);
@@ -204,7 +223,7 @@ void CopyNames::follow(CosObj form) const
                         return;
                     if (!HasJavaScript(action))
                         RenameFieldInActions(dictionary, inLists);
-                    else if (renameInScript(action, inScripts)
+                    else if (renameInScript(action, inScripts, affixes)
                         && dictionary
                             == PDModel.getActionCosObj(GetTriggerAction(node, "C"_atom, true)))
                         calculated.emplace(name, node);

@@ -100,6 +100,19 @@ grep -q '^total_2	text	30$' "$work/out" || fail 'pdfunite: two answers are taken
 grep -q 'lacks fields' "$work/err" || fail 'the spreadsheet is silent about lost buttons'
 grep -q total_2 "$work/two.csv" || fail 'the spreadsheet has one of two answers'
 
+# So it is where a script puts the names together, also once the file has been saved.
+expect 0 '' "$form" script 'getField("total").setAction("Calculate", "event.value = 10 * getField([\"co\", \"unt\"].join(\"\")).value"); 1' \
+    type count 2 save "$work/two.pdf"
+expect 0 '' "$work/two.pdf" type count 3 save "$work/three.pdf"
+qpdf --empty --pages "$work/two.pdf" "$work/three.pdf" -- "$work/qpdf.pdf"
+pdftk "$work/two.pdf" "$work/three.pdf" cat output "$work/pdftk.pdf"
+pdfunite "$work/two.pdf" "$work/three.pdf" "$work/pdfunite.pdf"
+for copy in qpdf:total+1 pdftk:1.total pdfunite:total_2; do
+    expect 0 '' "$work/${copy%:*}.pdf" type count 4 save "$work/saved.pdf"
+    expect 0 "^${copy#*:}	text	30$" "$work/saved.pdf" type count 5 fields
+    grep -q '^total	text	50$' "$work/out" || fail "${copy%:*}: the first copy has another total"
+done
+
 # Who has signed another amount than the form suggests hears when it is gone, also where the suggestion is back.
 . pellumo/app/words/signing.sh
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("rent", "text", 0, [20, 30, 90, 10]);
