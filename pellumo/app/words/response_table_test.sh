@@ -145,6 +145,13 @@ cp "$table" "$work/rounded.pdf"
 expect 0 '	€ 1.250,00	' "$work/rounded.pdf" menu 'Compile Returned Forms...' answer "$work/whole euros.pdf" click addf click OK rows
 ! grep -q decimals "$work/err" || fail "1.250 is said to have decimals: $(<"$work/err")"
 
+# A code from a text field keeps its zeros where the table's form has a number.
+sed -i 's/<value>[^<]*/<value>00123/' "$work/typed.xfdf"
+TMPDIR=$work pdftk "$work/fair_distributed.pdf" fill_form "$work/typed.xfdf" output "$work/zeros.pdf"
+qpdf --qdf --object-streams=disable "$work/zeros.pdf" - | sed 's#/AA <<#/XX <<#' >"$work/code.pdf"
+cp "$table" "$work/codes.pdf"
+expect 0 '	00123	' "$work/codes.pdf" menu 'Compile Returned Forms...' answer "$work/code.pdf" click addf click OK rows
+
 # A field that only another version of the form has gets a column.
 returned other draw Tx Phone 1 300,150 type Phone 0711 script 'getField("Class").setItems(["", "Teens"])' choose Class Teens
 grep -q '"Submit Form" is gone' "$work/err" || fail 'nobody hears that an edited form no longer returns'

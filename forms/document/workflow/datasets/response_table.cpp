@@ -303,9 +303,18 @@ XFANumbers numbersOf(const FieldAdaptor& field)
     return own ? GetXFANumbers(*own) : XFANumbers::none;
 }
 
+bool isCodeOfDigits(const CAS::Text& text)
+{
+    return IsCodeText(text.units())
+        && text.units().find_first_not_of(u"+0123456789") == std::u16string_view::npos;
+}
+
 // A postcode or an account number, of which a number would change the digits.
 bool isCode(const DataValue& value)
 {
+    if (CPDField* const own = value.field.getPDField()) // where the table's form has a number
+        return GetTypedFormat(*own) == TypedFormat::text && !HasCalculation(own->getDict())
+            && isCodeOfDigits(value.text);
     return numbersOf(value.field) == XFANumbers::asTexts && IsCodeText(value.text.units());
 }
 
@@ -759,7 +768,7 @@ std::optional<CAS::Text> ShowCell(PDDoc dataSet, Atom column, const CAS::Text& v
     if (isList(field))
         return ShowChoices(field, value);
     if (field.getKind() == Kind::numeric)
-        return showNumber(field, value);
+        return isCodeOfDigits(value) ? value : showNumber(field, value);
     CPDField* const own = field.getKind() == Kind::text ? field.getPDField() : nullptr;
     return own && !LoadFieldScripts(own).format.isEmpty()
         ? std::optional{showScriptedAmount(*own, value)}
