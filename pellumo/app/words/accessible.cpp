@@ -602,7 +602,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
                 && !texts[k].picture && parts.back().mark == texts[k].mark;
             if (!goesOn)
                 parts.push_back({{}, {}, texts[k].picture, labelled, places[i].isAfter,
-                    texts[k].mark, number, texts[k].goesOnInWord, lines[i].frame});
+                    texts[k].mark, number, texts[k].goesOnInWord, lines[i].frame, seen[k]});
             ++number;
             AccessibleItem& item = parts.back().item;
             item.role = texts[k].picture ? Desc::graphic : Desc::staticText;

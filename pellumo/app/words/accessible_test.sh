@@ -844,6 +844,13 @@ sed -e 's| /StructParent [0-9]||; s|/TU (Your fax)||; s|^8 0 obj.*|8 0 obj <</K 
 expect 0 '' "$work/loose.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Name f1 Town f2 Fax f3' ] || fail 'labels without a paragraph are told last'
 
+# Browsers tag neither paragraphs nor lines, so that a text may go on in the one below it, or not.
+sed -e '/Widget/d; s/(Town)/(and town)/; s/(Fax)/(Fax, if there is one)/' \
+    -e 's|^8 0 obj.*|8 0 obj <</K <</S /Document /Pg 3 0 R /K [<</S /NonStruct /K 0>> <</S /NonStruct /K 1>> <</S /NonStruct /K 2>>]>> >> endobj|' \
+    -e '/^  <<\/S \/Form/d' "$work/late.pdf" >"$work/browser.pdf"
+expect 0 '' "$work/browser.pdf" accessible
+[ "$(grep -w text "$work/out" | cut -f 3 | tr '\n' /)" = 'Name and town/Fax, if there is one/' ] || fail 'texts of two blocks are told as one'
+
 # Pages that were joined to a tagged document have lost their tags, and are told in lines: a row of a table in one,
 # links by their words, where they stand, and columns one after the other.
 cat >"$work/untagged.pdf" <<'END'

@@ -1,6 +1,7 @@
 #include "pellumo/app/words/tagged_reading.h"
 
 #include "pellumo/app/words/page_lines.h"
+#include "pellumo/app/words/reading_order.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/graphics/marked_texts.h"
@@ -75,6 +76,29 @@ bool isHeaderOfRow(CosObj cell)
         if (saysSo(model::itemOf(attributes, i)))
             return true;
     return saysSo(attributes);
+}
+
+// What has texts right in it has them in no paragraph.
+bool holdsParagraphs(Atom name)
+{
+    return name == "Document"_atom || name == "Part"_atom || name == "Art"_atom
+        || name == "Sect"_atom || name == "Div"_atom;
+}
+
+// Whether a text is far behind another one in its line, or stands below it though its first word
+// would have had room there.
+bool isApart(const PagePart& text, const PagePart& last, const std::vector<PagePart>& all)
+{
+    const double height = heightOf(text.firstLine);
+    if (isBeside(text.firstLine, last.place))
+        return text.firstLine.left > last.place.right + 1.5 * height;
+    PageLine line{.place = text.firstLine, .texts = {0}};
+    noteWords(line, {text.item.value});
+    const std::size_t letters = std::min(line.words.find(' '), line.words.size());
+    const double end = last.place.right + height / 2 * static_cast<double>(letters + 1);
+    return !line.beginsInSentence && std::ranges::any_of(all, [&](const PagePart& part) {
+        return part.place.right > end && isAboveOrBelow(part.place, last.place);
+    });
 }
 
 struct Node {
@@ -973,6 +997,8 @@ private:
         const Atom name = model::nameOf(model::entryOf(element, "S"_atom));
         const bool wasInField = std::exchange(isInField_, isInField_ || name == "Form"_atom);
         const bool wasLoose = std::exchange(isLoose_, name == "Document"_atom);
+        const bool wasInParagraph = std::exchange(
+            isInParagraph_, kind.isInText ? isInParagraph_ : !holdsParagraphs(name));
 
         const std::string description = model::toText(model::entryOf(element, "Alt"_atom));
         if (!addSource(page, element) && isPicture && !description.empty())
@@ -993,6 +1019,7 @@ private:
 
         isInField_ = wasInField;
         isLoose_ = wasLoose;
+        isInParagraph_ = wasInParagraph;
         textKind_ = outer;
         if (holdsParts)
             around_.pop_back();
@@ -1022,6 +1049,12 @@ private:
         const auto found = texts.find(graphics::colourOfMark(form, cos::getInteger(number)));
         if (found == texts.end())
             return;
+        // Browsers have no tags for many of their blocks.
+        if (text_ && page == lastPage_ && !isInParagraph_) {
+            const std::vector<PagePart>& parts = pages_[*page].parts;
+            if (isApart(parts[found->second.front()], parts[lastIndex_], parts))
+                text_ = nullptr;
+        }
         for (const std::size_t part : found->second)
             addText(*page, part);
         texts.erase(found);
@@ -1116,6 +1149,7 @@ private:
     std::size_t lastIndex_ = 0; // among the parts of its page
     bool isInField_ = false;
     bool isLoose_ = false; // right in the document
+    bool isInParagraph_ = false;
     bool isBehindNumber_ = false;
 };
 

@@ -25,6 +25,7 @@ struct PagePart {
     bool goesOnInWord = false; // that the text before begins
 
     std::size_t frame = 0; // as that of its line or stop
+    FixedRect firstLine = {}; // of a text that may have several; `place` is that of the last one
 };
 
 // Arranges what the pages have to tell as the document's tags do: in their order, with tables,
