@@ -172,7 +172,8 @@ SignatureOutcome beginXMLSignature(
         putText(info->signatureProperties, "Reason", *reason);
     text::putCabAtom(info->buildProperties, "Filter", internAtom(handlerName));
 
-    consents()[identity.name()] = {own.key, info->digestCode};
+    const bool isDSA = EVP_PKEY_base_id(own.key.get()) == EVP_PKEY_DSA; // which has one form alone
+    consents()[identity.name()] = {own.key, isDSA ? DigestCode::sha1 : info->digestCode};
     handOut(identity.name(), handler, handlerLength);
     return SignatureOutcome::done;
 }

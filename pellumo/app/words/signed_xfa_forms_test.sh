@@ -327,6 +327,7 @@ expect 0 'The data is as it was signed.*does not cover the pages.* and no others
 # A person who checks it sees what was signed, whatever another program has drawn there.
 expect 0 '' "$form" answer jane answer secret type 'f[0].free[0]' Jane press 'f[0].signall[0]' click OK save "$work/all.pdf"
 qpdf --qdf --object-streams=disable "$work/all.pdf" "$work/theirs.pdf" 2>"$work/err"
+grep -qa rsa-sha256 "$work/theirs.pdf" || fail 'data are signed in a way that holds for others, too'
 sed -i 's/(Jane) Tj/(June) Tj/' "$work/theirs.pdf"
 pdftotext "$work/theirs.pdf" - | grep -q June || fail 'nothing else is drawn'
 expect 0 '' "$work/theirs.pdf" print "$work/paper.pdf"

@@ -39,9 +39,6 @@ public:
         xqAtom algorithm, const ByteBuffer& cipher, const ByteBuffer& key) override;
 
 private:
-    // What those who read these signatures can check.
-    static constexpr DigestCode digestCode = DigestCode::sha1;
-
     // What the host has prepared for one signature.
     struct HandlerRecord {
         CAS::Cab certificates = CAS::Cab::create();
@@ -55,6 +52,7 @@ private:
 
     PDDoc document_ = nullptr;
     KeyKind signerKey_ = KeyKind::rsa;
+    DigestCode digestCode_ = DigestCode::sha256; // unless the form wants another one
     std::map<Context, HandlerRecord> records_;
     Context nextContext_ = 0;
     HostMemory<char> handlerData_; // from the last begin until it signs

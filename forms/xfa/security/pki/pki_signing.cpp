@@ -11,6 +11,10 @@
 #include "pellumo/api/doravizur_urovar.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
 namespace {
 
 bool permitsSigning(PDDoc document)
@@ -36,6 +40,17 @@ KeyKind keyKindOf(std::string_view certificate)
     if (algorithm != "RSA" && algorithm != "DSA")
         ThrowEngineMessage(xqMessage(SecurityError::unknownSignatureMethod, xqString(algorithm)));
     return algorithm == "RSA" ? KeyKind::rsa : KeyKind::dsa;
+}
+
+DigestCode chooseDigest(const SignatureSeedValue* seed)
+{
+    constexpr std::pair<std::string_view, DigestCode> known[] = {{"SHA256", DigestCode::sha256},
+        {"SHA512", DigestCode::sha512}, {"SHA384", DigestCode::sha384},
+        {"RIPEMD160", DigestCode::ripemd160}, {"SHA1", DigestCode::sha1}};
+    for (const auto& [name, code] : known)
+        if (seed && std::ranges::count(seed->digestMethods, xqString(name)) > 0)
+            return code;
+    return DigestCode::sha256;
 }
 
 std::string valueForXML(std::string_view value, KeyKind key)
@@ -65,6 +80,7 @@ std::optional<PKI_Base::Context> piXFAPellumoPKI::begin(Mode mode, const DSigOpt
     if (mode == Mode::verifying)
         return 0;
 
+    digestCode_ = chooseDigest(options.seedValue);
     CAS::Cab seedValues
         = options.seedValue ? MakeSeedValueCabinet(*options.seedValue) : CAS::Cab::create();
     seedValues.putTextAdopt("summary", NewASTextFromXQString(options.summary));
@@ -76,7 +92,7 @@ std::optional<PKI_Base::Context> piXFAPellumoPKI::begin(Mode mode, const DSigOpt
         .requiredHandler = requiresHandler ? seedValues.getAtom("filter", Atom::none) : Atom::none,
         .handlerArgument = options.handlerArgument,
         .signatureInfo = options.signatureInfo,
-        .digestCode = digestCode,
+        .digestCode = digestCode_,
         .seedValues = seedValues.handle(),
         .flags = options.flags,
         .certificates = record.certificates.handle(),
@@ -100,7 +116,7 @@ std::optional<PKI_Base::Context> piXFAPellumoPKI::begin(Mode mode, const DSigOpt
 
 void piXFAPellumoPKI::fillDigestMethod(xqElementImpl& digestMethod)
 {
-    digestMethod.setAttribute("Algorithm"_xa, GetDigestURI(digestCode));
+    digestMethod.setAttribute("Algorithm"_xa, GetDigestURI(digestCode_));
 }
 
 void piXFAPellumoPKI::fillSignatureMethod(xqElementImpl& signatureMethod, Context context)
@@ -111,7 +127,9 @@ void piXFAPellumoPKI::fillSignatureMethod(xqElementImpl& signatureMethod, Contex
     if (const std::string_view signer = certificateAt(record->second.certificates, 0);
         !signer.empty())
         signerKey_ = keyKindOf(signer);
-    signatureMethod.setAttribute("Algorithm"_xa, GetSignatureMethodURI({signerKey_, digestCode}));
+    // XML Signature has no other form for DSA.
+    const DigestCode digest = signerKey_ == KeyKind::dsa ? DigestCode::sha1 : digestCode_;
+    signatureMethod.setAttribute("Algorithm"_xa, GetSignatureMethodURI({signerKey_, digest}));
 }
 
 bool piXFAPellumoPKI::fillSignatureProperties(xqElementImpl& properties, Context context)
