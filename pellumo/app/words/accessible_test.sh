@@ -851,6 +851,28 @@ sed -e '/Widget/d; s/(Town)/(and town)/; s/(Fax)/(Fax, if there is one)/' \
 expect 0 '' "$work/browser.pdf" accessible
 [ "$(grep -w text "$work/out" | cut -f 3 | tr '\n' /)" = 'Name and town/Fax, if there is one/' ] || fail 'texts of two blocks are told as one'
 
+# Nor do they tag empty cells, as those on both sides of "Parked" below "A", "What" and "B".
+cat >"$work/sides.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 9 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 8 0 R] /Contents 4 0 R
+  /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier>> >> >> >> endobj
+4 0 obj <</Length 222>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 10 150 Td (A) Tj EMC /P <</MCID 1>> BDC 40 0 Td (What) Tj EMC /P <</MCID 2>> BDC 130 0 Td (B) Tj EMC
+/P <</MCID 3>> BDC -130 -16 Td (Parked) Tj EMC /P <</MCID 4>> BDC 0 -16 Td (Turned) Tj EMC ET
+endstream endobj
+5 0 obj <</Subtype /Widget /Rect [10 132 20 142] /FT /Btn /T (a1)>> endobj
+6 0 obj <</Subtype /Widget /Rect [180 132 190 142] /FT /Btn /T (b1)>> endobj
+7 0 obj <</Subtype /Widget /Rect [10 116 20 126] /FT /Btn /T (a2)>> endobj
+8 0 obj <</Subtype /Widget /Rect [180 116 190 126] /FT /Btn /T (b2)>> endobj
+9 0 obj <</K <</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TH /K 0>> <</S /TH /K 1>> <</S /TH /K 2>>]>>
+  <</S /TR /K <</S /TD /K 3>> >> <</S /TR /K <</S /TD /K 4>> >>]>> >> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/sides.pdf" accessible
+[ "$(sed '1,/What/d' "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = 'B a1 Parked b1 a2 Turned b2' ] || fail 'boxes on both sides of a text are swapped'
+
 # Pages that were joined to a tagged document have lost their tags, and are told in lines: a row of a table in one,
 # links by their words, where they stand, and columns one after the other.
 cat >"$work/untagged.pdf" <<'END'

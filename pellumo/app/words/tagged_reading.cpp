@@ -621,6 +621,8 @@ private:
         }
         if (Node* const above = findLineAbove(part))
             return addLine(*above, std::move(item));
+        if (Node* const behind = findRowBehind(part))
+            return behind->insert(behind->children.begin(), std::move(item));
         Node* const cell = findCellBefore(parts[part].place);
         Node* const row = cell ? cell->parent : findEmptyRow(part);
         const bool isWithin = cell && isWithinTexts(part, *cell);
@@ -683,6 +685,31 @@ private:
         Node& added = inside->parent->insert(std::next(inside->place), std::move(item));
         moveRestOfRow(part, *inside, added);
         return added;
+    }
+
+    // Browsers have no tags for empty cells, so that the row of a field may begin with the text
+    // behind it. What stands above or below it tells that it is in the table.
+    Node* findRowBehind(std::size_t field) const
+    {
+        const FixedRect& place = parts[field].place;
+        if (!parts[field].source || findPartBefore(place))
+            return nullptr;
+        Node* row = nullptr;
+        for (std::size_t i = 0; i < parts.size() && !row; ++i)
+            if (nodes[i] && !parts[i].source && isBeside(parts[i].place, place))
+                if (const Node* const cell = findCellAround(nodes[i]))
+                    row = cell->parent;
+        if (!row || isEmptyCell(row->children.front()))
+            return nullptr;
+        bool isInTable = false;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            if (!nodes[i] || !isInside(*nodes[i], *row->parent))
+                continue;
+            if (parts[i].place.left < place.right && isInside(*nodes[i], *row))
+                return nullptr;
+            isInTable |= isAboveOrBelow(parts[i].place, place);
+        }
+        return isInTable ? row : nullptr;
     }
 
     // The field of a cell that this one is the next line of, as in an address. No text is beside
