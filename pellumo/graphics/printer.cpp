@@ -2,6 +2,8 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/graphics/ink_painter.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
 
 #include <algorithm>
 #include <set>
@@ -87,8 +89,23 @@ private:
 
 }
 
+// The painting library takes more for damage.
+static void requireFewAnnotations(CosDoc document, std::int32_t index)
+{
+    constexpr std::int32_t most = 10'000;
+    const PDPage page = model::acquirePage(model::docFromCosDoc(document), index);
+    const std::int32_t count
+        = model::lengthOf(model::entryOf(model::getPageCosObj(page), "Annots"_atom));
+    model::releasePage(page);
+    if (count > most)
+        raiseError(errGeneral, "a page with more than 10,000 fields and comments can't be printed");
+}
+
 std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages)
 {
+    for (const PrintedPage& page : pages)
+        if (!page.content)
+            requireFewAnnotations(document, page.index);
     std::set<std::int32_t> blank;
     PlacedAnnotations annotations;
     for (const PrintedPage& page : pages) {
