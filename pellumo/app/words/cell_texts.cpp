@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <functional>
+#include <limits>
 
 namespace pellumo {
 namespace {
@@ -71,6 +72,57 @@ void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops)
                 static_cast<Fixed>(end), static_cast<Fixed>(middle - height / 2)};
             left = end;
         }
+    }
+}
+
+void lowerCaptionsOfCells(PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    struct Cell {
+        std::vector<std::size_t> captions;
+        double bottom = 0; // of the captions
+        double middle = 0; // of the stops
+    };
+    std::vector<Cell> cells;
+    double highest = 0;
+    for (const FixedRect& frame : texts.frames) {
+        const auto isInside = [&](const FixedRect& place) {
+            return isBesideCell(place, frame) && place.left > frame.left - fixedOne
+                && place.right < frame.right + fixedOne;
+        };
+        const TabStop* first = nullptr;
+        bool isRow = true;
+        for (const TabStop& stop : stops)
+            if (isInside(stop.place)) {
+                isRow = isRow && (!first || missOf(stop.place, first->place) == 0);
+                if (!first || stop.place.top > first->place.top)
+                    first = &stop;
+            }
+        if (!first || !isRow)
+            continue;
+        Cell cell{{}, std::numeric_limits<double>::max(), middleOf(first->place)};
+        double height = 0;
+        for (std::size_t i = 0; i < texts.places.size(); ++i)
+            if (const FixedRect& text = texts.places[i]; isInside(text)) {
+                if (middleOf(text) < first->place.top) // beside or below it
+                    continue;
+                cell.captions.push_back(i);
+                cell.bottom = std::min(cell.bottom, double(text.bottom));
+                height = std::max(height, heightOf(text));
+            }
+        if (cell.captions.empty() || heightOf(first->place) > 2.5 * height)
+            continue;
+        highest = std::max(highest, heightOf(first->place));
+        cells.push_back(std::move(cell));
+    }
+    std::vector<bool> isLowered(texts.places.size());
+    for (const Cell& cell : cells) {
+        const double gap = cell.bottom - (cell.middle + highest / 2);
+        for (const std::size_t i : cell.captions)
+            if (FixedRect& text = texts.places[i]; gap > 0 && !isLowered[i]) {
+                isLowered[i] = true;
+                text.top -= static_cast<Fixed>(gap);
+                text.bottom -= static_cast<Fixed>(gap);
+            }
     }
 }
 

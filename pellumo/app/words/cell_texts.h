@@ -11,4 +11,8 @@ namespace pellumo {
 // one, beside the fields of their row.
 void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops);
 
+// A caption may stand at the top of its frame, and the field at the bottom, nearer to the caption
+// in the next frame. Puts each right above its own.
+void lowerCaptionsOfCells(PageTexts& texts, const std::vector<TabStop>& stops);
+
 }

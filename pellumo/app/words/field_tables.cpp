@@ -1,5 +1,7 @@
 #include "pellumo/app/words/field_tables.h"
 
+#include "pellumo/app/words/page_sight.h"
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -943,9 +945,12 @@ private:
                 least = std::min(least, distanceBetween(texts[i - 1], texts[i]));
         for (const std::size_t i : below) {
             const FixedRect &place = texts_.places[i], &above = texts_.places[texts.back()];
-            const double height = heightOf(place);
-            if (std::abs(double(above.bottom) - place.top) > height / 2
-                || std::abs(double(above.left) - place.left) > height / 2
+            const double height = heightOf(place), indent = double(place.left) - above.left;
+            const std::string& first = texts_.words[texts.back()];
+            const bool isBehindNumber
+                = isInSentence(i) && isItemNumber(first.substr(0, first.find(' ')));
+            if (std::abs(double(above.bottom) - place.top) > height / 2 || indent < -height / 2
+                || indent > (isBehindNumber ? 4 : 0.5) * height
                 || !(isInSentence(i)
                     || (texts.size() > 1 && distanceBetween(texts.back(), i) < 0.8 * least
                         && above.left == place.left)))

@@ -577,6 +577,8 @@ public:
     {
         Reading best = read({});
         const std::vector<SideBlocks> found = findSideBlocks(texts_, stops_);
+        if (getenv("JUDGE"))
+            show(best); // DBG
         while (improve(found, best)) { }
         return best;
     }
@@ -608,49 +610,81 @@ private:
     static constexpr double leastGain = 0.5;
 
     // Cuts the blocks apart that gain most by it; false if there are none.
-    bool improve(const std::vector<SideBlocks>& found, Reading& best)
+    bool improve(const std::vector<SideBlocks>& sides, Reading& best)
     {
         const std::vector<double> amiss = judge_.judge(best.told);
         std::optional<Reading> chosen;
-        double most = 0;
-        const SideBlocks* pair = nullptr;
-        for (const SideBlocks& one : found) {
+        double most = 0, space = 0;
+        std::vector<FixedRect> blocks;
+        for (const SideBlocks& found : sides) {
+            std::vector<FixedRect> all = blocks_;
+            SideBlocks one = found;
+            const auto around = std::ranges::find_if(all, [&](const FixedRect& block) {
+                return block.bottom < one.left.top && one.left.bottom < block.top;
+            });
+            if (around != all.end()) {
+                // One of three blocks may be cut off from the two others.
+                const auto block = std::ranges::find_if(all, [&](const FixedRect& place) {
+                    return place.top == one.left.top && place.bottom == one.left.bottom
+                        && place.left < one.right.left && place.right > one.right.left;
+                });
+                if (block == all.end())
+                    continue;
+                one.left.left = block->left;
+                one.right.right = block->right;
+                all.erase(block);
+            }
+            all.push_back(one.left);
+            all.push_back(one.right);
             const bool isWide = one.strip > 2 * judge_.height();
             const double jumps = isWide ? judge_.countJumps(best.told, one.left, one.right) : 0;
-            if (judge_.sumWithin(amiss, one.left, one.right) + jumps < leastGain
-                || judge_.cutsName(one.left, one.right)
-                || std::ranges::any_of(blocks_, [&](const FixedRect& block) {
-                       return block.bottom < one.left.top && one.left.bottom < block.top;
-                   }))
+            if (one.strip < 1.7 * judge_.height()
+                || judge_.sumWithin(amiss, one.left, one.right) + jumps < leastGain
+                || judge_.cutsName(one.left, one.right))
                 continue;
             if (readings_ == mostReadings)
                 break;
             ++readings_;
-            std::vector<FixedRect> all = blocks_;
-            all.push_back(one.left);
-            all.push_back(one.right);
             Reading other = read(all);
             const double before = best.amiss + jumps;
             const double after
                 = other.amiss + (isWide ? judge_.countJumps(other.told, one.left, one.right) : 0);
             const double gain = before - after;
+            if (getenv("JUDGE"))
+                fprintf(stderr, "  cut at %.0f from %.0f to %.0f: %.2f (%.2f) -> %.2f space %.2f\n",
+                    one.right.left / 65536., one.left.top / 65536., one.left.bottom / 65536.,
+                    before, jumps, after, one.space / judge_.height()); // DBG
             // Of those that are as good, the one that stands freest.
             if (after < 0.55 * before && gain > leastGain
                 && (gain > most + 0.15
-                    || (gain > most - 0.15 && (!pair || one.space > pair->space)))) {
+                    || (gain > most - 0.15 && (blocks.empty() || one.space > space)))) {
                 most = gain;
                 chosen = std::move(other);
-                pair = &one;
+                space = one.space;
+                blocks = std::move(all);
             }
         }
         if (!chosen)
             return false;
-        blocks_.push_back(pair->left);
-        blocks_.push_back(pair->right);
+        if (getenv("JUDGE")) {
+            fprintf(stderr, "CUT at %.0f from %.0f to %.0f\n", blocks.back().left / 65536.,
+                blocks.back().top / 65536., blocks.back().bottom / 65536.);
+            show(best);
+            show(*chosen);
+        } // DBG
+        blocks_ = std::move(blocks);
         best = std::move(*chosen);
         return true;
     }
 
+    void show(const Reading& reading) const
+    {
+        const auto costs = judge_.judge(reading.told);
+        fprintf(stderr, "COST %.2f\n", reading.amiss);
+        for (std::size_t i = 0; i < costs.size(); ++i)
+            if (costs[i] > 0)
+                fprintf(stderr, "  %.2f %s\n", costs[i], judge_.nameOf(i).c_str());
+    } // DBG
     Reading read(const std::vector<FixedRect>& blocks) const
     {
         Reading reading{{}, stops_};
@@ -676,6 +710,7 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     const std::vector<TabStop> all = stops;
     PageTexts joined = texts;
     joined.words.resize(texts.places.size()); // links have none
+    lowerCaptionsOfCells(joined, all);
     joinLinesOfCells(joined, all);
     beginCaptionsInLine(joined, all);
     constexpr std::size_t most = 600; // else it would take long

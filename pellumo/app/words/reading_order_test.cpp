@@ -686,6 +686,10 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "Costs Amount New Place Train Amount [1       ] New (2) Hotel New (3) Place [4   ] "
                 "Taxi Amount [5       ] Place [6   ] "},
             // A field behind an empty line has nothing to do with the column that it is below.
+            // The last question has two lines, behind its number.
+            {{"                    Yes  No", "1. Fever?           (1)  (2)",
+                 "2. Ill, a cough,    (3)  (4)", "   or a rash?", "", "Details: [5   ]"},
+                "Yes No 1. Fever? (1) (2) 2. Ill, a cough, or a rash? (3) (4) Details: [5   ] "},
             {{"Item    Colour  Size", "Lamp    [1   ]  [2   ]", "Used", "Sofa    [3   ]  [4   ]",
                  "", "Phone:  [5   ]", "Date:   [6   ]"},
                 "Item Colour Size Lamp [1   ] [2   ] Used Sofa [3   ] [4   ] Phone: [5   ] Date: "
@@ -1228,6 +1232,17 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
                 {4, Kind::field, at(50, 624, 290, 610)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]"}),
         "Surname [1] Address [2] Car [3] Valid from [4] Place, date [5] ");
+
+    // Each at the top of its frame, whose field is nearer to the next one
+    texts.places = {at(53, 763, 75, 756), at(53, 713, 75, 706), at(53, 663, 75, 656)};
+    texts.words = {"Name", "Street", "Town"};
+    texts.drawn = {1, 2, 3};
+    texts.frames = {at(50, 766, 300, 716), at(50, 716, 300, 666), at(50, 666, 300, 616)};
+    EXPECT_EQ(tell(texts,
+                  {{0, Kind::field, at(53, 734, 290, 718)}, {1, Kind::field, at(53, 684, 290, 668)},
+                      {2, Kind::field, at(53, 634, 290, 618)}},
+                  {"[1]", "[2]", "[3]"}),
+        "Name [1] Street [2] Town [3] ");
 }
 
 TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)

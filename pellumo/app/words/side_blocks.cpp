@@ -74,6 +74,7 @@ private:
         struct Line {
             Fixed top = 0, bottom = 0;
             bool hasLeft = false, hasRight = false, hasStop = false;
+            std::size_t count = 0;
         };
         std::vector<Line> lines;
         for (const auto& [place, isStop] : run) {
@@ -86,6 +87,7 @@ private:
             line.bottom = std::min(line.bottom, bottom);
             (place.left >= start ? line.hasRight : line.hasLeft) = true;
             line.hasStop |= isStop;
+            ++line.count;
         }
         const auto firstRight = std::ranges::find(lines, true, &Line::hasRight) - lines.begin();
         const auto firstLeft = std::ranges::find(lines, true, &Line::hasLeft) - lines.begin();
@@ -103,9 +105,10 @@ private:
                 ? 3 * height_
                 : std::min<double>(lines[i - 1].bottom - lines[i].top, 3 * height_);
         };
-        // Of a table, or of the next blocks
+        // Of a table; captions of fields are fewer
         const auto isHead = [&](std::ptrdiff_t i) {
-            return i < size && lines[i].hasLeft && lines[i].hasRight && !lines[i].hasStop;
+            return i < size && lines[i].hasLeft && lines[i].hasRight && !lines[i].hasStop
+                && lines[i].count > 2;
         };
         std::set<std::ptrdiff_t> tops, ends;
         const auto common = std::max(firstLeft, firstRight),

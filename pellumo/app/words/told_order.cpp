@@ -237,8 +237,20 @@ bool OrderJudge::endsLineAbove(const std::vector<std::size_t>& told, std::size_t
     if (!isNear(text.bottom, stop.top, height_) || text.left < stop.right)
         return false;
     for (std::size_t k = 0; k < places_.size(); ++k)
-        if ((places_[k].left > text.left && isInLine(told[i - 1], k))
-            || (places_[k].left < stop.left && isInLine(k, told[i])))
+        if (heightOf(places_[k]) < 2.5 * height_ // boxes may reach over all of their words
+            && ((places_[k].left > text.left && isInLine(told[i - 1], k))
+                || (places_[k].left < stop.left && isInLine(k, told[i]))))
+            return false;
+    return true;
+}
+
+// Whether all that stand in its row have a head as it has.
+bool OrderJudge::isInTable(std::size_t stop) const
+{
+    const auto head = names_[stop - firstStop_].above;
+    for (std::size_t i = firstStop_; i < places_.size(); ++i)
+        if (const auto above = names_[i - firstStop_].above; i != stop && isInLine(i, stop)
+            && (!head || !above || !isNear(places_[*above].top, places_[*head].top, 1.5 * height_)))
             return false;
     return true;
 }
@@ -289,7 +301,8 @@ double OrderJudge::judgeStop(const std::vector<std::size_t>& told, std::size_t i
             found = std::min(found, best + 0.05);
     }
     // What begins a row may have the name of that behind it.
-    if (names.follower && i + 1 < told.size() && told[i + 1] == names.follower)
+    if (names.follower && i + 1 < told.size() && told[i + 1] == names.follower
+        && isInTable(told[i]))
         found = std::min(found, best + 0.05);
     bool isTorn = names.before.has_value();
     for (std::size_t k = i; isTorn && k-- > 0;) {
@@ -379,6 +392,11 @@ std::optional<std::size_t> OrderJudge::findHeading(
             && (isInLine(*first, i) || (i < firstStop_ && isRightBelow(i, *first))
                 || places_[i].left < places_[*first].left - height_))
             return std::nullopt;
+    if (words_[*first].ends_with('?')) // it asks for its own answers alone
+        return std::nullopt;
+    for (std::size_t i = 0; i < firstStop_; ++i)
+        if (i != *first && isRightBelow(*first, i)) // the end of a paragraph
+            return std::nullopt;
     // What stands behind a field tells how to fill it in.
     std::optional<std::size_t> next; // below it
     for (std::size_t i = 0; i < places_.size(); ++i) {
@@ -442,8 +460,21 @@ bool OrderJudge::isNamedOutside(const FixedRect& block) const
     for (std::size_t stop = 0; stop < names_.size(); ++stop) {
         const std::size_t one = firstStop_ + stop;
         if (!isWithin(places_[one], block) || names_[stop].behind
-            || (names_[stop].above && names_[stop].toAbove < 0.1))
+            || (names_[stop].left && names_[stop].toLeft == 0
+                && isWithin(places_[*names_[stop].left], block)))
             continue;
+        if (names_[stop].above && names_[stop].toAbove < 0.1) {
+            // In the first row of a table
+            const auto isBeforeInRow = [&](const Names& other) {
+                const std::size_t i = firstStop_ + static_cast<std::size_t>(&other - names_.data());
+                return !isWithin(places_[i], block) && places_[i].left < places_[one].left
+                    && isInLine(i, one) && other.left && other.toLeft == 0 && other.above
+                    && isNear(places_[*other.above].top, places_[*names_[stop].above].top, height_);
+            };
+            if (std::ranges::any_of(names_, isBeforeInRow))
+                return true;
+            continue;
+        }
         bool isOutside = false, isInside = false;
         for (std::size_t i = 0; i < places_.size(); ++i)
             if (i != one && places_[i].left < places_[one].left && isInLine(i, one))
@@ -460,17 +491,28 @@ bool OrderJudge::isNamedOutside(const FixedRect& block) const
 bool OrderJudge::hasCellBeside(
     const FixedRect& block, const FixedRect& other, std::optional<std::size_t> heading) const
 {
+    const auto isOwn = [&](std::size_t text) {
+        return std::ranges::any_of(names_, [&](const Names& names) {
+            const std::size_t stop = firstStop_ + static_cast<std::size_t>(&names - names_.data());
+            return isWithin(places_[stop], block)
+                && (isInLine(text, stop) || names.above == text || names.left == text);
+        });
+    };
+    const auto isBesideStop = [&](std::size_t text) {
+        for (std::size_t stop = firstStop_; stop < places_.size(); ++stop)
+            if (isWithin(places_[stop], other) && isInLine(text, stop))
+                return true;
+        return false;
+    };
     for (std::size_t text = 0; text < firstStop_; ++text) {
-        if (!isWithin(places_[text], block) || text == heading)
+        if (text == heading || !isWithin(places_[text], block) || isOwn(text)
+            || !isBesideStop(text))
             continue;
-        bool isOwn = false, isBesideOther = false;
-        for (std::size_t stop = 0; stop < names_.size(); ++stop) {
-            const bool isBeside = isInLine(text, firstStop_ + stop);
-            isOwn |= isWithin(places_[firstStop_ + stop], block)
-                && (isBeside || names_[stop].above == text || names_[stop].left == text);
-            isBesideOther |= isBeside && isWithin(places_[firstStop_ + stop], other);
-        }
-        if (isBesideOther && !isOwn)
+        bool isHead = false; // of a column without stops
+        for (std::size_t next = 0; next < firstStop_; ++next)
+            isHead |= next != text && isWithin(places_[next], block) && isInLine(text, next)
+                && isOwn(next);
+        if (!isHead)
             return true;
     }
     return false;

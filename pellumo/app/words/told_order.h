@@ -20,6 +20,12 @@ class OrderJudge {
 public:
     OrderJudge(const PageTexts& texts, const std::vector<TabStop>& stops);
 
+    std::string nameOf(std::size_t i) const
+    {
+        return (i < firstStop_ ? "text " + words_[i] : "stop " + std::to_string(i - firstStop_))
+            + " (" + std::to_string(places_[i].left / 65536) + " "
+            + std::to_string(places_[i].top / 65536) + ")";
+    } // DBG
     double height() const { return height_; } // of most texts
 
     // How much each of them is told amiss.
@@ -49,6 +55,7 @@ private:
         const std::vector<std::size_t>& told, std::size_t i) const;
     std::optional<std::size_t> findQuestion(std::size_t box) const;
     bool endsLineAbove(const std::vector<std::size_t>& told, std::size_t i) const;
+    bool isInTable(std::size_t stop) const;
     double judgeStop(const std::vector<std::size_t>& told, std::size_t i) const;
     double judgeText(const std::vector<std::size_t>& told, std::size_t i) const;
     bool hasOwnNames(const FixedRect& block, std::optional<std::size_t> heading) const;
