@@ -813,6 +813,36 @@ void lowerLabels(const std::vector<TabStop>& stops, std::vector<PageLine>& lines
     }
 }
 
+// Below the last row of a table, whose other fields have none, stands no caption.
+void releaseHeadings(const std::vector<TabStop>& stops, std::vector<PageLine>& lines)
+{
+    const auto isRightBelow = [](const FixedRect& text, const TabStop& stop) {
+        const double height = heightOf(text);
+        return middleOf(text) < stop.place.bottom && isAboveOrBelow(text, stop.place)
+            && double(stop.place.bottom) - text.top < 1.5 * height;
+    };
+    for (PageLine& line : lines) {
+        if (!line.labelled || !isRightBelow(line.place, stops[*line.labelled]))
+            continue;
+        const TabStop& own = stops[*line.labelled];
+        std::size_t others = 0;
+        bool hasCaptions = false;
+        for (const TabStop& stop : stops)
+            if (&stop != &own && missOf(stop.place, own.place) == 0) {
+                ++others;
+                hasCaptions |= std::ranges::any_of(lines, [&](const PageLine& one) {
+                    return &one != &line && isRightBelow(one.place, stop);
+                });
+            }
+        const bool hasTextBeside = std::ranges::any_of(
+            lines, [&](const PageLine& one) { return isBeside(one.place, own.place); });
+        if (others > 1 && !hasCaptions && !hasTextBeside) {
+            line.labelled.reset();
+            line.isBehindLabelled = false;
+        }
+    }
+}
+
 }
 
 void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
@@ -837,6 +867,7 @@ std::vector<TextPlace> arrangePage(
     std::vector<TabStop>& stops, std::vector<PageLine>& lines, bool isAboveTable)
 {
     lowerLabels(stops, lines);
+    releaseHeadings(stops, lines);
     const std::vector<Item> order = RowReader{stops, lines, isAboveTable}.run();
     std::vector<TabStop> arrangedStops;
     std::vector<PageLine> arrangedLines;

@@ -686,6 +686,12 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "Costs Amount New Place Train Amount [1       ] New (2) Hotel New (3) Place [4   ] "
                 "Taxi Amount [5       ] Place [6   ] "},
             // A field behind an empty line has nothing to do with the column that it is below.
+            // A heading right below the last row is no caption of its first field.
+            {{"Item    Serial  Out   State", "Laptop  [1   ]  [2 ]  [3  ]",
+                 "Phone   [4   ]  [5 ]  [6  ]", "[7   ]  [8   ]  [9 ]  [0  ]", "Conditions",
+                 "Return by [a   ]"},
+                "Item Serial Out State Laptop [1   ] [2 ] [3  ] Phone [4   ] [5 ] [6  ] [7   ] [8  "
+                " ] [9 ] [0  ] Conditions Return by [a   ] "},
             // The last question has two lines, behind its number.
             {{"                    Yes  No", "1. Fever?           (1)  (2)",
                  "2. Ill, a cough,    (3)  (4)", "   or a rash?", "", "Details: [5   ]"},
