@@ -4,8 +4,12 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/table_rows.h"
 
 #include <algorithm>
+#include <iterator>
+#include <limits>
 #include <unordered_map>
 #include <vector>
 
@@ -121,13 +125,87 @@ bool isInLineWith(XFALayoutNodeImpl& piece, XFALayoutNodeImpl& other)
         && (place.x >= from.x + other.getWidth() || from.x >= place.x + piece.getWidth());
 }
 
+using PiecePlace = XFALayoutNodeList::iterator;
+
+bool isHeading(const XFALayoutNode& piece)
+{
+    XFANodeImpl& node = *piece->getFormNode();
+    const XFANode font = PeekXFAPath(&node, {XFATag::font});
+    return node.getTag() == XFATag::draw && font
+        && font->getEnum<XFAWeight>(XFATag::weight) == XFAWeight::bold
+        && !GetXFACellText(node).isEmpty();
 }
 
-void ReadXFAPiecesByLines(XFALayoutNodeList& pieces, bool isFromRight)
+bool hasOwnWords(XFANodeImpl& node)
 {
-    for (auto first = pieces.begin(), end = first; first != pieces.end(); first = end) {
+    return node.getTag() == XFATag::exclGroup
+        || (node.getTag() == XFATag::field && !GetNodeCaptionText(&node).isEmpty());
+}
+
+double inPoints(const xqMeasurement& length)
+{
+    return length.toUnits(MeasureUnit::point);
+}
+
+// Blocks such as "Seller" and "Buyer" stand beside each other, each with its fields below its
+// heading. Puts them one after the other, and returns their end: that of the headings if there are
+// none. Fields without captions are those of a table.
+PiecePlace separateBlocks(PiecePlace first, PiecePlace end, PiecePlace last)
+{
+    if (std::distance(first, end) < 2 || !std::all_of(first, end, isHeading))
+        return end;
+    const auto leftOf = [](const XFALayoutNode& piece) { return piece->getAbsolutePosition().x; };
+    std::vector<xqMeasurement> heads;
+    std::transform(first, end, std::back_inserter(heads), leftOf);
+    const xqMeasurement reach("15pt");
+    // The nearest on the left, or else the first from there.
+    const auto columnOf = [&](const XFALayoutNode& piece) {
+        auto column = std::ranges::min_element(heads);
+        for (auto head = heads.begin(); head != heads.end(); ++head)
+            if (*column < *head && *head < leftOf(piece) + reach)
+                column = head;
+        return static_cast<std::size_t>(column - heads.begin());
+    };
+    std::vector<bool> hasFields(heads.size());
+    int lines = 0;
+    double bottom = std::numeric_limits<double>::lowest(), usualGap = 0;
+    PiecePlace next = end;
+    for (; next != last && findPlacedIn(**next) == findPlacedIn(**first); ++next) {
+        XFANodeImpl& node = *(*next)->getFormNode();
+        if (node.getTag() == XFATag::draw && GetXFACellText(node).isEmpty())
+            continue;
+        const std::size_t column = columnOf(*next);
+        const xqMeasurement head = heads[column], left = leftOf(*next);
+        const bool isAcross = std::ranges::any_of(heads, [&](const xqMeasurement& other) {
+            return head < other && other < left + (*next)->getWidth();
+        });
+        if (isAcross || isHeading(*next))
+            break;
+        const double top = inPoints((*next)->getAbsolutePosition().y);
+        const double height = inPoints((*next)->getHeight()), gap = top - bottom;
+        if (gap >= 0 && ++lines == 2)
+            usualGap = gap;
+        else if (lines > 2 && gap > std::max(1.5 * usualGap, height / 2))
+            break; // what stands further down is of neither
+        bottom = std::max(bottom, top + height);
+        const bool isBelow = left < head + reach && head < left + reach;
+        if (!hasOwnWords(node) || (!hasFields[column] && !isBelow))
+            return end;
+        hasFields[column] = true;
+    }
+    if (std::ranges::find(hasFields, false) != hasFields.end())
+        return end;
+    std::stable_sort(first, next, [&](const XFALayoutNode& one, const XFALayoutNode& other) {
+        return columnOf(one) < columnOf(other);
+    });
+    return next;
+}
+
+void readLines(PiecePlace first, PiecePlace last, bool isFromRight)
+{
+    for (PiecePlace end = first; first != last; first = end) {
         const XFALayoutNodeImpl* const holder = findPlacedIn(**first);
-        end = std::find_if_not(std::next(first), pieces.end(), [&](const XFALayoutNode& piece) {
+        end = std::find_if_not(std::next(first), last, [&](const XFALayoutNode& piece) {
             return holder && findPlacedIn(*piece) == holder && isInLineWith(*piece, **first);
         });
         std::stable_sort(first, end, [&](const XFALayoutNode& one, const XFALayoutNode& other) {
@@ -135,7 +213,21 @@ void ReadXFAPiecesByLines(XFALayoutNodeList& pieces, bool isFromRight)
                                 next = other->getAbsolutePosition().x;
             return isFromRight ? next < left : left < next;
         });
+        const PiecePlace blocks = separateBlocks(first, end, last);
+        for (PiecePlace block = first; blocks != end && block != blocks;) {
+            const PiecePlace next = std::find_if(std::next(block), blocks, isHeading);
+            readLines(block, next, isFromRight);
+            block = next;
+        }
+        end = blocks;
     }
+}
+
+}
+
+void ReadXFAPiecesByLines(XFALayoutNodeList& pieces, bool isFromRight)
+{
+    readLines(pieces.begin(), pieces.end(), isFromRight);
 }
 
 bool HasXFAWay(const XFALayoutNode& node)

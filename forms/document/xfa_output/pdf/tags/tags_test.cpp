@@ -309,6 +309,44 @@ TEST_F(TagsTest, ReadsWhatIsPlacedByHandLineByLine)
     }
 }
 
+TEST_F(TagsTest, BlocksBesideEachOtherAreReadOneAfterTheOther)
+{
+    const auto place
+        = [](const std::string& x, const std::string& y, const std::string& text, bool isField) {
+              const std::string at = " x='" + x + "pt' y='" + y + "pt'";
+              return isField ? field("textEdit",
+                         "<caption><value><text>Name</text></value></caption><value><text>" + text
+                             + "</text></value>")
+                                   .replace(6, 0, at)
+                             : draw(text, "<font weight='bold'/>").replace(5, 0, at);
+          };
+    const auto form = [&](const std::string& more) {
+        return "<subform w='180pt' h='90pt' layout='position'>" + place("0", "0", "Seller", false)
+            + place("90", "0", "Buyer", false) + place("0", "20", "Ann", true)
+            + place("90", "20", "Bob", true) + place("0", "40", "Ash", true) + more + "</subform>";
+    };
+    // Below heads of a table, a field has no caption.
+    const std::string alone
+        = field("textEdit", "<value><text>5</text></value>").replace(6, 0, " x='90pt' y='40pt'");
+    for (const std::int64_t version : {pdf15, pdf17})
+        for (const auto& [more, expected] : std::initializer_list<std::array<std::string, 2>>{
+                 {place("0", "60", "Car", false), "Seller Ann Ash Buyer Bob Car "},
+                 {place("0", "70", "Cy", true) + place("90", "70", "Di", true),
+                     "Seller Ann Ash Buyer Bob Cy Di "},
+                 {alone, "Seller Buyer Ann Bob Ash 5 "},
+             }) {
+            const std::string all = readAloud(form(more), version);
+            std::string told;
+            for (std::size_t start = all.find('"', all.find("Sect")); start != all.npos;) {
+                const std::size_t end = all.find('"', start + 1);
+                if (end > start + 1)
+                    told += all.substr(start + 1, end - start - 1) + " ";
+                start = all.find('"', end + 1);
+            }
+            EXPECT_EQ(told, expected) << all;
+        }
+}
+
 TEST_F(TagsTest, SpeaksForPicturesAndForFieldsThatNobodyFillsIn)
 {
     const std::string content = "<subform w='180pt' layout='tb'>"
