@@ -14,6 +14,7 @@
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/cos/changed_file.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/cos/given_password.h"
 #include "pellumo/cos/safe_file.h"
 #include "pellumo/model/changed_files.h"
@@ -47,6 +48,7 @@
 #include <cerrno>
 #include <filesystem>
 #include <list>
+#include <map>
 #include <optional>
 #include <set>
 #include <strings.h>
@@ -322,6 +324,46 @@ static void requireSmallEnough(PDDoc document, Path copy)
         throw LimitPassed{"the form has become too large to be opened again"};
 }
 
+// What somebody has entered there, by the names of the fields. They may be copies of one form.
+static std::map<std::string, std::string> entriesOf(PDDoc document)
+{
+    std::map<std::string, std::string> entries;
+    Forms.enumFields(
+        document, true, false,
+        [](CPDField* field, void* all) {
+            const std::string value = isPassword(field) ? std::string() : valueOf(field);
+            const FieldType type = typeOf(field);
+            const bool isEntry = type != FieldType::button && type != FieldType::signature
+                && !isReadOnly(field) && !value.empty() && value != "Off";
+            if (isEntry)
+                static_cast<std::map<std::string, std::string>*>(all)->emplace(
+                    fullNameOf(field), value);
+            return true;
+        },
+        &entries);
+    return entries;
+}
+
+// A colleague may have filled in his part of the form in a copy of his own.
+static void tellOfLostEntries(PDDoc document, const std::string& file, const std::string& there)
+{
+    std::string lost;
+    security::useOpened(there, [&](PDDoc other) {
+        const auto idOf
+            = [](PDDoc each) { return cos::getDocumentId(model::getCosDoc(each)).permanent; };
+        if (idOf(document).empty() || idOf(other) != idOf(document))
+            return;
+        const std::map<std::string, std::string> own = entriesOf(document);
+        for (const auto& [name, value] : entriesOf(other))
+            if (!own.contains(name))
+                lost += (lost.empty() ? "" : ", ") + name + " (" + onOneLine(value) + ")";
+    });
+    if (!lost.empty())
+        ui::tellPerson(file
+            + " is replaced. It was a copy of this form, with entries that are empty in this one: "
+            + lost);
+}
+
 // Others may have signed meanwhile what the person opened, or another copy of it.
 static void requireLeaveToReplace(PDDoc document, const std::string& file)
 {
@@ -332,8 +374,10 @@ static void requireLeaveToReplace(PDDoc document, const std::string& file)
         return;
     const std::optional<std::string> opened = cos::readWholeFile(own->path.file),
                                      there = opened ? cos::readWholeFile(file) : std::nullopt;
-    if (!there || !security::isOtherwiseSigned(document, *opened, *there))
+    if (!there)
         return;
+    if (!security::isOtherwiseSigned(document, *opened, *there))
+        return tellOfLostEntries(document, file, *there);
     const ui::Alert question{"",
         file
             + " is another version of this form, and has a signature that this one lacks. Do you "

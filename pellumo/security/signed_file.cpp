@@ -117,25 +117,6 @@ bool isOtherwiseSigned(PDDoc document, std::string_view file, std::string_view o
     return isVersion;
 }
 
-void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
-{
-    struct CloseOpened {
-        void operator()(PDDoc document) const { model::closeDoc(document); }
-    };
-    const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
-    if (!path || !(std::ofstream{path->file, std::ios::binary} << file))
-        return;
-    static_cast<void>(catchError([&] {
-        const auto asksNobody = [](PDDoc) { return false; };
-        const std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseOpened> opened{
-            model::openDoc(path.get(), nullptr, asksNobody, true)};
-        if (opened)
-            use(opened.get());
-    }));
-    std::error_code ignored;
-    std::filesystem::remove(path->file, ignored);
-}
-
 namespace {
 
 // What there is to tell of a former form is of no use beside the one that the person has opened.
@@ -162,9 +143,28 @@ private:
 
 }
 
-void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use)
+void useOpened(std::string_view file, const std::function<void(PDDoc)>& use)
 {
     const Silence silence;
+    struct CloseOpened {
+        void operator()(PDDoc document) const { model::closeDoc(document); }
+    };
+    const std::unique_ptr<PathRecord> path{support::getTempPath(nullptr, nullptr)};
+    if (!path || !(std::ofstream{path->file, std::ios::binary} << file))
+        return;
+    static_cast<void>(catchError([&] {
+        const auto asksNobody = [](PDDoc) { return false; };
+        const std::unique_ptr<std::remove_pointer_t<PDDoc>, CloseOpened> opened{
+            model::openDoc(path.get(), nullptr, asksNobody, true)};
+        if (opened)
+            use(opened.get());
+    }));
+    std::error_code ignored;
+    std::filesystem::remove(path->file, ignored);
+}
+
+void useOpenedForm(std::string_view file, const std::function<void(PDDoc)>& use)
+{
     useOpened(file, [&](PDDoc form) {
         constexpr std::int32_t asForAWindow = 1;
         view::callOut([&] { XFA.convertDocumentForm(form, asForAWindow); });

@@ -28,7 +28,7 @@ done
 # One that is refused is told of once, and can be mended; one that hides its field is the last there.
 tells "no 'The number on your membership card' does not take what was entered. = 15" "$sample" script 'getField("member").setAction("Validate",
     "event.rc = event.value < 20; if (!event.rc) console.println(\"no\")")' \
-    key Tab key Tab key Tab write 155 save "$work/a.pdf" key Backspace key Tab
+    key Tab key Tab key Tab write 155 save "$work/refused.pdf" key Backspace key Tab
 tells 'Not all of what was typed is taken. = ab' "$sample" script 'getField("member").setAction("Validate",
     "event.target.display = display.hidden")' edit member ab save "$work/a.pdf" write c key Tab
 

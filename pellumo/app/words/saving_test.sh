@@ -208,6 +208,13 @@ sed -i 's|/AA << /WP|/AA << /DP << /S /JavaScript /JS (getField("name").value = 
 expect 0 '^name	text	An hour$' "$work/acting.pdf" type name 'An hour' print "$work/paper.pdf" fields
 grep -A1 'On paper' "$work/err" | grep -q '"name" was "An hour" and is "900"$' || fail 'nobody hears that paper says something else'
 
+# Who saves his copy of a form over a colleague's hears what only that one has.
+expect 0 '' "$sample" type name Ann type notes 'By car' save "$work/colleague.pdf"
+expect 0 '' "$sample" type name Bob save "$work/colleague.pdf"
+grep -q 'empty in this one: notes (By car)$' "$work/err" || fail 'what a colleague has filled in goes without a word'
+expect 0 '' "$work/colleague.pdf" type name Eve save "$work/colleague.pdf"
+[ ! -s "$work/err" ] || fail 'a form that is saved in its own file loses nothing'
+
 # Browsers read a name from its look, and turn it round where the letters aren't of one font, or have texts beside them.
 expect 0 '' "$sample" type name 'عبد السلام' save "$work/arabic.pdf"
 qpdf --qdf --object-streams=disable "$work/arabic.pdf" - | grep -a -A30 '/F0 11 Tf' | sed '/ET/q' >"$work/look"

@@ -138,8 +138,8 @@ for kind in --needs-rendering --dynamic; do
     [ "$(data "$work/saved.pdf" 'concat(//sum, " ", //arabic, " ", //phone)')" = '1234.5 20240201 5551234' ] \
         || fail "the typed data, $kind: $(cat "$work/data.xml")"
     expect 0 '' "$work/typed.pdf" type 'f[0].share[0]' '5 %' type 'f[0].share[0]' ５% type 'f[0].sum[0]' 9 type 'f[0].sum[0]' ９
-    expect 1 '' "$work/typed.pdf" type 'f[0].few[0]' 12 save "$work/saved.pdf"
-    [ "$(data "$work/saved.pdf" 'number(//few)')" = 12 ] || fail "what a test of the form tells of is lost, $kind"
+    expect 1 '' "$work/typed.pdf" type 'f[0].few[0]' 12 save "$work/few$kind.pdf"
+    [ "$(data "$work/few$kind.pdf" 'number(//few)')" = 12 ] || fail "what a test of the form tells of is lost, $kind"
     for amount in 1.250,50 1,234 1,234.5; do
         "$program" "$work/typed.pdf" type 'f[0].french[0]' $amount 2>"$work/err"
         grep -q "hold \"$amount\"" "$work/err" || fail "nobody has typed such a number, $kind: $(cat "$work/err")"
