@@ -872,6 +872,11 @@ trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/sides.pdf" accessible
 [ "$(sed '1,/What/d' "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = 'B a1 Parked b1 a2 Turned b2' ] || fail 'boxes on both sides of a text are swapped'
+# The fields of a last row without texts stay in their order, too.
+sed 's/(Turned)/( )/; s, <</S /TR /K <</S /TD /K 4>> >>,,; s/Btn/Tx/; s/Rect \[10 \(1.. \)20/Rect [100 \1130/; s/Rect \[180/Rect [140/; s/ 126\]/ 130]/' \
+    "$work/sides.pdf" >"$work/last.pdf"
+expect 0 '' "$work/last.pdf" accessible
+[ "$(sed '1,/Parked/d' "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = 'a1 b1 a2 b2' ] || fail 'the last row of a table is told backwards'
 
 # Pages that were joined to a tagged document have lost their tags, and are told in lines: a row of a table in one,
 # links by their words, where they stand, and columns one after the other.

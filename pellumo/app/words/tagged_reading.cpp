@@ -735,11 +735,16 @@ private:
         }
         if (!cell || findEmptyRow(field))
             return nullptr;
-        std::optional<std::size_t> last; // of that line
-        for (std::size_t i = 0; i < parts.size(); ++i)
-            if (nodes[i] && findCellAround(nodes[i]) == cell && isBeside(parts[i].place, line)
-                && (!last || parts[i].place.left > parts[*last].place.left))
-                last = i;
+        const auto findLastOf = [&](const FixedRect& own) {
+            std::optional<std::size_t> last;
+            for (std::size_t i = 0; i < parts.size(); ++i)
+                if (nodes[i] && findCellAround(nodes[i]) == cell && isBeside(parts[i].place, own)
+                    && (!last || parts[i].place.left > parts[*last].place.left))
+                    last = i;
+            return last;
+        };
+        const std::optional<std::size_t> before = findLastOf(place); // a line may have several
+        const std::optional<std::size_t> last = before ? before : findLastOf(line);
         return last && parts[*last].source ? nodes[*last] : nullptr;
     }
 
