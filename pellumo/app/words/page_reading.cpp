@@ -577,8 +577,6 @@ public:
     {
         Reading best = read({});
         const std::vector<SideBlocks> found = findSideBlocks(texts_, stops_);
-        if (getenv("JUDGE"))
-            show(best); // DBG
         while (improve(found, best)) { }
         return best;
     }
@@ -650,10 +648,6 @@ private:
             const double after
                 = other.amiss + (isWide ? judge_.countJumps(other.told, one.left, one.right) : 0);
             const double gain = before - after;
-            if (getenv("JUDGE"))
-                fprintf(stderr, "  cut at %.0f from %.0f to %.0f: %.2f (%.2f) -> %.2f space %.2f\n",
-                    one.right.left / 65536., one.left.top / 65536., one.left.bottom / 65536.,
-                    before, jumps, after, one.space / judge_.height()); // DBG
             // Of those that are as good, the one that stands freest.
             if (after < 0.55 * before && gain > leastGain
                 && (gain > most + 0.15
@@ -666,25 +660,11 @@ private:
         }
         if (!chosen)
             return false;
-        if (getenv("JUDGE")) {
-            fprintf(stderr, "CUT at %.0f from %.0f to %.0f\n", blocks.back().left / 65536.,
-                blocks.back().top / 65536., blocks.back().bottom / 65536.);
-            show(best);
-            show(*chosen);
-        } // DBG
         blocks_ = std::move(blocks);
         best = std::move(*chosen);
         return true;
     }
 
-    void show(const Reading& reading) const
-    {
-        const auto costs = judge_.judge(reading.told);
-        fprintf(stderr, "COST %.2f\n", reading.amiss);
-        for (std::size_t i = 0; i < costs.size(); ++i)
-            if (costs[i] > 0)
-                fprintf(stderr, "  %.2f %s\n", costs[i], judge_.nameOf(i).c_str());
-    } // DBG
     Reading read(const std::vector<FixedRect>& blocks) const
     {
         Reading reading{{}, stops_};

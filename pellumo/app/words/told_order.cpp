@@ -601,12 +601,12 @@ bool OrderJudge::cutsName(const FixedRect& left, const FixedRect& right) const
 }
 
 double OrderJudge::sumWithin(
-    const std::vector<double>& costs, const FixedRect& left, const FixedRect& right) const
+    const std::vector<double>& amiss, const FixedRect& left, const FixedRect& right) const
 {
     double sum = 0;
     for (std::size_t i = 0; i < places_.size(); ++i)
         if (isWithin(places_[i], left) || isWithin(places_[i], right))
-            sum += costs[i];
+            sum += amiss[i];
     return sum;
 }
 

@@ -20,22 +20,20 @@ class OrderJudge {
 public:
     OrderJudge(const PageTexts& texts, const std::vector<TabStop>& stops);
 
-    std::string nameOf(std::size_t i) const
-    {
-        return (i < firstStop_ ? "text " + words_[i] : "stop " + std::to_string(i - firstStop_))
-            + " (" + std::to_string(places_[i].left / 65536) + " "
-            + std::to_string(places_[i].top / 65536) + ")";
-    } // DBG
     double height() const { return height_; } // of most texts
 
     // How much each of them is told amiss.
     std::vector<double> judge(const std::vector<ToldItem>& order) const;
 
+    double sumWithin(
+        const std::vector<double>& amiss, const FixedRect& left, const FixedRect& right) const;
+
+    // Whether what belongs together stands in both blocks: a box and its words, or columns of a
+    // table.
     bool cutsName(const FixedRect& left, const FixedRect& right) const;
 
-    // How often it goes from one block to the other, though one has a heading and names of its own.
-    double sumWithin(
-        const std::vector<double>& costs, const FixedRect& left, const FixedRect& right) const;
+    // How much an order is amiss that goes to and fro between blocks which tell by their headings
+    // and names that they are none of each other's.
     double countJumps(
         const std::vector<ToldItem>& order, const FixedRect& left, const FixedRect& right) const;
 
