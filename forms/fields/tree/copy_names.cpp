@@ -150,6 +150,10 @@ std::u16string GetNameInOneForm(std::u16string name)
     const std::size_t start = name.find_first_not_of(digits);
     if (start != name.npos && start > 0 && name[start] == u'.')
         name.erase(0, start + 1);
+    // "[0]_2" is a copy of an XFA form, and "price_2" may be a field like any other.
+    for (std::size_t at = 0; (at = name.find(u"]_", at)) != name.npos; ++at)
+        if (at + 2 < name.size() && digits.find(name[at + 2]) != digits.npos)
+            name[at + 1] = u'+';
     for (std::size_t plus = 0; (plus = name.find(u'+', plus)) != name.npos;) {
         const std::size_t end = std::min(name.find_first_not_of(digits, plus + 1), name.size());
         if (end > plus + 1)

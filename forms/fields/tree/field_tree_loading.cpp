@@ -147,8 +147,7 @@ public:
     {
         const PDDoc document = tree_.document_;
         const DocFlagsGuard lookingIsNoChange{document};
-        if (HasXFAForm(document) && !areFieldsLost())
-            return;
+        takesCopiesAlone_ = HasXFAForm(document) && !areFieldsLost();
         const std::int32_t damage = tree_.pendingError_;
         for (std::int32_t index = 0; index < PDModel.getPageCount(document); ++index)
             tryHost([&] {
@@ -229,6 +228,8 @@ private:
             return;
         if (!seen_.contains(top)) {
             const CPDField* const known = findNamesake(top);
+            if (takesCopiesAlone_ && (!known || isOnPage(*known)))
+                return;
             const bool isAlone = known && top == widget && isOtherField(known->getDict(), top);
             if (known && (isAlone || !isOnPage(*known))) {
                 if (!mayName())
@@ -239,7 +240,7 @@ private:
             }
             visit(nullptr, top);
         }
-        if (tree_.byDict_.contains(field))
+        if (tree_.byDict_.contains(field) || takesCopiesAlone_)
             return;
         if (const FormString name = tree_.computeFullName(field); name && !tree_.lookUpName(name))
             tree_.createFieldObject(name, field);
@@ -324,6 +325,7 @@ private:
     }
 
     CPDFieldTree& tree_;
+    bool takesCopiesAlone_ = false; // an XFA form lists the rest of its fields
     std::vector<CosObj> path_;
     std::unordered_set<CosObj> seen_;
     std::unordered_set<CosObj> withNamesakes_;

@@ -648,6 +648,10 @@ expect 0 '' "$work/copied.pdf" type 'f[0].a[0]' 3 save "$work/one.pdf"
 qpdf "$work/one.pdf" --pages . "$work/one.pdf" -- "$work/joined.pdf"
 expect 0 '^f\[0\]+1.b\[0\]	text	6$' "$work/joined.pdf" type 'f[0]+1.a[0]' 4 fields
 grep -q 'only the first one calculates.*: f\[0\]+1.b\[0\] (6)\.$' "$work/err" || fail 'nobody hears that a total stands still'
+# Others keep its name, and leave it out of the list of fields.
+edit "$work/joined.pdf" "$work/pages.pdf" '/^    \/Fields \[/{n;n;d}; s/(f\[0\]+1)/(f[0])/'
+expect 0 '^f\[0\]_2.a\[0\]	text	3$' "$work/pages.pdf" fields
+grep -q 'only the first one calculates.*: f\[0\]_2.b\[0\] (6)\.$' "$work/err" || fail 'nobody hears of a second copy on the pages alone'
 
 # Their bookmarks and named places lead to the same page when the form's pages are made anew.
 first_page()
