@@ -258,8 +258,6 @@ bool OrderJudge::isInTable(std::size_t stop) const
 double OrderJudge::judgeStop(const std::vector<std::size_t>& told, std::size_t i) const
 {
     const Names& names = names_[told[i] - firstStop_];
-    const auto isRightBefore
-        = [&](std::optional<std::size_t> one) { return one && i > 0 && told[i - 1] == one; };
     const std::vector<std::size_t> texts = findTextsBefore(told, i);
     const auto isHeard = [&](std::optional<std::size_t> text) {
         return text && std::ranges::find(texts, *text) != texts.end();
