@@ -143,8 +143,13 @@ FittingForms::Found FittingForms::choose(
             versions.insert(&form.lists);
     for (const auto& [column, cell] : row) {
         const std::u16string text = UnquoteCell(cell.units());
-        const bool isUndecided = meant.undecided().contains(column)
-            || FindTextsOfCode(versions, InFirstRows(column).units(), text).size() > 1;
+        const auto textsOf = [&](const std::set<const FormLists*>& forms) {
+            return FindTextsOfCode(forms, InFirstRows(column).units(), text).size();
+        };
+        // A list may also have become a text, in which people write "2" themselves.
+        const std::size_t texts = textsOf(versions);
+        const bool isUndecided = meant.undecided().contains(column) || texts > 1
+            || (texts == 1 && textsOf({&chosen.lists}) == 0);
         if (!text.empty() && isUndecided)
             found.undecided.emplace_back(column).value.setFromUnicode(text);
     }
