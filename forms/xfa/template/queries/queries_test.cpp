@@ -375,6 +375,12 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
                 "Name: ... in capitals"},
             {"lr-tb", text + y + words("Name") + x + words("(in capitals)"), "Name"},
             {"lr-tb", boxX + words("I am a member, number") + y, "I am a member"},
+            {"position",
+                "<field name='x' x='20pt' w='10pt' h='10pt'><ui><checkButton/></ui></field>"
+                "<draw x='33pt' w='99pt' h='12pt'><value><text>By phone</text></value></draw>"
+                "<draw x='33pt' y='12pt' w='99pt' h='12pt'><value><text>By "
+                "mail</text></value></draw>",
+                "By phone"},
             {"lr-tb", words("I pay by") + boxX + words("card") + boxY + words("other:") + y,
                 "I pay by. card"},
             {"lr-tb", words("yes") + boxX + words("no") + boxY + words("since") + y, "x"},
