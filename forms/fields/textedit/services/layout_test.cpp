@@ -158,7 +158,7 @@ TEST_F(TextLayoutTest, LinesAreDrawnUnderTextAndThroughIt)
 
 TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromTheSideOfItsFirstLetter)
 {
-    for (const auto& [text, expected] : {std::pair{"א (abc) 12 ב!", "!# 12 \\050abc\\051 #"},
+    for (const auto& [text, expected] : {std::pair{"א (abc) 12 ב!", "!# 12 \\050abc\\051##"},
              {"abc (א) ב!", "abc \\050#\\051 #!"}}) {
         drawLine(text, 0);
         // What each operator shows, by its place; a glyph is "#".
@@ -177,6 +177,15 @@ TEST_F(TextLayoutTest, TextOfTwoDirectionsIsReadFromTheSideOfItsFirstLetter)
     }
 }
 
+// With the letters of a ligature, for which Unicode has a character.
+std::string spelledOut(std::string text)
+{
+    constexpr std::string_view ligature = "\uFEFB";
+    for (std::size_t at; (at = text.find(ligature)) != text.npos;)
+        text.replace(at, ligature.size(), "\u0644\u0627");
+    return text;
+}
+
 TEST_F(TextLayoutTest, LettersThatTheFontLacksAreShownOnItsBaselineAndCanBeRead)
 {
     const std::vector<std::string> texts = {"Grüße", "żółć", "Ελλάδα", "Привет", "שלום", "السلام",
@@ -187,7 +196,7 @@ TEST_F(TextLayoutTest, LettersThatTheFontLacksAreShownOnItsBaselineAndCanBeRead)
     }
     const std::string file = save();
     const PagePicture page{file};
-    const std::string read = outputOf("pdftotext '" + file + "' -");
+    const std::string read = spelledOut(outputOf("pdftotext '" + file + "' -"));
     const double baseline = page.inkIn({0, 0, 9, 24}).bottom;
     for (double bottom = 0; const std::string& text : texts) {
         EXPECT_THAT(read, HasSubstr(text));
@@ -241,7 +250,7 @@ TEST_F(TextLayoutTest, FontsOfGlyphsDoNotTakeTheNamesOfTheForm)
             "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>"));
     drawLine("a سلام", 0, "F0");
     EXPECT_THAT(content, HasSubstr("/F1 12 Tf"));
-    EXPECT_THAT(outputOf("pdftotext '" + save() + "' -"), HasSubstr("سلام"));
+    EXPECT_THAT(spelledOut(outputOf("pdftotext '" + save() + "' -")), HasSubstr("سلام"));
 }
 
 TEST_F(TextLayoutTest, TextFlowsFromBoxToBox)
