@@ -331,10 +331,17 @@ static std::map<std::string, std::string> entriesOf(PDDoc document)
     Forms.enumFields(
         document, true, false,
         [](CPDField* field, void* all) {
-            const std::string value = isPassword(field) ? std::string() : valueOf(field);
             const FieldType type = typeOf(field);
-            const bool isEntry = type != FieldType::button && type != FieldType::signature
-                && !isReadOnly(field) && !value.empty() && value != "Off";
+            const bool isSignature = type == FieldType::signature;
+            const std::string value = isSignature
+                ? (model::isKind(
+                       model::entryOf(Forms.getFieldCosObj(field), "V"_atom), CosKind::dictionary)
+                        ? "signed"
+                        : "")
+                : isPassword(field) ? std::string()
+                                    : valueOf(field);
+            const bool isEntry = type != FieldType::button && (isSignature || !isReadOnly(field))
+                && !value.empty() && value != "Off";
             if (isEntry)
                 static_cast<std::map<std::string, std::string>*>(all)->emplace(
                     fullNameOf(field), value);
@@ -379,10 +386,8 @@ static void requireLeaveToReplace(PDDoc document, const std::string& file)
     if (!security::isOtherwiseSigned(document, *opened, *there))
         return tellOfLostEntries(document, file, *there);
     const ui::Alert question{"",
-        file
-            + " is another version of this form, and has a signature that this one lacks. Do you "
-              "want to replace it?",
-        2, {"Replace", "Cancel"}, {}, false, ui::Alert::other};
+        file + " has a signature that this form lacks. Do you want to replace it?", 2,
+        {"Replace", "Cancel"}, {}, false, ui::Alert::other};
     if (ui::person().answerAlert(question).button != 1)
         throw Refusal{file + ": it stays as it was signed"};
 }

@@ -21,6 +21,7 @@
 #include <numeric>
 #include <set>
 #include <sstream>
+#include <unicode/unorm2.h>
 #include <vector>
 
 namespace pellumo::security {
@@ -30,9 +31,25 @@ using namespace model;
 
 using Numbers = std::multiset<std::string>;
 
+// Fonts have one glyph for some characters that look the same, as the radical and the word for the
+// moon in a Japanese date, and a page may say either.
+std::u16string withoutLookalikes(const std::u16string& text)
+{
+    constexpr std::size_t longest = 18; // that one character may become
+    UErrorCode status = U_ZERO_ERROR;
+    std::u16string plain(text.size() * longest, u'\0');
+    const std::int32_t length = unorm2_normalize(unorm2_getNFKCInstance(&status), text.data(),
+        static_cast<std::int32_t>(text.size()), plain.data(),
+        static_cast<std::int32_t>(plain.size()), &status);
+    if (U_FAILURE(status))
+        return text;
+    plain.resize(static_cast<std::size_t>(length));
+    return plain;
+}
+
 void addNumbersIn(Numbers& numbers, const std::u16string& text)
 {
-    std::istringstream words{script::toUTF8(text)};
+    std::istringstream words{script::toUTF8(withoutLookalikes(text))};
     std::copy_if(std::istream_iterator<std::string>{words}, {},
         std::inserter(numbers, numbers.end()),
         [](const std::string& word) { return std::ranges::any_of(word, isASCIIDigit); });

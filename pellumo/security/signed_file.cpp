@@ -109,7 +109,7 @@ bool isOtherwiseSigned(PDDoc document, std::string_view file, std::string_view o
             return own.contains(signature);
         }))
         return true;
-    bool isVersion = false;
+    bool isVersion = true; // so may be what has a password of its own
     useOpened(other, [&](PDDoc opened) {
         const auto idOf = [](PDDoc each) { return cos::getDocumentId(model::getCosDoc(each)); };
         isVersion = idOf(opened).permanent == idOf(document).permanent && isSignedByOthers(opened);

@@ -73,7 +73,14 @@ for kind in allowNone default; do
             "$program" "$other" save "$form" >"$work/out" 2>"$work/err" && fail "$other replaces a signed form"
         done
         mv "$work/away" "$work/pellumo/ids"
+        # Who has signed the former one himself is told, and what can't be read may be signed by anybody.
         expect 0 '' "$sample" save "$work/newer.pdf"
+        grep -q 'seal (signed)' "$work/err" || fail 'nobody hears that his own signature is gone'
+        qpdf --encrypt open owner 256 -- "$work/form.pdf" "$work/newer.pdf"
+        options=(--password open)
+        sign "$work/newer.pdf" seal ''
+        options=()
+        "$program" "$sample" save "$work/newer.pdf" >"$work/out" 2>"$work/err" && fail 'a signed form with a password is replaced'
         expect 0 '' "$work/older.pdf" answer Replace save "$form"
     fi
 done
