@@ -40,10 +40,19 @@ xqString getUntilLink(xqString text)
     return text;
 }
 
-// As "I pay by", and not "yes", which may be the answer of the box behind it.
+// As "I pay by". "Yes", also behind a question, may be the answer of the box behind it.
 bool beginsSentence(const xqString& text)
 {
-    return std::ranges::count(text.view(), ' ') > 1;
+    return std::ranges::count(text.view(), ' ') > 1 && !text.containsChar('?');
+}
+
+// As "If yes, how many?", which asks for more than the box before it.
+bool isCondition(const xqString& text)
+{
+    constexpr std::array<std::string_view, 10> words{
+        "If ", "if ", "Wenn ", "wenn ", "Falls ", "falls ", "Si ", "si ", "Se ", "se "};
+    return std::ranges::any_of(
+        words, [&](std::string_view word) { return text.view().starts_with(word); });
 }
 
 // As "[ ] is in class [ ].", and unlike "[ ] adults [ ] children" and "[ ] Tage [ ] Std."
@@ -93,7 +102,9 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
     xqString behind = getUntilLink(parts[own + 1].text);
     // In "[ ] yes, since ___", the last words are those of the next field.
     const std::optional<std::size_t> comma = parts[last].text.findChar(',');
-    const bool isBeforeOther = isField(last + 1) && kindOf(last + 2) != text;
+    const bool isBeforeOther = isField(last + 1) && (kind == box || kindOf(last + 2) != text);
+    if (kind == box && isBeforeOther && isCondition(parts[last].text))
+        return xqString::getEmpty(); // so the words may stand before their boxes
     if (kind == box && isBeforeOther && own + 1 == last && comma)
         behind.truncate(*comma);
     if (!hasTextFirst) {
@@ -105,7 +116,8 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
         return HasWord(behind) ? xqString(before.view()).append(" ... ").append(behind) : before;
     }
     const xqString& start = parts[first].text;
-    const bool isQuestion = endsWith(start, ":?") || (kind == box && beginsSentence(start));
+    const bool isQuestion = endsWith(start, ":?")
+        || (kind == box && beginsSentence(start) && endsWith(parts[last].text, ":"));
     if (isBeforeOther && !comma && !isQuestion) // whose text is it?
         return kind == box ? std::optional(xqString::getEmpty()) : std::nullopt;
     if (kind == box)
@@ -162,6 +174,8 @@ std::optional<xqString> GetNameByTurns(
     }
     for (std::size_t i = 0; i < all.size(); ++i)
         if (all[i].kind != text
+            || (parts.empty() && HasWord(all[i].text) && i + 1 < all.size()
+                && all[i + 1].kind == box)
             || !saysLittle(parts, all[i].text, i + 1 < all.size() && all[i + 1].kind == text))
             parts.push_back(all[i]);
     return getName(parts);
