@@ -113,6 +113,29 @@ xqString getWordsBefore(XFANodeImpl& field)
     return isUnit || IsSign(nearest) ? xqString() : nearest;
 }
 
+xqString getHintBelow(XFANodeImpl& field)
+{
+    XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
+    const xqString text
+        = next && next->getTag() == XFATag::draw ? GetXFACellText(*next) : xqString();
+    return IsHint(text) && HasWord(text) ? text : xqString();
+}
+
+// As in powers of attorney: "(Name)" and "(Address)" stand below their lines, and the next line
+// follows at once.
+bool hasCaptionsBelow(XFANodeImpl& parent)
+{
+    for (XFANodeImpl* const node : parent.children()) {
+        if (!IsNamelessField(*node) || getHintBelow(*node).isEmpty())
+            continue;
+        XFANodeImpl* const hint = findNeighbour(*node, &XFANodeImpl::getNextSibling);
+        XFANodeImpl* const next = findNeighbour(*hint, &XFANodeImpl::getNextSibling);
+        if (next && IsNamelessField(*next) && !getHintBelow(*next).isEmpty())
+            return true;
+    }
+    return false;
+}
+
 bool hasWordsBehind(XFANodeImpl& field)
 {
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
@@ -164,6 +187,9 @@ xqString GetNameInLine(XFANodeImpl& field)
             return *name;
     if (IsXFACheckBox(field))
         return {};
+    if (const xqString below = layout == tb ? getHintBelow(field) : xqString();
+        !below.isEmpty() && hasCaptionsBelow(*field.getParent()))
+        return below;
     XFANodeImpl* const next = findNeighbour(field, &XFANodeImpl::getNextSibling);
     const bool isGroup = field.getTag() == XFATag::exclGroup;
     if (next && IsNamelessField(*next) && !hasWordsBehind(*next)

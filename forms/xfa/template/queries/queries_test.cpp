@@ -363,6 +363,8 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
                     + "</field>",
                 "Town"},
             {"tb", text + x + y, "x"}, // a heading of both
+            {"tb", text + x + words("(Name)") + y + words("(Address)"), "(Name)"},
+            {"tb", text + x + words("(if any)") + words("Name") + y + words("(in full)"), "Town"},
             {"tb", text + "<field name='x'><ui><checkButton/></ui></field>", "x"},
             {"position", text + x, "x"},
             {"lr-tb", "<field><ui><checkButton/></ui>" + captionOf("Yes, namely") + "</field>" + x,
