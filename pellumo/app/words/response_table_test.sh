@@ -799,6 +799,11 @@ expect 0 '' "$work/gift.pdf" menu 'Distribute Form...' click Continue set name J
 { LC_ALL=de_DE.UTF-8 expect 0 '	01067	12,50$' "$work/gift_responses.pdf" menu 'Compile Returned Forms...' answer "$work/given.pdf" click addf click OK rows \
     answer "$work/gift.csv" menu 'Export Responses...'; } 2>/dev/null
 grep -q '"01067";"12,5"' "$work/gift.csv" || fail "an amount has no decimal comma: $(cat "$work/gift.csv")"
+# An answer to another form lies beside those of an XFA form, and its XML has it, too.
+expect 0 '' "$sample" type name Bob save "$work/bob.pdf"
+expect 0 '' "$work/gift_responses.pdf" menu 'Compile Returned Forms...' answer "$work/bob.pdf" click addf answer Yes click OK \
+    answer "$work/gift.xml" menu 'Export Responses...'
+grep -q '<name>Bob</name>' "$work/gift.xml" || fail "an answer to another form is empty: $(cat "$work/gift.xml")"
 # Amounts that a script of their form writes are there as on its pages, and in the order of their values.
 expect 0 '' resources/letter.pdf draw Tx fee 1 300,400 script 'getField("fee").setAction("Format", "event.value = event.value && util.printf(\"%,2.2f EUR\", event.value)")' save "$work/fee.pdf"
 expect 0 '' "$work/fee.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute

@@ -96,7 +96,7 @@ public:
             const CAS::Text name = GetFileName(GetPathOfDocument(response));
             ExportRow cells;
             PDDoc whole = nullptr;
-            if (!HasXFAForm(response) && (ownForm_ || HasXFAForm(dataSet_)))
+            if (!HasXFAForm(response) && (ownForm_ || isCopyOfOwn(response)))
                 StopErrors([&] {
                     whole = ownForm_ ? ownForm_ : openOwn(response);
                     cells = readDataOfCopy(response, whole);
@@ -182,6 +182,18 @@ private:
                 return false;
         }
         return true;
+    }
+
+    // Whether it has lost the XFA part of this form. Wholly other ones may lie beside it.
+    bool isCopyOfOwn(PDDoc response) const
+    {
+        bool isCopy = false;
+        if (HasXFAForm(dataSet_))
+            VisitDocumentFields(response, [&](const FieldAdaptor& field) {
+                isCopy = static_cast<bool>(FindFieldAdaptor(dataSet_, GetDataName(field)));
+                return !isCopy;
+            });
+        return isCopy;
     }
 
     PDDoc openOwn(PDDoc copy)
