@@ -55,4 +55,9 @@ for part in email.message_from_file(open(sys.argv[1])).walk():
 PYTHON
 grep -q Roe "$work/out" && ! grep -q abc "$work/out" || fail "other fields were sent"
 
+# A price that nobody may change follows its default, however that was written.
+expect 0 '' "$sample" script 'var price = addField("price", "text", 0, [20, 30, 90, 10]); price.defaultValue = "45,50"; price.value = "45.50"; price.readonly = true' \
+    save "$work/price.pdf"
+expect 0 '^price	text	48$' "$work/price.pdf" pick price menu Properties click Options set dflt 48 fields
+
 finish

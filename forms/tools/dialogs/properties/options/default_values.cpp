@@ -60,8 +60,10 @@ bool DefaultTakers::follows(CPDField& field)
     if (hasFollowed(field))
         return true;
     const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    // The default of a price may say 45,50 and its value 45.50: nobody answers where he can't
+    // write.
     if (!field.getWidget(0)
-        || (!IsBlankValue(value)
+        || (!IsBlankValue(value) && !(field.getFlags() & flagReadOnly)
             && !CosObjectsEquivalent(value, GetInheritedEntry(field.getDict(), "DV"_atom))))
         return false;
     if (!isFilled_)
