@@ -324,27 +324,31 @@ static void requireSmallEnough(PDDoc document, Path copy)
         throw LimitPassed{"the form has become too large to be opened again"};
 }
 
-// What somebody has entered there, by the names of the fields. They may be copies of one form.
+// Empty where nobody has entered anything
+static std::string entryOf(CPDField* field)
+{
+    const FieldType type = typeOf(field);
+    if (type == FieldType::signature)
+        return model::isKind(
+                   model::entryOf(Forms.getFieldCosObj(field), "V"_atom), CosKind::dictionary)
+            ? "signed"
+            : "";
+    if (type == FieldType::button || isReadOnly(field) || isPassword(field))
+        return "";
+    const std::string value = valueOf(field);
+    return value == "Off" ? "" : value;
+}
+
+// By the names of the fields. They may be copies of one form.
 static std::map<std::string, std::string> entriesOf(PDDoc document)
 {
     std::map<std::string, std::string> entries;
     Forms.enumFields(
         document, true, false,
         [](CPDField* field, void* all) {
-            const FieldType type = typeOf(field);
-            const bool isSignature = type == FieldType::signature;
-            const std::string value = isSignature
-                ? (model::isKind(
-                       model::entryOf(Forms.getFieldCosObj(field), "V"_atom), CosKind::dictionary)
-                        ? "signed"
-                        : "")
-                : isPassword(field) ? std::string()
-                                    : valueOf(field);
-            const bool isEntry = type != FieldType::button && (isSignature || !isReadOnly(field))
-                && !value.empty() && value != "Off";
-            if (isEntry)
+            if (const std::string entry = entryOf(field); !entry.empty())
                 static_cast<std::map<std::string, std::string>*>(all)->emplace(
-                    fullNameOf(field), value);
+                    fullNameOf(field), entry);
             return true;
         },
         &entries);
@@ -379,11 +383,13 @@ static void requireLeaveToReplace(PDDoc document, const std::string& file)
     if (!own || !std::filesystem::is_regular_file(file, error)
         || std::filesystem::equivalent(file, own->path.file, error))
         return;
-    const std::optional<std::string> opened = cos::readWholeFile(own->path.file),
-                                     there = opened ? cos::readWholeFile(file) : std::nullopt;
+    const std::optional<std::string> there = cos::readWholeFile(file);
     if (!there)
         return;
-    if (!security::isOtherwiseSigned(document, *opened, *there))
+    const bool mayBeSigned = there->find(security::byteRangeKey) != std::string::npos;
+    const std::optional<std::string> opened
+        = mayBeSigned ? cos::readWholeFile(own->path.file) : std::nullopt;
+    if (!opened || !security::isOtherwiseSigned(document, *opened, *there))
         return tellOfLostEntries(document, file, *there);
     const ui::Alert question{"",
         file + " has a signature that this form lacks. Do you want to replace it?", 2,

@@ -724,6 +724,13 @@ std::int32_t lettersFromRight(const std::string& text)
     return count;
 }
 
+double medianOf(std::vector<double> numbers)
+{
+    const auto middle = numbers.begin() + std::ssize(numbers) / 2;
+    std::ranges::nth_element(numbers, middle);
+    return *middle;
+}
+
 double missOf(const FixedRect& text, const FixedRect& stop)
 {
     const double middle = middleOf(text);

@@ -36,6 +36,8 @@ inline bool isAboveOrBelow(const FixedRect& one, const FixedRect& other)
     return one.left < other.right && other.left < one.right;
 }
 
+double medianOf(std::vector<double> numbers); // there must be some
+
 // A field on a page.
 struct TabStop {
     enum class Kind : std::uint8_t { field, box, button }; // a box is checked

@@ -243,6 +243,10 @@ struct Told {
     bool isBefore() const { return !stop && !isAfter; }
 };
 
+// With the blocks and all that have a frame, each for itself
+ReadPage readWithBlocks(
+    const PageTexts& texts, std::vector<TabStop>& stops, const std::vector<FixedRect>& blocks = {});
+
 // A page with parts that have a frame each.
 class FramedPage {
 public:
@@ -443,14 +447,8 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
-        ReadPage read;
-        if (frame > 0 && frame <= blocks_) {
-            const std::vector<TabStop> inside = stops;
-            FramedPage block{texts, inside};
-            read = block.hasFrames() ? block.run(stops) : readWhole(texts, stops);
-        } else {
-            read = readWhole(texts, stops);
-        }
+        const bool isBlock = frame > 0 && frame <= blocks_;
+        ReadPage read = isBlock ? readWithBlocks(texts, stops) : readWhole(texts, stops);
         std::vector<Told> told;
         const auto placeOf
             = [&](const FixedRect& own) { return frame > 0 ? frames_[frame - 1] : own; };
@@ -548,7 +546,7 @@ std::vector<ToldItem> tellAll(const ReadPage& read, const std::vector<TabStop>& 
 }
 
 ReadPage readWithBlocks(
-    const PageTexts& texts, std::vector<TabStop>& stops, const std::vector<FixedRect>& blocks = {})
+    const PageTexts& texts, std::vector<TabStop>& stops, const std::vector<FixedRect>& blocks)
 {
     const std::vector<TabStop> all = stops;
     FramedPage page{texts, all, blocks};

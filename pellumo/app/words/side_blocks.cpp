@@ -6,6 +6,7 @@
 #include <limits>
 #include <ranges>
 #include <set>
+#include <utility>
 
 namespace pellumo {
 namespace {
@@ -21,9 +22,7 @@ public:
         }
         if (heights.empty())
             return;
-        const auto middle = heights.begin() + std::ssize(heights) / 2;
-        std::ranges::nth_element(heights, middle);
-        height_ = *middle;
+        height_ = medianOf(std::move(heights));
         for (const TabStop& stop : stops)
             items_.push_back({stop.place, true});
         std::ranges::stable_sort(

@@ -6,6 +6,7 @@
 #include <set>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
+#include <utility>
 
 namespace pellumo {
 namespace {
@@ -47,11 +48,8 @@ OrderJudge::OrderJudge(const PageTexts& texts, const std::vector<TabStop>& stops
         heights.push_back(heightOf(line.place));
     }
     firstStop_ = places_.size();
-    if (!heights.empty()) {
-        const auto middle = heights.begin() + std::ssize(heights) / 2;
-        std::ranges::nth_element(heights, middle);
-        height_ = *middle;
-    }
+    if (!heights.empty())
+        height_ = medianOf(std::move(heights));
     for (const TabStop& stop : stops) {
         places_.push_back(stop.place);
         kinds_.push_back(stop.kind);

@@ -240,10 +240,11 @@ private:
             XFAFieldImpl* const number
                 = field.getKind() == FieldAdaptor::Kind::numeric ? AsXFAField(node) : nullptr;
             xqString stored = GetXFARawValueText(*node);
-            if (read.reader) // a total, which the copy shows
-                stored = number ? ReadXFATypedNumber(*number, xqString{read.text.utf8()})
-                                      .value_or(xqString{read.text.utf8()})
-                                : xqString{read.text.utf8()};
+            if (read.reader) { // a total, which the copy shows
+                stored = xqString{read.text.utf8()};
+                if (number)
+                    stored = ReadXFATypedNumber(*number, stored).value_or(stored);
+            }
             const CAS::Text text = NewASTextFromXQString(stored);
             const ListItems items = mixed_.areMixedIn(name) ? ReadListItems(node) : ListItems{};
             const std::u16string* const item = FindItemText(items, text.units());
