@@ -224,6 +224,16 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
             {row(y + text("adults") + x + text("children"), "r"), "children"},
             {row(y + text("rooms") + x + text("m²"), "r"), "m²"},
             {row(text("Né(e) le") + y + text("à") + x, "r"), "à"},
+            // Words in the row below. A table that ends with fields may be read both ways.
+            {row(y + x, "r") + row(text("Name") + text("Town")) + row(y + y)
+                    + row(text("Guest") + text("Home")),
+                "Town"},
+            {row(y + y) + row(text("Name") + text("Town")) + row(y + x, "r")
+                    + row(text("Guest") + text("Home")),
+                "Home"},
+            {row(y + y) + row(text("Name") + text("Town")) + row(y + x, "r"), "x"},
+            {row(y + y) + row(text("Name") + text("Town:")) + row(y + x, "r"), "Town:"},
+            {row(text("Name")) + row(y) + row(text("Town")) + row(x, "r"), "Town"},
             // The same columns twice, to save room.
             {row(text("Club") + text("Yes") + text("Club") + text("Yes"))
                     + row(text("Choir") + y + text("Chess") + x, "r"),

@@ -10,6 +10,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/model/template_references.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -272,6 +273,48 @@ XFATableHeaders readRows(XFANodeImpl* first, XFANodeImpl* last, std::size_t colu
     return headers;
 }
 
+// As in contracts, where "Name" and "Address" stand in small letters below their lines.
+bool nameFieldsAbove(const Cells& words, const Cells& fields)
+{
+    return std::ranges::none_of(words, isField)
+        && std::ranges::all_of(fields, [&](const XFATableCell& field) {
+               const XFATableCell* const name = findCell(words, field.column);
+               const xqString text = name ? GetXFACellText(*name->node) : xqString();
+               return !isField(field)
+                   || (name && name->column == field.column && name->end == field.end
+                       && HasWord(text) && !text.view().ends_with(':'));
+           });
+}
+
+// A table that begins with fields, and where rows of them and rows of words take turns, may be read
+// both ways, unless it ends with words.
+enum class WordsBelow { none, maybe, all };
+WordsBelow findWordsBelow(XFANodeImpl& firstNode)
+{
+    constexpr int most = 100;
+    Cells above;
+    int rows = 0;
+    for (XFANodeImpl* row = &firstNode; row; row = row->getNextSibling()) {
+        if (!row->isKindOf(classContainer) || !TakesRoomInXFATable(*row))
+            continue;
+        const Cells cells = IsXFATableRow(*row) ? GetXFATableCells(*row) : Cells{};
+        if (above.empty() && cells.size() == 1 && isText(cells.front())) {
+            above = cells; // the table's heading
+            continue;
+        }
+        const bool hasFields = std::ranges::any_of(cells, isField)
+            && (rows > 0 || above.empty() || cells.size() > 1)
+            && std::ranges::none_of(cells, [](const XFATableCell& cell) {
+                   return hasText(cell) || (isField(cell) && !IsNamelessField(*cell.node));
+               });
+        if (rows == most || (rows % 2 == 0 ? !hasFields : !nameFieldsAbove(cells, above)))
+            return WordsBelow::none;
+        above = cells;
+        ++rows;
+    }
+    return rows < 2 ? WordsBelow::none : rows % 2 == 0 ? WordsBelow::all : WordsBelow::maybe;
+}
+
 // What the layout puts above the table's rows there, or at the top of each further page.
 enum class Leader { first, further };
 XFANodeImpl* findLeader(XFANodeImpl& table, Leader which)
@@ -382,6 +425,13 @@ XFATableHeaders GetXFATableHeaders(XFANodeImpl& row, std::size_t first, std::siz
         return {};
     // A group of rows may be a set or a table in the table, and stands below the same headers.
     XFANodeImpl& around = *row.getParent();
+    if (const WordsBelow below = findWordsBelow(*around.getFirstChild());
+        below != WordsBelow::none) {
+        const Cells cells = getNextRow(row);
+        const XFATableCell* const words
+            = below == WordsBelow::all ? findCell(cells, first) : nullptr;
+        return {words && end <= words->end ? GetXFACellText(*words->node) : xqString(), {}, true};
+    }
     XFATableHeaders headers = readRows(around.getFirstChild(), &row, first, end);
     if (headers.areOfOthers)
         return headers;
