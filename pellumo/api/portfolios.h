@@ -47,7 +47,9 @@ struct PortfolioEntries {
         getSchemaField; // false: no such column
     ModelEntry<172, void(CosObj schema, const SchemaField* field)> setSchemaField;
 
-    // Cells. False where the file has none of that kind in the column. A date is a text, too.
+    // Cells. False where the file has none of that kind in the column. A date is a text, too. Where
+    // a text stands for a number, as "1,250.00", the cell may be a dictionary that has the text as
+    // "D" and this as "Number", by which the table is sorted.
     ModelEntry<52, bool(PDFileSpec file, Atom column, HostTimeRec* date)> getCollectionItemDate;
     ModelEntry<53, bool(PDFileSpec file, Atom column, double* number)> getCollectionItemNumber;
     ModelEntry<54, bool(PDFileSpec file, Atom column, HostText text)> getCollectionItemText;

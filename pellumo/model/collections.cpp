@@ -71,6 +71,15 @@ bool flagOr(CosObj object, bool fallback)
     return isKind(object, CosKind::boolean) ? cos::getBoolean(object) : fallback;
 }
 
+// Also that which a text stands for.
+std::optional<double> numberIn(PDFileSpec file, Atom column)
+{
+    const CosObj cell = entryOf(entryOf(reinterpret_cast<CosObj>(file), "CI"_atom), column);
+    const std::optional<double> meant
+        = isDictionary(cell) ? cos::numberOf(entryOf(cell, "Number"_atom)) : std::nullopt;
+    return meant ? meant : cos::numberOf(cellOf(file, column));
+}
+
 // A number, or a text or a date.
 using SortKey = std::pair<double, std::string>;
 
@@ -89,14 +98,20 @@ public:
             std::swap(decimal_, group_);
     }
 
-    SortKey keyOf(PDFileSpec file) const
+    SortKey keyOf(const PortfolioRow& row, const ShownValue& shownValue) const
     {
-        const CosObj cell = cellOf(file, column_);
-        if (const std::optional<double> number = cos::numberOf(cell))
+        if (const std::optional<double> number = numberIn(row.file, column_))
             return {*number, {}};
-        return keyOf(isKind(cell, CosKind::string) ? utf8Of(textOfString(cell).get()) : "");
+        if (!shownValue) {
+            const CosObj cell = cellOf(row.file, column_);
+            return keyOf(isKind(cell, CosKind::string) ? utf8Of(textOfString(cell).get()) : "");
+        }
+        const auto shown = shownValue(row);
+        const double* const number = std::get_if<double>(&shown);
+        return number ? SortKey{*number, {}} : keyOf(std::get<std::string>(shown));
     }
 
+private:
     SortKey keyOf(const std::string& text) const
     {
         constexpr double none = -std::numeric_limits<double>::infinity();
@@ -111,7 +126,6 @@ public:
         return {none, key};
     }
 
-private:
     // "1.250" is 1250 where that has a decimal comma, and "2.5" is 2.5 everywhere.
     std::optional<double> readNumber(std::string text) const
     {
@@ -135,7 +149,7 @@ private:
 struct SortColumn {
     Atom key = Atom::none;
     bool isAscending = true;
-    std::function<std::string(const PortfolioRow&)> textOf; // empty for that of its cells
+    ShownValue shownValue; // empty for that of its cells
 };
 constexpr std::size_t mostSortColumns = 4;
 
@@ -162,8 +176,7 @@ void sortRows(std::vector<PortfolioRow>& rows, const SortColumn& column)
     const RowOrder order{column.key};
     std::vector<std::pair<SortKey, PortfolioRow>> keyed;
     for (PortfolioRow& row : rows)
-        keyed.emplace_back(column.textOf ? order.keyOf(column.textOf(row)) : order.keyOf(row.file),
-            std::move(row));
+        keyed.emplace_back(order.keyOf(row, column.shownValue), std::move(row));
     std::ranges::stable_sort(
         keyed,
         [&](const SortKey& a, const SortKey& b) { return column.isAscending ? a < b : b < a; },
@@ -374,11 +387,10 @@ std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
     return rows;
 }
 
-void sortPortfolio(
-    PDDoc portfolio, Atom column, const std::function<std::string(const PortfolioRow&)>& textOf)
+void sortPortfolio(PDDoc portfolio, Atom column, const ShownValue& shownValue)
 {
     std::vector<PortfolioRow> rows = portfolioRows(portfolio);
-    sortRows(rows, {.key = column, .textOf = textOf});
+    sortRows(rows, {.key = column, .shownValue = shownValue});
     numberRows(portfolio, rows);
 }
 

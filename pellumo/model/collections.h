@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 // The table that a portfolio shows. What each routine does stands in pellumo/api/portfolios.h; here
@@ -47,10 +48,10 @@ struct PortfolioRow {
 // they and those that are alike there are in the order of their names.
 std::vector<PortfolioRow> portfolioRows(PDDoc portfolio);
 
-// Once, upwards: each row then keeps its place, whatever its cells become. People may see other
-// texts there than its cells have.
-void sortPortfolio(PDDoc portfolio, Atom column,
-    const std::function<std::string(const PortfolioRow&)>& textOf = {});
+// People may see other texts there than its cells have, or ones that stand for a number.
+using ShownValue = std::function<std::variant<std::string, double>(const PortfolioRow&)>;
+// Once, upwards: each row then keeps its place, whatever its cells become.
+void sortPortfolio(PDDoc portfolio, Atom column, const ShownValue& shownValue = {});
 // The same for a table that another program has sorted by a column.
 void keepRowsInPlace(PDDoc portfolio);
 

@@ -168,10 +168,13 @@ std::string ShownCells::text(const model::PortfolioRow& row, const model::Portfo
 void sortResponses(PDDoc dataSet, const model::PortfolioColumn& column)
 {
     ShownCells cells{dataSet};
-    const auto shown = [&](const model::PortfolioRow& row) { // but amounts by their value
+    // But amounts by their value
+    const auto shown = [&](const model::PortfolioRow& row) -> std::variant<std::string, double> {
         const std::string value = model::cellText(row, column), text = cells.text(row, column);
-        const bool isAmount = readNumericText(value) && saysAmount(text);
-        return isAmount && !showsOtherNumber(value, text) ? value : text;
+        const std::optional<double> amount = readNumericText(value);
+        if (amount && text != value && saysAmount(text) && !showsOtherNumber(value, text))
+            return *amount;
+        return text;
     };
     if (column.subtype == "S"_atom)
         model::sortPortfolio(dataSet, column.key, shown);

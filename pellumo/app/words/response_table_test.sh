@@ -814,5 +814,14 @@ for fee in 100 12.5 9; do
 done
 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" click OK sort fee rows
 [ "$(cut -f 4 "$work/out" | paste -sd ' ')" = 'fee 9,00 EUR 12,50 EUR 100,00 EUR' ] || fail "amounts are not those of the page: $(cat "$work/out")"
+# So it is with those of another form, which writes them as another language does than the one of the machine.
+expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 menu Properties click Format set type Number set c0p2 1,234.56 click Close save "$work/cost.pdf"
+add=()
+for cost in 1250.125 900 -80; do
+    expect 0 '' "$work/cost.pdf" type cost $cost save "$work/$cost.pdf"
+    add+=(answer "$work/$cost.pdf" click addf)
+done
+LANG=de_DE.UTF-8 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" answer Yes click OK sort cost rows
+[ "$(tail -n 3 "$work/out" | cut -f 5-6 | xargs)" = '-80.00 900.00 1,250.13' ] || fail "amounts of another form are in disorder: $(cat "$work/out")"
 
 finish

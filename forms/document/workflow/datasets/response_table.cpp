@@ -318,6 +318,28 @@ bool isCode(const DataValue& value)
     return numbersOf(value.field) == XFANumbers::asTexts && IsCodeText(value.text.units());
 }
 
+// As the answer's own form shows it, which may be in another language than the table: the cell also
+// has the number, by which the table is sorted.
+void setShownNumber(
+    PDFileSpec response, Atom column, const FieldAdaptor& field, const DataValue& value)
+{
+    const CAS::Text shown = showNumber(field, value.text);
+    Portfolio.setCollectionItemText(response, column, shown.handle());
+    CPDField* const own = field.getPDField();
+    const CAS::Text stored = own
+        ? ValueForScripts(*own, FormString::fromText(value.text.handle())).toText()
+        : value.text;
+    const std::optional<double> number = readNumericText(stored.utf8());
+    if (!number || isCode(value) || isCodeOfDigits(shown))
+        return;
+    const CosObj row = Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "CI"_atom);
+    const CosDoc objects = Cos.getObjectDoc(row);
+    const CosObj cell = Cos.newDictionary(objects, false, 2);
+    Cos.putDictEntry(cell, "D"_atom, Cos.getDictEntry(row, column));
+    Cos.putDictEntry(cell, "Number"_atom, Cos.newNumberFromDouble(objects, false, *number));
+    Cos.putDictEntry(row, column, cell);
+}
+
 std::string columnNameOf(const CAS::Text& dataName)
 {
     const std::string name = dataName.utf8();
@@ -679,16 +701,18 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
             : FieldAdaptor{};
         if (value.text.utf8() == "Off" && value.field.getPDField() && shown.getXFANode())
             return Portfolio.setCollectionItemText(response, column, ReadOff(shown).handle());
+        const Kind kind = value.field.getKind();
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
-        const CAS::Text text = isTime                        ? timeText(value.text)
-            : isList(value.field) || areButtons(value.field) ? ReadChoicesForTable(
-                  FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
-            : value.field.getKind() == Kind::numeric
-                || (value.field.getKind() == Kind::text
-                    && numbersOf(value.field) != XFANumbers::none)
-            ? showNumber(value.field, value.text)
-            : value.reader.getXFANode()
-            ? showNumber(value.reader, value.text)
+        const bool isChoice = isList(value.field) || areButtons(value.field);
+        if (kind == Kind::numeric
+            || (kind == Kind::text && numbersOf(value.field) != XFANumbers::none))
+            return setShownNumber(response, column, value.field, value);
+        if (!isTime && !isChoice && value.reader.getXFANode())
+            return setShownNumber(response, column, value.reader, value);
+        const CAS::Text text = isTime ? timeText(value.text)
+            : isChoice
+            ? ReadChoicesForTable(
+                FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text)
             : ReadWordsForTable(FindFieldOfColumn(dataSetOfResponse(response), column), value.text);
         Portfolio.setCollectionItemText(response, column, text.handle());
     }
