@@ -1,5 +1,6 @@
 #include "pellumo/security/written_comments.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
@@ -305,9 +306,43 @@ std::string describeDrawings(PDDoc document, RevisionForm& signedForm, RevisionF
     return lines + (told > mostTold ? "and more\n" : "");
 }
 
+bool isNote(CosObj annotation)
+{
+    return nameOf(entryOf(annotation, "Subtype"_atom)) == internAtom("Text");
+}
+
+// People see the icon of a note, and put it beside what they read. On a digit it makes another
+// amount. These are the ones that lie on none.
+std::unordered_set<CosObj> findNotesBesideDigits(
+    PDDoc document, const std::vector<std::vector<CosObj>>& annotations)
+{
+    constexpr Fixed size = 24 * fixedOne; // as viewers draw them, whatever place they are given
+    constexpr std::size_t mostRead = 1000;
+    std::vector<std::vector<CosObj>> notes(annotations.size());
+    std::vector<std::vector<std::vector<FixedRect>>> places(annotations.size());
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < annotations.size(); ++i)
+        for (const CosObj each : annotations[i])
+            if (isNote(each) && ++count <= mostRead) {
+                FixedRect icon = rectOr(entryOf(each, "Rect"_atom), {});
+                icon.right = std::max(icon.right, icon.left + size);
+                icon.bottom = std::min(icon.bottom, icon.top - size);
+                notes[i].push_back(each);
+                places[i].push_back({icon});
+            }
+    std::vector<std::vector<std::string>> texts(notes.size());
+    static_cast<void>(catchError([&] { texts = view::readTextsAt(document, places); }));
+    std::unordered_set<CosObj> beside;
+    for (std::size_t i = 0; i < notes.size(); ++i)
+        for (std::size_t j = 0; j < notes[i].size(); ++j)
+            if (j >= texts[i].size() || std::ranges::none_of(texts[i][j], isASCIIDigit))
+                beside.insert(notes[i][j]);
+    return beside;
+}
+
 // A line for each page of the signed form where something new lies on what the page shows.
 std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
-    const WrittenComments& were, CosDoc present)
+    const WrittenComments& were, PDDoc document)
 {
     constexpr std::size_t mostPages = 50; // each is painted twice
     std::unordered_set<std::int32_t> signedPages;
@@ -317,30 +352,37 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
         const Atom type = nameOf(entryOf(annotation, "Subtype"_atom));
         if (type == "Widget"_atom)
             return !signedForm.isXFA() && !signedForm.fields.contains(fullNameOf(annotation));
-        // Viewers draw a note's icon themselves, and people see it.
         const std::size_t look = lookOf(presentForm, annotation);
-        return look && (isDrawn(annotation) || type != internAtom("Text")) && !were.contains(look);
+        return look && !were.contains(look);
     };
-    std::vector<std::int32_t> pages;
-    std::vector<CosObj> found;
-    for (std::size_t i = 0; i < presentForm.pages.size() && pages.size() < mostPages; ++i) {
+    std::vector<std::vector<CosObj>> added(presentForm.pages.size());
+    for (std::size_t i = 0; i < added.size(); ++i) {
         const CosObj annotations = entryOf(presentForm.pages[i], "Annots"_atom);
-        const std::size_t before = found.size();
         if (signedPages.contains(cos::getObjectNumber(presentForm.pages[i])))
             for (std::int32_t j = 0; j < lengthOf(annotations); ++j)
                 if (const CosObj each = itemOf(annotations, j); isDictionary(each) && isNew(each))
-                    found.push_back(each);
+                    added[i].push_back(each);
+    }
+    const std::unordered_set<CosObj> beside = findNotesBesideDigits(document, added);
+    std::vector<std::int32_t> pages;
+    std::vector<CosObj> found, icons;
+    for (std::size_t i = 0; i < added.size() && pages.size() < mostPages; ++i) {
+        const std::size_t before = found.size();
+        for (const CosObj each : added[i])
+            if (!beside.contains(each))
+                found.push_back(each);
+            else if (isDrawn(each)) { // and not by the viewer
+                found.push_back(each);
+                icons.push_back(each);
+            }
         if (found.size() > before)
             pages.push_back(static_cast<std::int32_t>(i));
     }
-    std::vector<CosObj> icons;
-    std::ranges::copy_if(found, std::back_inserter(icons),
-        [](CosObj each) { return nameOf(entryOf(each, "Subtype"_atom)) == internAtom("Text"); });
     std::string lines;
     if (!found.empty())
         static_cast<void>(catchError([&] { // pages are painted by a library that may be missing
             const auto [covered, unknown]
-                = graphics::findCoveredPages(present, pages, found, icons);
+                = graphics::findCoveredPages(getCosDoc(document), pages, found, icons);
             for (const std::int32_t page : covered)
                 lines
                     += "page " + std::to_string(page + 1) + ": something hides what stood there\n";
@@ -452,7 +494,7 @@ std::string describeOtherComments(PDDoc document, std::string_view signedFile,
     return were.describeMissingIn(are, " is gone") + are.describeMissingIn(were, " is new")
         + describeOtherNotes(signedForm, presentForm, are)
         + describeDrawings(document, signedForm, presentForm, were)
-        + describeCovers(signedForm, presentForm, were, getCosDoc(document))
+        + describeCovers(signedForm, presentForm, were, document)
         + describeUncovered(signedForm, are, signedFile)
         + describeOtherOrder(signedForm, presentForm);
 }

@@ -580,7 +580,7 @@ grep -q 'when the form was signed: goods (Sofa)\.' "$work/err" || fail 'who repl
 expect 0 '' "$work/drawn.pdf" fields
 grep -q '"goods" was "Sofa" and is "Piano"' "$work/err" || fail 'who opens a form hears of codes'
 grep -q 'had signed: "member" (12345678)\.$' "$work/err" || fail 'a dropdown that nobody has touched counts as filled in'
-# Comments are welcome, but nobody has signed what they say on the page, or hide there.
+# Comments are welcome, but nobody has signed what they say on the page, or hide there: the second note lies on the 17 of May.
 expect 0 '' "$work/named.pdf" find Ann
 ann=$(sed 's/.*	\(.*\),\(.*\),\(.*\),\(.*\)/\1 \2 \3 \2 \1 \4 \3 \4/' "$work/out")
 while IFS=: read -r comment told; do
@@ -593,6 +593,7 @@ while IFS=: read -r comment told; do
     [ "$changes" = "$told" ] || fail "$comment: who opens it hears: $changes"
 done <<'END'
 Text /Rect [9 9 29 29] /Contents (and 900 more):
+Text /Rect [308 748 328 768]:something hides what stood there
 FreeText /Rect [9 9 99 30] /Contents (and 900 more):"and 900 more" is new
 Square /Rect [0 0 600 800] /IC [1 1 1]:something hides what stood there
 Square /Rect [0 0 600 800]:
