@@ -55,24 +55,29 @@ bool hasOpeningScripts(PDDoc document)
         || Cos.dictHasKey(catalog, "OpenAction"_atom);
 }
 
-Entries readEntries(PDDoc document, bool keepsValues)
+template <class Visit> void forEachEntry(PDDoc document, const Visit& visit)
 {
-    Entries entries;
     CPDFieldTree* const fields = GetAllFields(document, true);
     if (!fields)
-        return entries;
+        return;
     const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         if (field.isFilled() && !field.isCalculated() && !field.isReadOnly()
-            && field.getKind() != FieldAdaptor::Kind::signature && field.isVisible(document)) {
-            const XFAOwnValue entry = ReadEntry(field);
-            const CosObj value = keepsValues
-                ? Cos.copyObject(
-                    field.getPDField()->getEntry("V"_atom), PDModel.getCosDoc(document), true)
-                : nullptr;
-            entries.emplace(entry.field.utf8(), Entry{entry.value.utf8(), value});
-        }
+            && field.getKind() != FieldAdaptor::Kind::signature && field.isVisible(document))
+            visit(field);
         return true;
+    });
+}
+
+Entries readEntries(PDDoc document, bool keepsValues)
+{
+    Entries entries;
+    forEachEntry(document, [&](const FieldAdaptor& field) {
+        const XFAOwnValue entry = ReadEntry(field);
+        const CosObj value = keepsValues ? Cos.copyObject(field.getPDField()->getEntry("V"_atom),
+                                 PDModel.getCosDoc(document), true)
+                                         : nullptr;
+        entries.emplace(entry.field.utf8(), Entry{entry.value.utf8(), value});
     });
     return entries;
 }
@@ -177,4 +182,34 @@ void WatchEntriesWhileOpening(PDDoc document, bool isSent)
         watchedForms()[document] = {std::move(entries), isSent, whenSaved(document)};
         PeluView.registerIdleProc(hostCallback<tellOfReplaced>(), document, 0);
     }
+}
+
+EntriesBeforeData::EntriesBeforeData(PDDoc document)
+    : document_{document}
+{
+    if (watchedForms().contains(document)) // or else the data would pass for the form's own values
+        ::tellOfReplaced(document);
+    forEachEntry(document, [&](const FieldAdaptor& field) {
+        entries_.emplace(field.getName().units(), ReadEntry(field).value.utf8());
+    });
+}
+
+void EntriesBeforeData::tellOfReplaced() const
+{
+    std::vector<XFAOwnValue> replaced;
+    if (!entries_.empty() && PeluView.findViewDoc(document_))
+        VisitDocumentFields(document_, [&](const FieldAdaptor& field) {
+            const auto before = entries_.find(std::u16string{field.getName().units()});
+            if (before == entries_.end())
+                return true;
+            XFAOwnValue entry = ReadEntry(field);
+            const std::string now = entry.value.utf8();
+            // What is empty now is told by the import.
+            if (now.empty() || IsSameFieldText(before->second, now))
+                return true;
+            entry.value = CAS::Text::fromUTF8(before->second + ", now " + now);
+            replaced.push_back(std::move(entry));
+            return true;
+        });
+    TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Replaced");
 }

@@ -48,6 +48,16 @@ expect 0 'name	text	Ann' "$work/lively.pdf" import "$work/plain.fdf" fields
 [ ! -s "$work/err" ] || fail 'data are blamed for what the form does'
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
+# They may be anybody's, and name a form that somebody has filled in.
+cp "$work/form.pdf" "$work/blank.pdf"
+expect 0 '' "$work/blank.pdf" script 'addScript("own", "1"); 1' type name 'IBAN 1' save "$work/form.pdf"
+for data in data.fdf data.xfdf; do
+    expect 0 '' "$work/$data" fields
+    told=$(grep -c 'have replaced' "$work/err")
+    grep -q "The data have replaced what this form had: name (IBAN 1, now $name)\.$" "$work/err" && [ "$told" = 1 ] ||
+        fail "nobody hears what $data replaces"
+done
+mv "$work/blank.pdf" "$work/form.pdf"
 expect 0 '^notes	text	old$' "$sample" type notes old type name Bob import "$work/data.fdf" fields
 kept="nobody hears which of another person's entries stay"
 grep -q 'keep their values: notes (old)\.$' "$work/err" || fail "$kept"
@@ -139,7 +149,7 @@ done
 for entry in 'none x 1 out:.none (x)\.' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
     read -r field value status told <<<"$entry"
     printf 'name\t%s\nAnn\t%s\n' "$field" "$value" >"$work/more.txt"
-    echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>] /F (filled.pdf)>> >> endobj trailer <</Root 1 0 R>>" \
+    echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>] /F (form.pdf)>> >> endobj trailer <</Root 1 0 R>>" \
         >"$work/more.fdf"
     expect "$status" '' "$work/more.fdf"
     grep -q "$told" "$work/err" || fail "nothing is told of $entry when the data are opened"

@@ -4,6 +4,7 @@
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/formdata/above/actions.h"
 #include "forms/document/formdata/data_commands.h"
+#include "forms/document/formdata/first_values.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
@@ -183,7 +184,9 @@ private:
         view_ = OpenNamedForm(form);
         const PDDoc document = PeluView.getPDFDocument(view_);
         RequireImportPermission(document);
+        const EntriesBeforeData entries{document};
         ImportXMLDataFile(view_, document, path_, ImportedBy::person);
+        entries.tellOfReplaced();
     }
 
     void openOwnForm(CosObj fdf)
@@ -276,11 +279,13 @@ private:
         EndEditBeforeImport(view_);
         EndOpeningOfSignedForm(document);
         const bool isOwnFile = !IsFetchableURL(source_.utf8());
+        const EntriesBeforeData entries{document};
         ImportReceivedFDF(view_, document, data_,
             {.checkOrigin = true,
                 .origin = source_,
                 .isOwnFile = isOwnFile,
                 .file = isOwnFile ? &path_ : nullptr});
+        entries.tellOfReplaced();
         if (PeluView.findViewDoc(document)) // whoever only reads it saves nothing
             TellOfReplacedSignedEntries(document);
     }

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/formdata/above/actions.h"
+#include "forms/document/formdata/first_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/waiting_imports.h"
 #include "forms/document/formdata/import/xml_data_import.h"
@@ -100,11 +101,13 @@ struct XDPOpening {
             && !RequestImportApproval(
                 opened, {.origin = source, .file = file}, false, ImportPendingXFAData))
             return;
+        const EntriesBeforeData entries{opened};
         XFAImportReport report(opened); // somebody may have filled that form in
         ImportXDPDataIntoDoc(opened, *file);
         report.keepUnbound();
         report.readShownValues();
         report.tell();
+        entries.tellOfReplaced();
     }
 
     void waitForForm(const CAS::Text& target, std::string id = {})
