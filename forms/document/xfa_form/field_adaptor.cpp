@@ -11,6 +11,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/format_settings.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/pages/tab_order.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/held_page.h"
@@ -244,8 +245,7 @@ bool FieldAdaptor::isFilled() const
         const CAS::Text text = CAS::Text::fromCosObject(value);
         if ((text.isEmpty() && !IsArray(value)) || (!isText && text.utf8() == "Off"))
             return false;
-        return Cos.getObjectType(value) == CosKind::stream
-            || !CosObjectsEquivalent(value, field_->getDVKey());
+        return Cos.getObjectType(value) == CosKind::stream || !HasDefaultValue(*field_);
     }
     return node_ && !IsXFAFieldUnfilled(*node_);
 }

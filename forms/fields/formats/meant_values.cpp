@@ -1,5 +1,6 @@
 #include "forms/fields/formats/meant_values.h"
 
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
@@ -8,6 +9,7 @@
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
@@ -15,6 +17,7 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/amount_marks.h"
+#include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -143,6 +146,19 @@ FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& 
     return format == TypedFormat::dateOrTime
         ? dateInISO(field, value)
         : RemoveDecimalsMark(field, ValueForScripts(field, value));
+}
+
+bool HasDefaultValue(CPDField& field)
+{
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom),
+                 byDefault = GetInheritedEntry(field.getDict(), "DV"_atom);
+    if (CosObjectsEquivalent(value, byDefault))
+        return true;
+    const TypedFormat format = GetTypedFormat(field);
+    const auto meaningOf = [&](CosObj text) {
+        return GetMeantValue(field, format, FormString::fromCosObj(text)).toText().utf8();
+    };
+    return format != TypedFormat::text && isSameValue(meaningOf(value), meaningOf(byDefault));
 }
 
 FormString StoreMeantValue(

@@ -14,6 +14,9 @@
 // other value is its own answer.
 FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& value);
 
+// Also where its default says 45,50 or 1.6.2027, and it holds 45.50 or 01.06.2027.
+bool HasDefaultValue(CPDField& field);
+
 // The same as `reader` stores it, which may take three decimals without a mark for thousands.
 FormString StoreMeantValue(
     CPDField& reader, CPDField& source, TypedFormat format, const FormString& value);

@@ -55,7 +55,11 @@ for part in email.message_from_file(open(sys.argv[1])).walk():
 PYTHON
 grep -q Roe "$work/out" && ! grep -q abc "$work/out" || fail "other fields were sent"
 
-# A price that nobody may change follows its default, however that was written.
+# A field follows its default, however that was written: nobody has answered there.
+expect 0 '' resources/letter.pdf draw Tx price 1 300,400 menu Properties click Format set type Number set c0p2 1.234,56 click Options set dflt 45,50 click Close \
+    draw Tx day 1 300,300 menu Properties click Format set type Date set c1l1 yyyy-mm-dd click Options set dflt 1.6.2026 save "$work/price.pdf"
+expect 0 '' "$work/price.pdf" pick price menu Properties click Options set dflt 48 click Close pick day menu Properties click Options set dflt 1.6.2027 fields
+[ "$(cut -f 3 "$work/out" | paste -sd ' ')" = '2027-06-01 48' ] || fail 'a former default stays as an answer'
 expect 0 '' "$sample" script 'var price = addField("price", "text", 0, [20, 30, 90, 10]); price.defaultValue = "45,50"; price.value = "45.50"; price.readonly = true' \
     save "$work/price.pdf"
 expect 0 '^price	text	48$' "$work/price.pdf" pick price menu Properties click Options set dflt 48 fields

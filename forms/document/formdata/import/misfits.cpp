@@ -19,6 +19,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/base/typed_text.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
@@ -245,10 +246,10 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
         const Atom type = field->getType();
         const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
         const CosObj begun = GetInheritedEntry(field->getDict(), "DV"_atom);
-        const bool isDefault = IsArray(value) // of several items
-            ? CosObjectsEquivalent(value, begun)
-            : MakeValueString(value, FormString::pdfText)
-                == MakeValueString(begun, FormString::pdfText);
+        const bool isDefault = HasDefaultValue(*field)
+            || (!IsArray(value) // of several items
+                && MakeValueString(value, FormString::pdfText)
+                    == MakeValueString(begun, FormString::pdfText));
         const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
             && !isFixed(*field) && !IsCalculated(*field) && !isDefault;
         if (isEntered && !given.contains(field) && !givenData.contains(dataOf(*field)))

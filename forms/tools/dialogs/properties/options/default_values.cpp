@@ -4,6 +4,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/pdf_objects.h"
 
@@ -31,11 +32,9 @@ std::unordered_map<std::uint32_t, std::u16string>& givenValues()
 // Somebody else than the form itself has given the value.
 bool isAnswered(CPDField& field)
 {
-    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom),
-                 byDefault = GetInheritedEntry(field.getDict(), "DV"_atom);
-    return !IsChoiceWithoutDefault(field) && !IsBlankValue(value)
-        && !CosObjectsEquivalent(value, byDefault) && !(field.getFlags() & flagReadOnly)
-        && !HasCalculation(field.getDict());
+    return !IsChoiceWithoutDefault(field)
+        && !IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom)) && !HasDefaultValue(field)
+        && !(field.getFlags() & flagReadOnly) && !HasCalculation(field.getDict());
 }
 
 bool isFilled(CPDFieldTree& tree)
@@ -60,11 +59,9 @@ bool DefaultTakers::follows(CPDField& field)
     if (hasFollowed(field))
         return true;
     const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
-    // The default of a price may say 45,50 and its value 45.50: nobody answers where he can't
-    // write.
+    // Nobody answers where he can't write.
     if (!field.getWidget(0)
-        || (!IsBlankValue(value) && !(field.getFlags() & flagReadOnly)
-            && !CosObjectsEquivalent(value, GetInheritedEntry(field.getDict(), "DV"_atom))))
+        || (!IsBlankValue(value) && !(field.getFlags() & flagReadOnly) && !HasDefaultValue(field)))
         return false;
     if (!isFilled_)
         isFilled_ = isFilled(field.getTree());
