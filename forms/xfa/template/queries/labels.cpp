@@ -6,6 +6,7 @@
 #include "forms/xfa/template/queries/line_labels.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
+#include "forms/xfa/template/queries/placed_labels.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/taking_turns.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -299,8 +300,10 @@ xqString GetXFALabel(const XFANode& field)
     const xqString caption = GetNamingCaption(field);
     if (!caption.isEmpty() && field->getParent()->getTag() == XFATag::exclGroup)
         return {};
-    if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent()))
-        return getNameOfButton(*field->getParent(), *field);
+    if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent())) {
+        const xqString inTable = getNameOfButton(*field->getParent(), *field);
+        return inTable.isEmpty() ? GetNameAtPlace(*field) : inTable;
+    }
     if (const xqString answer = getNameOfAnswer(*field, caption); !answer.isEmpty())
         return answer;
     const xqString inTable = getNameInTable(*field, caption);

@@ -5,11 +5,11 @@
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
+#include "forms/xfa/template/queries/placed_labels.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/taking_turns.h"
 
 #include <algorithm>
-#include <cmath>
 #include <unicode/uchar.h>
 #include <vector>
 
@@ -142,32 +142,6 @@ bool hasWordsBehind(XFANodeImpl& field)
     return IsXFACheckBox(field) && next && !GetXFACellText(*next).isEmpty();
 }
 
-// What is drawn right beside a box that stands at a place of its own, in its line.
-xqString getWordsBeside(XFANodeImpl& box)
-{
-    constexpr double widestGap = 15; // points
-    const auto pointsOf = [](XFANodeImpl& node, XFATag side) {
-        return node.getMeasurement(side).toUnits(MeasureUnit::point);
-    };
-    const double left = pointsOf(box, XFATag::x), right = left + pointsOf(box, XFATag::w),
-                 middle = pointsOf(box, XFATag::y) + pointsOf(box, XFATag::h) / 2;
-    double least = widestGap;
-    xqString words;
-    for (XFANodeImpl* const node : box.getParent()->children()) {
-        if (node->getTag() != XFATag::draw || !TakesRoomInXFATable(*node))
-            continue;
-        const double top = pointsOf(*node, XFATag::y), start = pointsOf(*node, XFATag::x);
-        const double gap = start < left ? left - start - pointsOf(*node, XFATag::w) : start - right;
-        if (middle < top || middle > top + pointsOf(*node, XFATag::h) || std::abs(gap) >= least)
-            continue;
-        if (const xqString text = GetXFACellText(*node); HasWord(text)) {
-            words = text;
-            least = std::abs(gap);
-        }
-    }
-    return words;
-}
-
 }
 
 // The text before a check box may belong to another one, and that before several fields heads them
@@ -179,7 +153,7 @@ xqString GetNameInLine(XFANodeImpl& field)
     using enum XFALayoutStrategy;
     const auto layout = field.getParent()->getEnum<XFALayoutStrategy>(XFATag::layout);
     if (layout == position && IsXFACheckBox(field))
-        return getWordsBeside(field);
+        return GetNameAtPlace(field);
     if (layout != tb && layout != lrTb && layout != rlTb)
         return {};
     if (layout != tb)

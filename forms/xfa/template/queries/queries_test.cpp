@@ -387,12 +387,6 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
                 "Name: ... in capitals"},
             {"lr-tb", text + y + words("Name") + x + words("(in capitals)"), "Name"},
             {"lr-tb", boxX + words("I am a member, number") + y, "I am a member"},
-            {"position",
-                "<field name='x' x='20pt' w='10pt' h='10pt'><ui><checkButton/></ui></field>"
-                "<draw x='33pt' w='99pt' h='12pt'><value><text>By phone</text></value></draw>"
-                "<draw x='33pt' y='12pt' w='99pt' h='12pt'><value><text>By "
-                "mail</text></value></draw>",
-                "By phone"},
             {"lr-tb", words("I pay by") + boxX + words("card") + boxY + words("other:") + y,
                 "I pay by. card"},
             {"lr-tb", words("yes") + boxX + words("no") + boxY + words("since") + y, "x"},
@@ -416,6 +410,50 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
         const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), expected) << layout << content;
     }
+}
+
+TEST_F(TemplateQueries, BoxesAtPlacesOfTheirOwnAreCalledTheWordsBesideThem)
+{
+    // A box named x, y or z, or words, at a place from the left; a line for each '/'.
+    using Placed = std::pair<int, std::string>;
+    for (const auto& [parts, expected] :
+        std::initializer_list<std::pair<std::vector<Placed>, std::string>>{
+            {{{20, "x"}, {33, "By phone"}, {0, "/"}, {33, "By mail"}}, "By phone"},
+            {{{0, "Smoker?"}, {90, "y"}, {102, "yes"}, {150, "x"}, {162, "no"}}, "Smoker? no"},
+            {{{0, "y"}, {12, "Tea"}, {60, "x"}, {72, "Milk"}}, "Milk"},
+            {{{0, "Yes"}, {40, "y"}, {52, "No"}, {92, "x"}}, "No"},
+            {{{0, "Monday"}, {40, "x"}, {60, "y"}}, "x"}, // below heads
+            {{{0, "Photo"}, {40, "x"}, {52, "enclosed"}}, "enclosed"},
+            {{{0, "Smoker: yes"}, {40, "x"}, {52, "no"}, {92, "y"}, {104, "If yes, how many?"},
+                 {200, "z"}},
+                "x"},
+            {{{0, "لا"}, {40, "x"}, {52, "نعم"}, {92, "y"}, {104, "مدخن؟"}}, "مدخن؟. لا"},
+        }) {
+        std::string content;
+        int top = 0;
+        for (const auto& [left, what] : parts) {
+            const std::string place
+                = " x='" + std::to_string(left) + "pt' y='" + std::to_string(top) + "pt' h='10pt' ";
+            if (what == "/")
+                top += 12;
+            else if (what == "z")
+                content += "<field name='z' w='50pt'" + place + "/>";
+            else if (what == "x" || what == "y")
+                content += "<field name='" + what + "' w='10pt'" + place
+                    + "><ui><checkButton/></ui></field>";
+            else
+                content += "<draw w='38pt'" + place + "><value><text>" + what
+                    + "</text></value></draw>";
+        }
+        const Design design("<subform name='s' layout='position'>" + content + "</subform>");
+        EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), expected) << content;
+    }
+    const Design buttons(
+        "<subform name='s' layout='position'><exclGroup name='g' x='20pt' y='9pt'><field name='y' "
+        "w='9pt' h='9pt'/><field name='x' y='12pt' w='9pt' h='9pt'><ui><checkButton/></ui></field>"
+        "</exclGroup><draw x='33pt' y='21pt' w='99pt' h='9pt'><value><text>By mail</text></value>"
+        "</draw></subform>");
+    EXPECT_EQ(GetSpokenFieldName(&buttons.at("s.g.x")).view(), "By mail");
 }
 
 TEST_F(TemplateQueries, OnlyButtonsHaveCaptionsForTheirStates)
