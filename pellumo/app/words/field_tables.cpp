@@ -289,7 +289,10 @@ private:
             return std::nullopt;
         // One field behind each text is found without its table.
         const bool hasOneField = countStops() == 1;
-        if ((hasOneField && (columns_.size() == 1 || !columns_.front().stops)) || !findHeads())
+        if (hasOneField && (columns_.size() == 1 || !columns_.front().stops))
+            return std::nullopt;
+        const std::vector<Column> apart = columns_;
+        if (!findHeads() && !(joinNames(apart) && findHeads()))
             return std::nullopt;
         addLastLines();
         FieldTable table{headTop_, bottom_};
@@ -546,6 +549,25 @@ private:
         }) == columns_.end();
     }
 
+    // The lines of official forms have numbers before what they are for, mostly without a head.
+    bool joinNames(std::vector<Column> columns)
+    {
+        const auto end = std::ranges::find_if(
+            columns, [&](const Column& column) { return column.stops || isOfFields(column); });
+        if (end - columns.begin() < 2 || end == columns.end())
+            return false;
+        Column& names = columns.front();
+        for (auto next = columns.begin() + 1; next != end; ++next) {
+            names.right = next->right;
+            std::ranges::copy(next->texts, std::back_inserter(names.texts));
+        }
+        columns.erase(columns.begin() + 1, end);
+        columns_ = std::move(columns);
+        names_ = &columns_.front();
+        hasSharedHeads_ = false;
+        return true;
+    }
+
     // Two addresses beside each other look like a table, and then nothing but its head tells whose
     // a field is.
     bool areAlike() const
@@ -567,6 +589,28 @@ private:
 
     // The box that a row begins with needs no head.
     bool isTick(const Column& column) const { return &column == &columns_.front() && isBoxList(); }
+
+    // As "EUR" behind the fields of a column, or the number of each before it, which need none.
+    bool isOfFields(const Column& column) const
+    {
+        if (column.stops || column.texts.empty())
+            return false;
+        const std::string& first = texts_.words[column.texts.front()];
+        const double reach = heightOf(texts_.places[column.texts.front()]);
+        return std::ranges::all_of(column.texts, [&](std::size_t i) {
+            const std::string& words = texts_.words[i];
+            return words == first || words.find_first_not_of("0123456789") == words.npos;
+        }) && std::ranges::any_of(columns_, [&](const Column& other) {
+            return other.stops == TabStop::Kind::field
+                && (std::abs(column.left - other.right) < reach
+                    || std::abs(other.left - column.right) < reach);
+        });
+    }
+
+    bool needsHead(const Column& column) const
+    {
+        return !isName(column) && !isTick(column) && !isOfFields(column);
+    }
 
     // The column that a text above the rows is the head of.
     Column* findColumn(const FixedRect& text)
@@ -644,7 +688,7 @@ private:
         headTop_ = std::numeric_limits<double>::lowest();
         double headBottom = std::numeric_limits<double>::max();
         for (Column& column : columns_) {
-            if (isName(column) || (column.head.empty() && isTick(column)))
+            if (isName(column) || (column.head.empty() && !needsHead(column)))
                 continue;
             if (column.head.empty())
                 return false;
@@ -688,9 +732,7 @@ private:
             return false;
         return headBottom < firstTop + 2 * height
             && std::ranges::all_of(columns_,
-                [&](const Column& column) {
-                    return !column.head.empty() || isName(column) || isTick(column);
-                })
+                [&](const Column& column) { return !column.head.empty() || !needsHead(column); })
             && (highestBottom < lowestTop || addSharedHeads(others, highestBottom, lowestTop));
     }
 
@@ -802,7 +844,7 @@ private:
         if (last != texts.end()) {
             double bottom = std::numeric_limits<double>::max();
             for (auto column = columns_.begin() + 1; column != columns_.end(); ++column)
-                if (!isName(*column))
+                if (!isName(*column) && !column->head.empty())
                     bottom = std::min(bottom, double(placeOf(column->head.front()).bottom));
             while (last != texts.begin()
                 && distanceBetween(*last, *std::prev(last)) < 1.5 * heightOf(placeOf(*last)))
@@ -946,9 +988,10 @@ private:
         for (const std::size_t i : below) {
             const FixedRect &place = texts_.places[i], &above = texts_.places[texts.back()];
             const double height = heightOf(place), indent = double(place.left) - above.left;
-            const std::string& first = texts_.words[texts.back()];
-            const bool isBehindNumber
-                = isInSentence(i) && isItemNumber(first.substr(0, first.find(' ')));
+            const std::string& words = texts_.words[texts.back()];
+            const std::string first = words.substr(0, words.find(' '));
+            const bool isNumber = first.find_first_not_of("0123456789") == first.npos;
+            const bool isBehindNumber = isInSentence(i) && (isNumber || isItemNumber(first));
             if (std::abs(double(above.bottom) - place.top) > height / 2 || indent < -height / 2
                 || indent > (isBehindNumber ? 4 : 0.5) * height
                 || !(isInSentence(i)

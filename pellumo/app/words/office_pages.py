@@ -457,7 +457,26 @@ def laid_out(page):
     page.y -= 8
 
 
-blocks = [laid_out, cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent,
+def amounts(page):
+    """Numbered lines of a tax form: the amounts have heads, and the words none, nor their numbers."""
+    columns, pitch = page.random.choice([1, 2, 3]), page.random.choice([17, 20, 23, 28])
+    heads = [wrapped(words, 75) for words in page.some(columns, ["Amount", "Wage certificate", "Other certificates",
+                                                                 "Refund in euros", "Spouse"])]
+    height, x = max(map(len, heads)) * page.line, 545 - 85 * columns
+    for i, lines in enumerate(heads):
+        page.lines(x + 85 * i, page.y, lines)
+    page.y -= height + page.random.choice([3, 8, 14, 20])
+    first = page.random.choice([4, 31])
+    for i, words in enumerate(page.some(page.random.randint(2, 5), short + long), first):
+        page.lines(50, page.y, [f"{i}"])
+        page.lines(72, page.y, [words])
+        for k in range(columns):
+            page.field(x + 85 * k, page.y + 3, 78, 16)
+        page.y -= pitch
+    page.y -= 10
+
+
+blocks = [laid_out, amounts, cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent,
           remarks, choices, question_pair, date_parts, numbered, paragraph, labels_beside, labels_above, labels_below, table,
           question, question, scale, prices, beside_text, side_by_side]
 

@@ -696,6 +696,11 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             {{"                    Yes  No", "1. Fever?           (1)  (2)",
                  "2. Ill, a cough,    (3)  (4)", "   or a rash?", "", "Details: [5   ]"},
                 "Yes No 1. Fever? (1) (2) 2. Ill, a cough, or a rash? (3) (4) Details: [5   ] "},
+            // Of a tax form, whose lines have numbers
+            {{"                 Yourself      Spouse", "",
+                 "5   Wages        [1   ] EUR    [2   ] EUR", "",
+                 "6   Wage tax     [3   ] EUR    [4   ] EUR"},
+                "Yourself Spouse 5 Wages [1   ] EUR [2   ] EUR 6 Wage tax [3   ] EUR [4   ] EUR "},
             {{"Item    Colour  Size", "Lamp    [1   ]  [2   ]", "Used", "Sofa    [3   ]  [4   ]",
                  "", "Phone:  [5   ]", "Date:   [6   ]"},
                 "Item Colour Size Lamp [1   ] [2   ] Used Sofa [3   ] [4   ] Phone: [5   ] Date: "
