@@ -29,8 +29,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <deque>
+#include <functional>
 #include <iterator>
-#include <optional>
+#include <new>
 #include <set>
 #include <sstream>
 #include <string_view>
@@ -440,8 +441,7 @@ bool lacksItsState(CWidget& widget)
     const CosObj looks = Cos.getDictEntry(widget.getAnnotDict(), "AP"_atom);
     return (type == "CheckBox"_atom || type == "RadioButton"_atom) && IsDict(looks)
         && IsDict(Cos.getDictEntry(looks, "N"_atom))
-        && !Cos.dictHasKey(widget.getAnnotDict(), "AS"_atom)
-        && !HasSignedField(widget.getDocument());
+        && !Cos.dictHasKey(widget.getAnnotDict(), "AS"_atom);
 }
 
 // With those beside it.
@@ -550,7 +550,7 @@ bool makeAppearance(CWidget& widget)
 bool MakeMissingAppearance(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
-    if (lacksItsTick(widget) || lacksItsState(widget))
+    if (lacksItsTick(widget) || (lacksItsState(widget) && !HasSignedField(widget.getDocument())))
         showTick(widget);
     const bool isWrong = isDrawn(widget)
         ? ((lacksItsFrame(widget) || liesAcross(widget)) && mayReplaceLook(widget))
@@ -561,25 +561,20 @@ bool MakeMissingAppearance(CWidget& widget)
     return isWrong ? makeAppearance(widget) : bool{isStillThere};
 }
 
-void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
+static void completeAll(
+    PDDoc document, CPDFieldTree* tree, bool isForFile, const std::function<bool()>& isTimeUp)
 {
-    CPDFieldTree* tree = GetAllFields(document, true);
-    if (!tree)
-        return;
-    // A file is saved all the same where they take too long, with the others as they came.
-    const bool isForFile = locked == LockedWidgets::leftOut;
-    std::optional<os::WorkLimit> ownLimit;
-    if (isForFile)
-        ownLimit.emplace(longestDrawing / 2);
-    const os::TimeLimit time{longestDrawing};
-    const auto isTimeUp = [&] { return time.isUp() || (ownLimit && ownLimit->isPassed()); };
     const DamageHeldBack damage{*tree};
     if (isForFile)
         takeLooksBack(document);
     const bool isSigned = HasSignedField(document); // and what was signed stays
     // Any other form has been completed as it was opened.
     const bool areLeftToViewers = isSigned && FormNeedsAppearances(PDModel.getCosDoc(document));
-    const bool mayReplace = !HasXFAForm(document) || (!isDrawnByXFAForm(document) && !isSigned);
+    const bool isXFA = HasXFAForm(document);
+    const bool mayReplace = !isXFA || (!isDrawnByXFAForm(document) && !isSigned);
+    // Of an XFA form, it is the same for all, and takes a look at each field to find out.
+    const auto mayReplaceThis
+        = [&](CWidget& widget) { return mayReplace && (isXFA || mayReplaceLook(widget)); };
     std::vector<std::uint32_t> found, doubtful; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
         CPDField& field = *tree->getTerminalField(i);
@@ -592,16 +587,16 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
                 const DocFlagsGuard showingIsNoChange{document};
                 button->takeStatesIn();
             }
-            if (lacksItsState(widget))
+            if (!isSigned && lacksItsState(widget))
                 showTick(widget);
             if (lacksItsTick(widget))
                 showTick(widget);
             else if (lacksItsValue(widget)
                 || ((showsAnotherItem(widget) || lacksItsFrame(widget) || liesAcross(widget))
-                    && mayReplaceLook(widget))
+                    && mayReplaceThis(widget))
                 || (areLeftToViewers && showsOlderValue(widget) && !IsAsSigned(widget)))
                 found.push_back(widget.getWidgetId());
-            else if (mayReplace && mayMislead(widget) && mayReplaceLook(widget)) {
+            else if (mayReplace && mayMislead(widget) && mayReplaceThis(widget)) {
                 doubtful.push_back(widget.getWidgetId());
                 mayFollowValue = true;
             }
@@ -622,8 +617,31 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
         if (CWidget* widget = FindWidgetById(id))
             makeAppearance(*widget);
     }
-    if (areLeftToViewers && !isTimeUp() && !HasXFAForm(document))
+    if (areLeftToViewers && !isTimeUp() && !isXFA)
         forgetNeedForAppearances(document, Occasion::saving);
+}
+
+void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
+{
+    CPDFieldTree* tree = GetAllFields(document, true);
+    if (!tree)
+        return;
+    if (locked != LockedWidgets::leftOut) {
+        const os::TimeLimit time{longestDrawing};
+        completeAll(document, tree, false, [&] { return time.isUp(); });
+        return;
+    }
+    // A file is saved all the same where they take too long, with the others as they came.
+    const os::WorkLimit limit{longestDrawing / 2};
+    std::int32_t error = 0;
+    try {
+        error
+            = tryHost([&] { completeAll(document, tree, true, [&] { return limit.isPassed(); }); });
+    } catch (const std::bad_alloc&) {
+        error = errOutOfMemory;
+    }
+    if (error && !limit.isPassed())
+        raiseHostError(error);
 }
 
 void LeaveNoLooksToViewers(PDDoc document)

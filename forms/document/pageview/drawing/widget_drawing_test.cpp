@@ -1,6 +1,8 @@
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/testing.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/io/testing.h"
 
 #include "forms/fields/above/page_view.h"
 #include "forms/host/values/cab.h"
@@ -220,6 +222,24 @@ TEST_F(WidgetDrawingTest, OnPaperFieldsSayWhatTheyHoldWhoeverHasFilledThemIn)
         EXPECT_THAT(ReadStreamData(Cos.getDictEntry(looks(each), "N"_atom)),
             ::testing::HasSubstr(each.onPaper))
             << each.name;
+}
+
+// An XFA form may have thousands, and each question looks at all of them.
+TEST_F(WidgetDrawingTest, NotEachFieldAsksWhetherTheFormIsSigned)
+{
+    constexpr int count = 30;
+    for (int i = 0; i < count; ++i) {
+        const std::string name = "amount" + std::to_string(i);
+        add(name, "/FT /Tx /V <20AC> /DA (/Helv 12 Tf 0 g)");
+        addLook(name, "N"_atom);
+    }
+    RegisterDocumentContext(document, makeRef<piDocumentContext>(document));
+    static int questions;
+    questions = 0;
+    const ReplacedEntry counting{DigSigHFT.enumSigFields,
+        +[](PDDoc, bool (*)(PDDoc, CosObj, void*), void*) { ++questions; }};
+    MakeMissingAppearances(document);
+    EXPECT_LT(questions, count / 2);
 }
 
 TEST_F(WidgetDrawingTest, ATickWhoseLooksAreLostIsDrawnOnPaper)
