@@ -35,7 +35,7 @@ expect 1 '' "$sample" picture "$work/early.png" select 0 1
 python3 -B pellumo/app/words/editing_test.py "$program" "$work" || fail 'the pictures'
 
 # Taking a choice back changes nothing else of its group, whatever the states are called.
-expect 0 '' "$forms/numbered-radio-buttons.pdf" press colour:blue menu Undo save "$work/undone.pdf"
+expect 0 '' "$forms/numbered-radio-buttons.pdf" press colour:blue press colour:blue menu Undo save "$work/undone.pdf"
 holds "$work/undone.pdf" 'colour	radio	green'
 qpdf --json "$work/undone.pdf" | grep -q u:red || fail 'a group of radio buttons has lost what its buttons export'
 

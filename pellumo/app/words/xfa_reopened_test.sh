@@ -40,6 +40,15 @@ sed -i 's/ presence="visible"/                   /' "$work/plain.pdf"
 expect 0 '' "$work/plain.pdf" press 'f[0].add[0]' accessible
 tells 'text field	n	2	required'
 
+# What a bad download has cut off of a page is no comment that would have to come onto the new one.
+form lost "<field name='who' $size/>" '' --written
+expect 0 '' "$work/lost.pdf" type 'f[0].who[0]' Ann save "$work/saved.pdf"
+qpdf --qdf --object-streams=disable "$work/saved.pdf" "$work/plain.pdf"
+list=$(grep -am1 -o '/Annots [0-9]*' "$work/plain.pdf")
+sed -i "/^${list#* } 0 obj/,/\[/s/\[/[ 9999 0 R/" "$work/plain.pdf"
+expect 0 '	who	Ann' "$work/plain.pdf" accessible
+[ ! -s "$work/err" ] || fail 'a page that has lost a field is not laid out'
+
 # Forms whose pages are made anew have the answers in sight that were so, and the texts of what was chosen.
 for option in --written --dynamic; do
     form anew "<field name='yes' $size><ui><checkButton/></ui><items><text>1</text><text>0</text></items><event activity='change'>

@@ -58,7 +58,8 @@ void ToggleCheckBoxWidget(PDAnnot annotation, PageView pageView)
     if (!field || (field->getFlags() & flagReadOnly))
         return;
     auto* widget = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(annotation));
-    if (!widget)
+    // A radio button that is chosen stays so, and leaves nothing to undo.
+    if (!widget || (field->getType() == "RadioButton"_atom && IsWidgetStateCurrentValue(*widget)))
         return;
     RecordFieldEdit(FieldEdit::valueChange, widget, {}, PeluView.getPageViewDoc(pageView));
     widget->toggle();

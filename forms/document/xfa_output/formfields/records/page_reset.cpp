@@ -198,8 +198,8 @@ bool MoveComments(PDPage former, PDPage page)
     std::vector<PDAnnot> comments;
     for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(former); ++i) {
         const PDAnnot annotation = PDModel.getPageAnnot(former, i);
-        if (const Atom type = PDModel.getAnnotType(annotation);
-            type != "Widget"_atom && type != "Link"_atom)
+        if (const Atom type = PDModel.getAnnotType(annotation); type != "Widget"_atom
+            && type != "Link"_atom && IsDict(PDModel.getAnnotCosObj(annotation))) // not lost
             comments.push_back(annotation);
     }
     for (const PDAnnot comment : comments) {
