@@ -10,7 +10,6 @@
 #include "pellumo/app/words/described_page.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/page_frames.h"
-#include "pellumo/app/words/page_reading.h"
 #include "pellumo/app/words/page_sight.h"
 #include "pellumo/app/words/tagged_reading.h"
 #include "pellumo/app/words/typing.h"
@@ -30,6 +29,7 @@
 #include "pellumo/view/selection.h"
 #include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
+#include "system/reading/page_reading.h"
 #include "system/work_limit.h"
 
 #include <algorithm>
@@ -46,6 +46,9 @@
 #include <utility>
 
 namespace pellumo {
+
+using namespace os;
+
 namespace {
 
 using Desc = AccessibleObjectDesc;

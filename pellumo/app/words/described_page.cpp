@@ -1,8 +1,8 @@
 #include "pellumo/app/words/described_page.h"
 
 #include "pellumo/api/access_order.h"
-#include "pellumo/app/words/page_reading.h"
 #include "pellumo/app/words/page_sight.h"
+#include "system/reading/page_reading.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -17,6 +17,9 @@
 #include <utility>
 
 namespace pellumo {
+
+using namespace os;
+
 namespace {
 
 using Desc = AccessibleObjectDesc;

@@ -6,6 +6,9 @@
 #include <utility>
 
 namespace pellumo {
+
+using namespace os;
+
 namespace {
 
 // Whether a page is read from its right side. Some have their texts in Arabic and their labels on
@@ -59,20 +62,6 @@ std::vector<std::string> withItemNumbers(const std::vector<view::ShownText>& tex
     return all;
 }
 
-}
-
-bool isItemNumber(const std::string& text)
-{
-    std::int32_t first = 0;
-    UChar32 character = 0;
-    U8_NEXT_OR_FFFD(text.data(), first, static_cast<std::int32_t>(text.size()), character);
-    if (!u_isalnum(character)) {
-        const bool isUnit = character == '%' || u_charType(character) == U_CURRENCY_SYMBOL;
-        return !isUnit && text.size() == static_cast<std::size_t>(first);
-    }
-    const std::size_t end
-        = std::max<std::size_t>(std::min(text.find_first_not_of("0123456789"), text.size()), 1);
-    return text.size() == end + 1 && (text.back() == '.' || text.back() == ')');
 }
 
 PageSight::PageSight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops,

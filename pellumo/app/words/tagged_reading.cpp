@@ -1,13 +1,13 @@
 #include "pellumo/app/words/tagged_reading.h"
 
-#include "pellumo/app/words/page_lines.h"
-#include "pellumo/app/words/reading_order.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/graphics/marked_texts.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
+#include "system/reading/page_lines.h"
+#include "system/reading/reading_order.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,6 +26,9 @@
 #include <utility>
 
 namespace pellumo {
+
+using namespace os;
+
 namespace {
 
 using Desc = AccessibleObjectDesc;

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "system/reading/field_tables.h"
+#include "system/reading/page_lines.h"
+
+#include <vector>
+
+namespace os {
+
+// What a row of a table is for may have several lines, as an article and its number. Puts them into
+// one, beside the fields of their row.
+void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops);
+
+// A caption may stand at the top of its frame, and the field at the bottom, nearer to the caption
+// in the next frame. Puts each right above its own.
+void lowerCaptionsOfCells(PageTexts& texts, const std::vector<TabStop>& stops);
+
+}
