@@ -111,6 +111,27 @@ shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
 edit "$work/shared.pdf" "$work/edited.pdf" 's,<a/>,<a>1977-03-04</a>,; /T <feff0061/s,$,\n  /V (1977-03-04),; /T <feff0062/s,$,\n  /V (),'
 shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
 
+# Browsers write what is typed into the data, too. Where somebody has put a field right since, it says again what it was
+# saved with here, or nothing, and its date tells that it isn't the former value.
+form deal "<field name='price'><ui><numericEdit/></ui><value><decimal/></value></field><field name='memo'/>" ''
+expect 0 '' "$work/deal.pdf" type 'f[0].price[0]' 500 save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/plain.pdf" ''
+browse "$work/plain.pdf" "$work/browsed.pdf" ':a; N; $!ba; s,\n\([>/]\),\1,g; s,>500\.,>5000.,; s,<memo/>,<memo>old</memo>,'
+edit "$work/browsed.pdf" "$work/edited.pdf" 's,/V (.*),/M (D:20270102) &,'
+expect 0 '	5,000$' "$work/edited.pdf" type 'f[0].memo[0]' new save "$work/again.pdf" fields
+grep -q 'type it again: f\[0\].memo\[0\] (empty), f\[0\].price\[0\] (500)\.' "$work/err" || fail "nobody hears of what was put right: $(cat "$work/err")"
+edit "$work/again.pdf" "$work/edited.pdf" 's,>5000\.,>700.,'
+shows "$work/edited.pdf" new 700
+
+# They know two states of a box with a third one, and calculate nothing, so people write what they like into a total.
+total() { echo "<field name='$1'><ui><numericEdit/></ui><value><decimal/></value>${3-}<calculate override='error'><script>$2</script></calculate></field>"; }
+form claim "<field name='ok'><ui><checkButton allowNeutral='1'/></ui><items><text>yes</text><text>no</text><text>open</text></items><value><text>open</text></value></field>
+    $(total a 1)$(total b 2)$(total c 3 "<bind match='none'/>")" ''
+expect 0 '	open$' "$work/claim.pdf" save "$work/saved.pdf" fields
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/AS /Off,/AS /yes /V /yes,; s,/V (1),/V (300 Euro),; s,/V (2),/V (see below),; s,/V (3),/V (30),'
+expect 0 '	yes$' "$work/edited.pdf" fields
+grep -q 'calculated them again: f\[0\].a\[0\] (300 Euro), f\[0\].b\[0\] (see below), f\[0\].c\[0\] (30)\.' "$work/err" || fail "a total goes without a word: $(cat "$work/err")"
+
 # Browsers look for the data of a field by names alone, and put what somebody has typed in the place of another's, or of a
 # whole group. They misread what others have written, too.
 form alike "<subform name='kin'><field name='name'/></subform><field name='name'/>

@@ -76,6 +76,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <unordered_set>
 
 namespace {
@@ -406,6 +407,20 @@ std::vector<XFAOwnValue> listOverData(
     return list;
 }
 
+// Where the form calculates something, and nobody may correct it. It soon does so again, and the
+// words beside an amount are gone before.
+std::vector<XFAOwnValue> listForbidden(
+    XFAFormModelImpl& model, const std::vector<XFAOwnValue>& values)
+{
+    std::vector<XFAOwnValue> list;
+    const XFAFormNodes nodes(model);
+    for (const XFAOwnValue& own : values)
+        if (const XFANode node = own.fillsGap ? nodes.find(own.field.utf8()) : nullptr;
+            node && !own.value.isEmpty() && IsXFACalculated(*node) && !MayCorrectXFAResult(*node))
+            list.push_back(own);
+    return list;
+}
+
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values, FilledData& filled)
 {
@@ -443,13 +458,18 @@ XFAFormLoading::FilledData XFAFormLoading::takeOwnValues(XFAFormModelImpl& model
             [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });
     std::vector<XFAOwnValue> overData
         = isWatched ? listOverData(model, values) : std::vector<XFAOwnValue>{};
+    std::vector<XFAOwnValue> ofResults
+        = isWatched ? listForbidden(model, values) : std::vector<XFAOwnValue>{};
     FilledData filled;
     const std::size_t taken = fillGaps(form_, values, filled);
-    std::erase_if(overData, [&](const XFAOwnValue& own) { // it could not be taken
+    const auto isLeft = [&](const XFAOwnValue& own) { // it could not be taken
         return std::ranges::any_of(
             values, [&](const XFAOwnValue& left) { return left.field.utf8() == own.field.utf8(); });
-    });
+    };
+    std::erase_if(overData, isLeft);
     std::ranges::move(overData, std::back_inserter(signedOverData_));
+    std::erase_if(ofResults, isLeft);
+    std::ranges::move(ofResults, std::back_inserter(forbiddenCorrections_));
     sentAnswers_.areTotalsOld |= taken > 0;
     areChangesInCopies_ |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or
@@ -797,10 +817,14 @@ void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElse
             ? FindXFAResultTypedElsewhere(document, model, *node)
             : xqString();
     };
+    std::set<std::string> known; // with all their words
+    for (const XFAOwnValue& own : forbiddenCorrections_)
+        known.insert(own.field.utf8());
     for (const XFANode& node : nodes.getFields()) {
         if (const xqString text = isWatched ? findForbidden(node) : xqString(); !text.isEmpty())
-            forbiddenCorrections_.push_back({NewASTextFromXQString(node->getSOMExpression(&model)),
-                NewASTextFromXQString(text)});
+            if (const CAS::Text name = NewASTextFromXQString(node->getSOMExpression(&model));
+                !known.contains(name.utf8()))
+                forbiddenCorrections_.push_back({name, NewASTextFromXQString(text)});
         if (IsXFAResultOverridden(*node) || !typed.hasCorrected(*node))
             continue;
         MarkXFAEntry(*node);

@@ -4,6 +4,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -44,6 +45,16 @@ std::int32_t digestOf(CosObj value, std::int32_t digest = 0)
     return digestOf(CAS::Text::fromCosObject(value).utf8(), digest);
 }
 
+// Those of radio buttons have dictionaries of their own.
+std::vector<CosObj> listDated(CPDField& field)
+{
+    std::vector<CosObj> dicts = GetArrayItems(Cos.getDictEntry(field.getDict(), "Kids"_atom));
+    dicts.push_back(field.getDict());
+    std::erase_if(dicts,
+        [](CosObj dict) { return !IsDict(dict) || IsNull(Cos.getDictEntry(dict, "M"_atom)); });
+    return dicts;
+}
+
 bool isFilled(CosObj value)
 {
     return IsArray(value) || !CAS::Text::fromCosObject(value).isEmpty();
@@ -54,6 +65,8 @@ void noteValue(CPDField& field, CosObj value)
     const XFANode node = field.getXFANode(true);
     if (!node)
         return;
+    for (const CosObj dated : listDated(field))
+        Cos.removeDictEntry(dated, "M"_atom);
     const CosObj dict = field.getDict();
     const CosObj noted = Cos.getDictEntry(dict, savedValueKey);
     const bool isEmptyResult = !IsNull(value) && node->peekElement(XFATag::calculate);
@@ -91,9 +104,14 @@ void NoteSavedXFAValues(PDDoc document)
 
 bool HoldsSavedXFAValue(CPDField& field)
 {
-    return HasSavedXFAValue(field)
+    return HasSavedXFAValue(field) && !WasXFAFieldDated(field)
         && Cos.getInteger(Cos.getDictEntry(field.getDict(), savedValueKey))
         == digestOf(GetInheritedEntry(field.getDict(), "V"_atom));
+}
+
+bool WasXFAFieldDated(CPDField& field)
+{
+    return !listDated(field).empty();
 }
 
 bool HasSavedXFAValue(CPDField& field)

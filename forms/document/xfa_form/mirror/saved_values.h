@@ -15,6 +15,8 @@ void NoteSavedXFAValues(PDDoc document);
 
 // It holds what the data said when the form was saved, and nobody has typed that since.
 bool HoldsSavedXFAValue(CPDField& field);
+// Browsers and viewers date what somebody fills in. Here, the dates go when a form is saved.
+bool WasXFAFieldDated(CPDField& field);
 // Whether that is noted at all. It is for empty fields only where the form calculates them.
 bool HasSavedXFAValue(CPDField& field);
 // It was saved with this text, or with these items, a line each, whatever it holds now.

@@ -319,27 +319,37 @@ std::string nameOf(const CPDField& field)
     return std::string{XQStringFromFormString(field.getFullName()).view()};
 }
 
-// Of a document, whose fields are looked through once at most.
-class Signers {
+// Of a document, which is looked through once at most.
+class OtherWriters {
 public:
-    explicit Signers(PDDoc document)
+    explicit OtherWriters(PDDoc document)
         : document_{document}
     {
     }
-    bool hasAny()
+    bool haveSigned()
     {
-        if (!hasAny_)
-            hasAny_ = HasSignedField(document_);
-        return *hasAny_;
+        if (!haveSigned_)
+            haveSigned_ = HasSignedField(document_);
+        return *haveSigned_;
+    }
+    // Browsers write what is typed into the data and the field. Where it is gone from the latter,
+    // somebody has emptied that since.
+    bool haveEmptied(CPDField& field)
+    {
+        if (!WasXFAFieldDated(field))
+            return false;
+        if (!hasDataOfBrowser_)
+            hasDataOfBrowser_ = FormerRevision::hasDataOfBrowser(document_);
+        return *hasDataOfBrowser_;
     }
 
 private:
     const PDDoc document_;
-    std::optional<bool> hasAny_;
+    std::optional<bool> haveSigned_, hasDataOfBrowser_;
 };
 
 void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
-    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned, Signers& signers,
+    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned, OtherWriters& others,
     XFAMisplacedTexts& misplaced)
 {
     if (saysNothingOfData(field) || !XFADataBinding::of(&node))
@@ -356,7 +366,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     // program no longer say.
     const bool isOfFormerData = isBound && !isSigned && HoldsSavedXFAValue(field);
     const bool mayBeLost = isBound && !isSigned && isAsSaved != true;
-    if (isOfFormerData && !mayBeLost && !signers.hasAny())
+    if (isOfFormerData && !mayBeLost && !others.haveSigned())
         return;
     std::optional<xqString> own = ownTextOf(field);
     const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(nameOf(field), node);
@@ -364,11 +374,11 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         || (mayBeLost
             && ((misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node))
                 || (own && isMisread(node, *own))));
-    if (isOfFormerData && !isLost && !signers.hasAny())
+    if (isOfFormerData && !isLost && !others.haveSigned())
         return;
     // What nobody has filled in is saved as an empty text, and may have got data since.
     if (own && own->isEmpty() && !corrects && !isLost && !HasSavedXFAValue(field)
-        && (isBound ? isAsSaved == false : isAsSaved != true))
+        && (isBound ? isAsSaved == false : isAsSaved != true) && !others.haveEmptied(field))
         own.reset();
     if (!own
         && (hasTextOfOther
@@ -698,9 +708,12 @@ xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFA
     const xqString own = field ? ownTextOf(*field).value_or(xqString()) : xqString();
     if (own.isEmpty() || HoldsSavedXFAValue(*field))
         return {};
+    const std::optional<bool> isAsSaved = form.state().isAsSaved();
     // The maker of a new form has left his own results there.
     const bool isOfPerson = HasSavedXFAValue(*field)
-        || (!form.state().isAsSaved() && IsXFANumeric(PeekXFAValueContent(node))
+        || (isAsSaved && (*isAsSaved || WasXFAFieldDated(*field)) && !HasXFAFieldData(node)
+            && !SaysXFAValue(*field, node))
+        || (!isAsSaved && IsXFANumeric(PeekXFAValueContent(node))
             && GetXFARawValueText(node).isEmpty() && !isFromMaker(node, withoutBlanks(own.view())));
     return isOfPerson ? own : xqString();
 }
@@ -730,12 +743,12 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     const XFAFormNodes nodes{form};
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
-        Signers signers{revision};
+        OtherWriters others{revision};
         if (CPDFieldTree* const tree = GetAllFields(revision, true))
             tree->forEachField(true, [&](CPDField* field) {
                 if (const XFANode node = nodes.find(nameOf(*field)))
                     addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()),
-                        signers, misplaced);
+                        others, misplaced);
                 return true;
             });
         for (XFAOwnValue& own : found) { // it may stand in the data of a later field
@@ -761,7 +774,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
     XFAMisplacedTexts none;
     return countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
-        Signers signers{revision};
+        OtherWriters others{revision};
         CPDFieldTree* const tree = GetAllFields(revision, true);
         for (const XFANode& node : nodes.getFields()) {
             const FormString name = NewFormStringFromXQString(node->getSOMExpression(&form));
@@ -772,7 +785,7 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
                 && (!HasXFAFieldData(*node) || HasSavedXFAValue(*field)
                     || (own && !isOff(std::string(own->view())))))
                 addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
-                    locked.contains(node.get()), signers, none);
+                    locked.contains(node.get()), others, none);
         }
         return found;
     });

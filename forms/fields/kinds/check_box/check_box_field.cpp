@@ -47,7 +47,10 @@ void CChkBxField::createWidget(PDAnnot annotation, std::uint32_t index)
 
 CosObj CChkBxField::getEntry(Atom key)
 {
-    if (const auto neutral = neutralValueOf(getXFANode(true)))
+    // Another program may have ticked the box in the document alone.
+    const CosObj own = readEntry("V"_atom);
+    if (const auto neutral
+        = IsNull(own) || IsOffState(own) ? neutralValueOf(getXFANode(true)) : std::nullopt)
         if (CChkBxBasedWidget* first = getButton(0);
             first && first->getTriState() == CChkBxBasedWidget::TriState::neutral)
             return newReadText(NewFormStringFromXQString(*neutral));
