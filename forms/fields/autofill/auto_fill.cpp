@@ -23,6 +23,7 @@
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "forms/xfa/template/queries/readable_letters.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/notifications.h"
@@ -507,7 +508,7 @@ std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& no
     std::vector<CAS::Text> texts;
     tryHost([&] {
         CAutoFillDocState* state = findState(view);
-        if (!state || !IsAutoFillXFAField(node))
+        if (!state || !IsAutoFillXFAField(node) || !AreXFALettersReadable(*node, false))
             return;
         forgetGoneValues(view, *state);
         XFAFieldImpl& field = *AsXFAField(node);

@@ -107,7 +107,8 @@ TEST_F(AutoFillTest, TabFillsAnEmptyFieldWithWhatFits)
 
     for (const auto& [entries, count] : {std::pair{"/MaxLen 6", 2u}, {"/Rect [0 0 30 20]", 1u},
              // Nobody would see what he gives away.
-             {"/Rect [210 170 310 190]", 0u}, {"/BS <</W 9>>", 0u}}) {
+             {"/Rect [210 170 310 190]", 0u}, {"/BS <</W 9>>", 0u}, {"/DA (/Helv 9 Tf 1 g)", 0u},
+             {"/DA (/Helv 9 Tf 1 g) /MK <</BG [0 0 1]>>", 3u}, {"/DA (/Helv 0.1 Tf)", 0u}}) {
         showForm({{"other", std::string{"/FT /Tx /TM (name) "} + entries}});
         fill("other", u"");
         PrimeAutoFillForPageView(pageView);

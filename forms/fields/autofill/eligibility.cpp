@@ -18,6 +18,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <unicode/uchar.h>
 
 namespace {
@@ -33,6 +34,28 @@ bool forbidsAutoComplete(PDDoc document)
             return true;
     }
     return IsDocPropertyTrue(document, "noautocomplete");
+}
+
+constexpr Fixed leastHeight = 4 * fixedOne; // of what people can read
+
+bool isTextReadable(CWidget& widget)
+{
+    constexpr int leastContrast = 64;
+    constexpr Fixed leastWidth = fixedFromInt(20); // percent
+    constexpr std::uint16_t invisible = 3;
+    const auto brightnessOf = [](const ColorSpec& color) {
+        const ColorSpec::RGB8 rgb = color.getRGB8();
+        return (30 * rgb.red + 59 * rgb.green + 11 * rgb.blue) / 100;
+    };
+    TextAttributes text;
+    widget.getTextAttributes(text);
+    ColorSpec ground;
+    widget.getBackgroundColor(ground);
+    if (ground.isSpace(ColorSpec::transparent))
+        ground = {ColorSpec::gray, {fixedOne}}; // as paper is
+    return (text.fontSize == 0 || text.fontSize >= leastHeight) // 0 fits the field
+        && text.horizontalScaling >= leastWidth && text.renderingMode != invisible
+        && std::abs(brightnessOf(text.fillColor) - brightnessOf(ground)) >= leastContrast;
 }
 
 }
@@ -57,7 +80,6 @@ bool IsAutoFillFieldInSight(CWidget& widget)
     const int index = widget.getPageIndex();
     if (index < 0)
         return false;
-    constexpr Fixed leastHeight = 4 << 16;
     const HeldPage page = HeldPage::own(PDModel.acquirePage(widget.getDocument(), index));
     const FixedRect crop = PDModel.getCropBox(page.get());
     const PDAnnot own = widget.getAnnot();
@@ -69,7 +91,8 @@ bool IsAutoFillFieldInSight(CWidget& widget)
     BorderStyle border;
     widget.getBorderStyle(border);
     if (!isInside(crop) || rect.left < crop.left - leastHeight
-        || rect.top - rect.bottom - 2 * (Fixed{border.width} << 16) < leastHeight)
+        || rect.top - rect.bottom - 2 * (Fixed{border.width} << 16) < leastHeight
+        || !isTextReadable(widget))
         return false;
     for (std::int32_t i = PDModel.getPageAnnotCount(page.get()) - 1; i >= 0; --i) {
         const PDAnnot above = PDModel.getPageAnnot(page.get(), i);

@@ -10,11 +10,10 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
-#include "forms/xfa/template/properties/color.h"
 #include "forms/xfa/template/queries/known_name.h"
+#include "forms/xfa/template/queries/readable_letters.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <functional>
 #include <unordered_map>
 #include <utility>
@@ -26,37 +25,6 @@ xqString wordsFor(XFANodeImpl& field, const xqString& value)
 {
     const xqString words = TellXFAValue(field, value);
     return words == value ? xqString() : words;
-}
-
-std::int32_t brightnessOf(XFANodeImpl* fill, std::int32_t standard)
-{
-    auto* const color = castObject<XFAColorImpl>(PeekXFAPath(fill, {XFATag::color}));
-    return color ? color->getGrayLevel() : standard;
-}
-
-std::int32_t groundOf(XFANodeImpl& node)
-{
-    constexpr std::int32_t white = 255;
-    for (XFANodeImpl* around = &node; around && around->isContainer(); around = around->getParent())
-        if (XFANodeImpl* const fill = PeekXFAPath(around, {XFATag::border, XFATag::fill}))
-            return brightnessOf(fill, white);
-    return white;
-}
-
-bool areReadable(XFANodeImpl& node, bool areOfCaption)
-{
-    constexpr double smallestSize = 2;
-    constexpr std::int32_t leastContrast = 64;
-    XFANodeImpl* font
-        = areOfCaption ? PeekXFAPath(&node, {XFATag::caption, XFATag::font}) : nullptr;
-    if (!font)
-        font = PeekXFAPath(&node, {XFATag::font});
-    if (!font)
-        return true;
-    const double size = font->getMeasurement(XFATag::size).toUnits(MeasureUnit::point);
-    return (size == 0 || size >= smallestSize) // 0 fits the field
-        && std::abs(brightnessOf(PeekXFAPath(font, {XFATag::fill}), 0) - groundOf(node))
-        >= leastContrast;
 }
 
 bool isShown(XFANodeImpl& node)
@@ -97,7 +65,8 @@ XFASignedLooks::XFASignedLooks(XFAFormModelImpl& form, bool isLive)
         }
         if (isLive && (tag == XFATag::field || tag == XFATag::draw) && isShown(node))
             for (const bool isOfCaption : {false, true})
-                if (!(isOfCaption && tag == XFATag::draw) && areReadable(node, isOfCaption))
+                if (!(isOfCaption && tag == XFATag::draw)
+                    && AreXFALettersReadable(node, isOfCaption))
                     letters_.push_back({&node, isOfCaption});
         if (tag != XFATag::field)
             for (XFANodeImpl* const child : node.children())
@@ -129,7 +98,7 @@ std::vector<XFAOwnValue> XFASignedLooks::takeFaded()
     std::vector<XFAOwnValue> faded;
     std::erase_if(letters_, [&](const Letters& letters) {
         const auto& [node, areOfCaption] = letters;
-        if (!node->getModel() || !isShown(*node) || areReadable(*node, areOfCaption))
+        if (!node->getModel() || !isShown(*node) || AreXFALettersReadable(*node, areOfCaption))
             return false;
         if (const xqString text = textOf(*node, areOfCaption); !text.isEmpty())
             faded.push_back(
