@@ -7,10 +7,15 @@
 #include "forms/fields/base/text_attributes.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/limits.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_support.h"
 
+#include <algorithm>
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -58,6 +63,42 @@ std::string replaceInFontOperators(
     return result.append(text, copied);
 }
 
+// "12,5" and "1e1", as some programs write it; automatic for what is no number.
+Fixed readSize(std::string_view operand)
+{
+    std::string number{operand};
+    std::ranges::replace(number, ',', '.');
+    const std::optional<double> size = readNumericText(number);
+    return size ? static_cast<Fixed>(std::clamp(*size, 0.0, double{maxSize}) * fixedOne) : 0;
+}
+
+// What can be read of it, and the font that it names.
+std::string mendDefaultAppearance(CosDoc document, std::string_view text)
+{
+    Atom font = Atom::none;
+    Fixed size = 0;
+    replaceInFontOperators(text, {}, [&](std::string_view name, std::string_view operand) {
+        font = ReadPDFName(name);
+        size = readSize(operand);
+        return std::string_view{};
+    });
+    std::string mended, operation;
+    for (ContentScanner scanner{text}; scanner.next();) {
+        (operation += scanner.token()) += ' ';
+        if (!isASCIILetter(scanner.token().front()))
+            continue;
+        TextAttributes attributes;
+        const CosObj string = Cos.newString(
+            document, false, operation.data(), static_cast<std::int32_t>(operation.size()));
+        if (scanner.token() != "Tf"
+            && !tryHost([&] { ContentOpParser{}.parseInto(string, attributes); }))
+            mended += operation;
+        operation.clear();
+    }
+    AppendPDFName(mended, font == Atom::none ? MapFontNameAlias("Helvetica"_atom) : font);
+    return mended.append(" ").append(numberText(size)).append(" Tf");
+}
+
 }
 
 TextAttributes DefaultTextAttributes()
@@ -84,13 +125,11 @@ CosObj CompleteDefaultAppearance(CosDoc document, CosObj string)
         std::int32_t length = 0;
         const char* bytes = Cos.getStringBytes(string, &length);
         text.assign(bytes, static_cast<std::size_t>(length));
-        for (ContentScanner scanner{text}; scanner.next();)
-            if (scanner.token() == "Tf")
-                return string;
+        TextAttributes attributes;
+        if (!tryHost([&] { ParseDefaultAppearance(string, attributes); }))
+            return string;
     }
-    text += ' ';
-    AppendPDFName(text, MapFontNameAlias("Helvetica"_atom));
-    text += " 0 Tf";
+    text = mendDefaultAppearance(document, text);
     return Cos.newString(document, false, text.data(), static_cast<std::int32_t>(text.size()));
 }
 

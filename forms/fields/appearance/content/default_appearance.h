@@ -17,8 +17,8 @@ TextAttributes DefaultTextAttributes(); // Helvetica
 void ParseDefaultAppearance(CosObj string, TextAttributes& attributes);
 inline constexpr int errNoDAFont = 0x20020003;
 
-// What forms really have: the string as it is, or one with Helvetica when it names no font or the
-// object is no string.
+// What forms really have: the string as it is, or what of it can be read, with Helvetica when it
+// names no font or the object is no string.
 CosObj CompleteDefaultAppearance(CosDoc document, CosObj string);
 
 // False for attributes that no string can hold. Fills in the font resource when it isn't set and

@@ -64,6 +64,21 @@ TEST_F(DefaultAppearanceTest, ErrorsSayWhatIsWrong)
     EXPECT_EQ(read(nested + ")", attributes), errNoDAFont);
 }
 
+TEST_F(DefaultAppearanceTest, WhatCanBeReadOfOneCounts)
+{
+    for (auto [text, expected] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"(/Helv 12 Tf 0 g)", "/Helv 12 Tf 0 g"},
+             {"(1 g)", "1 g /Helv 0 Tf"},
+             {"/Helv", "0 g /Helv 0 Tf"},
+             {"(/TiRo 12,5 Tf 1 0 0 rg)", "1 0 0 rg /TiRo 12.5 Tf"},
+             {"(/TiRo 1e9 Tf)", "/TiRo 1000 Tf"},
+             {"(BT /TiRo auto Tf 0 foo g)", "/TiRo 0 Tf"},
+         }) {
+        const CosObj complete = CompleteDefaultAppearance(cosDocument, parse(cosDocument, text));
+        EXPECT_EQ(FormString::fromCosObj(complete).bytes(), expected) << text;
+    }
+}
+
 TEST_F(DefaultAppearanceTest, FontsAreFoundByTheNameThatWasWritten)
 {
     const CosObj resources = GetZazoFormDefaultResources(cosDocument);
