@@ -1,6 +1,7 @@
 #include "pellumo/graphics/surface.h"
 
 #include <iterator>
+#include <unordered_map>
 
 namespace pellumo::graphics {
 namespace {
@@ -87,22 +88,43 @@ void Surface::draw(DrawCall call, const DeviceRect& clip)
     if (isOpaque(call))
         erase(area);
     else if (isLine(call))
-        removeSameLines(call, area);
+        noteSameLine(call, area);
     if (call.kind != DrawKind::invert || isEmpty(area) || !cancelsInversion(call))
         calls_.push_back(std::move(call));
 }
 
-// The marks of a text are thousands of short lines, nearly all of them new.
-void Surface::removeSameLines(const DrawCall& call, const DeviceRect& area)
+// The marks of a text are thousands of short lines, nearly all of them new. The others wait for a
+// search for all of them: a page may have thousands of fields in one place.
+void Surface::noteSameLine(const DrawCall& call, const DeviceRect& area)
 {
-    if (!linePlaces_.insert(placeOf(call)).second)
-        std::erase_if(
-            calls_, [&](const DrawCall& earlier) { return isCoveredBy(earlier, call, area); });
     constexpr std::size_t few = 1000;
+    if (sameLines_.size() > few + calls_.size() / 2)
+        removeSameLines();
+    if (!linePlaces_.insert(placeOf(call)).second)
+        sameLines_.push_back({calls_.size(), area});
     if (linePlaces_.size() > few + 2 * calls_.size()) {
         linePlaces_ = {placeOf(call)};
         noteLines(calls_);
     }
+}
+
+void Surface::removeSameLines() const
+{
+    if (sameLines_.empty())
+        return;
+    std::unordered_map<std::size_t, std::vector<LineAgain>> again;
+    for (const LineAgain& each : sameLines_)
+        again[placeOf(calls_[each.index])].push_back(each);
+    std::vector<bool> isGone(calls_.size());
+    for (std::size_t i = 0; i < calls_.size(); ++i)
+        if (const auto found = isLine(calls_[i]) ? again.find(placeOf(calls_[i])) : again.end();
+            found != again.end())
+            for (auto each = found->second.rbegin();
+                 !isGone[i] && each != found->second.rend() && each->index > i; ++each)
+                isGone[i] = isCoveredBy(calls_[i], calls_[each->index], each->area);
+    std::size_t index = 0;
+    std::erase_if(calls_, [&](const DrawCall&) { return isGone[index++]; });
+    sameLines_.clear();
 }
 
 void Surface::noteLines(const DrawList& calls)
@@ -115,6 +137,7 @@ void Surface::noteLines(const DrawList& calls)
 // The order of inversions doesn't matter, but that of anything else between them does.
 bool Surface::cancelsInversion(const DrawCall& call)
 {
+    removeSameLines();
     for (auto earlier = calls_.rbegin(); earlier != calls_.rend(); ++earlier) {
         if (earlier->kind != DrawKind::invert) {
             if (isSeenIn(*earlier, call.rect))
@@ -129,6 +152,7 @@ bool Surface::cancelsInversion(const DrawCall& call)
 
 void Surface::erase(const DeviceRect& rect)
 {
+    removeSameLines();
     for (DrawCall& call : calls_)
         if (isSeenIn(call, rect))
             call.visible = without(call.visible, rect);
@@ -137,13 +161,14 @@ void Surface::erase(const DeviceRect& rect)
 
 void Surface::forgetOutside(const DeviceRect& rect)
 {
+    removeSameLines();
     std::erase_if(calls_, [&](const DrawCall& call) { return !isSeenIn(call, rect); });
 }
 
 DrawList Surface::cut(const DeviceRect& part, std::int32_t dx, std::int32_t dy) const
 {
     DrawList copies;
-    for (const DrawCall& call : calls_) {
+    for (const DrawCall& call : calls()) {
         if (!isSeenIn(call, part))
             continue;
         DrawCall& copy = copies.emplace_back(call);

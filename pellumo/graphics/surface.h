@@ -18,7 +18,11 @@ public:
     }
 
     const DeviceRect& bounds() const { return bounds_; }
-    const DrawList& calls() const { return calls_; }
+    const DrawList& calls() const
+    {
+        removeSameLines();
+        return calls_;
+    }
 
     void draw(DrawCall call, const DeviceRect& clip);
     void erase(const DeviceRect& rect);
@@ -34,10 +38,17 @@ private:
     DrawList cut(const DeviceRect& part, std::int32_t dx, std::int32_t dy) const;
     bool cancelsInversion(const DrawCall& call);
     void noteLines(const DrawList& calls);
-    void removeSameLines(const DrawCall& call, const DeviceRect& area);
+    void noteSameLine(const DrawCall& call, const DeviceRect& area);
+    void removeSameLines() const; // that lie below others
+
+    struct LineAgain { // in a place that had one
+        std::size_t index;
+        DeviceRect area;
+    };
 
     DeviceRect bounds_;
-    DrawList calls_;
+    mutable DrawList calls_;
+    mutable std::vector<LineAgain> sameLines_;
     std::unordered_set<std::size_t> linePlaces_; // of all lines in the list, and of some more
 };
 
