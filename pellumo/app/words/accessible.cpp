@@ -29,6 +29,7 @@
 #include "pellumo/view/selection.h"
 #include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
+#include "system/reading/box_words.h"
 #include "system/reading/page_reading.h"
 #include "system/work_limit.h"
 
@@ -36,6 +37,7 @@
 #include <array>
 #include <chrono>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <limits>
 #include <map>
@@ -424,6 +426,7 @@ struct DescribedPage {
     std::vector<DescribedLink> links;
     std::vector<FixedRect> covered; // by links, buttons and boxes: what stands there is theirs
     std::vector<std::size_t> withoutWords; // those of the items that are buttons without a name
+    std::vector<std::size_t> namelessBoxes; // of the items, too; in their order
 };
 
 // Links, and buttons whose author gave them no name, are called what stands in their places.
@@ -512,6 +515,9 @@ DescribedPage describePage(
         const bool isWhole = !stops.empty() && typeOf(field) == FieldType::text;
         if (stops.empty() && isButtonWithoutWords(field, annotation))
             described.withoutWords.push_back(items.size());
+        if (stops.empty() && kindOf(field) == TabStop::Kind::box
+            && !hasToolTip(model::getAnnotCosObj(annotation)))
+            described.namelessBoxes.push_back(items.size());
         described.sources.push_back(model::getAnnotCosObj(annotation));
         described.stops.push_back({items.size(), kindOf(field), model::getAnnotRect(annotation)});
         items.push_back(describeWidget(
@@ -534,6 +540,27 @@ bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehind
     return std::abs(heightOf(last) - height) < height / 8 && indent > -height
         && indent < (isBehindNumber ? 4 : 1) * height
         && std::abs(double(last.bottom) - line.top) < height / 2;
+}
+
+// Boxes whose author gave them no name are called by the words beside them.
+void nameBoxes(DescribedPage& page, const std::vector<PageLine>& lines,
+    const std::function<std::string(const PageLine&)>& wordsOf,
+    const std::function<std::string(std::size_t)>& getParagraph)
+{
+    if (page.namelessBoxes.empty())
+        return;
+    std::vector<std::string> words;
+    std::ranges::transform(lines, std::back_inserter(words), wordsOf);
+    for (const BoxWords& box : findWordsOfBoxes(lines, words, page.stops)) {
+        const std::size_t number = page.stops[box.stop].number;
+        if (!std::ranges::binary_search(page.namelessBoxes, number))
+            continue;
+        AccessibleItem& item = page.items[number];
+        item.name
+            = (box.question ? getParagraph(*box.question) + " " : "") + getParagraph(box.line);
+        if (item.role == Desc::radioButton)
+            item.value.clear();
+    }
 }
 
 // Puts what the page says between its fields, with the links in their texts. Lines of one paragraph
@@ -578,6 +605,11 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         return lines[line].isInCell || (line > 0 && lines[line - 1].row == lines[line].row)
             || (line + 1 < lines.size() && lines[line + 1].row == lines[line].row);
     };
+    struct Paragraph {
+        std::size_t first, end; // among the parts of its place
+    };
+    std::vector<Paragraph> paragraphs;
+    std::vector<std::size_t> paragraphOf; // each line
     std::size_t number = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto& [parts, last] = between[places[i]];
@@ -589,6 +621,9 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
                 || (!isInTable(last) && !isInTable(i) && !isItem(wordsOf(lines[i]))
                     && isSameParagraph(
                         lines[last].place, lines[i].place, isItem(wordsOf(lines[last])))));
+        if (!goesOn)
+            paragraphs.push_back({parts.size(), parts.size()});
+        paragraphOf.push_back(goesOn ? paragraphOf[last] : paragraphs.size() - 1);
         last = i;
         for (const std::size_t k : lines[i].texts) {
             if (k >= texts.size()) {
@@ -613,7 +648,17 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             parts.back().place = seen[k];
             goesOn = true;
         }
+        paragraphs[paragraphOf[i]].end = parts.size();
     }
+    nameBoxes(page, lines, wordsOf, [&](std::size_t line) {
+        const auto [first, end] = paragraphs[paragraphOf[line]];
+        const std::vector<PagePart>& parts = between[places[line]].parts;
+        std::string all;
+        for (std::size_t i = first; i < end; ++i)
+            all.append(all.empty() ? "" : " ")
+                .append(parts[i].item.name.empty() ? parts[i].item.value : parts[i].item.name);
+        return all;
+    });
     std::vector<PagePart> all;
     auto next = between.begin();
     const auto addUntil = [&](const TextPlace& end) {

@@ -438,7 +438,7 @@ expect 0 '' "$work/heads.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Number a State b' ] || fail 'two heads are one text'
 
 # Boxes may lie over characters of a line that show some on paper, and a number before a field isn't that of a list.
-# Dotted lines are to write on, also where the field is a little longer.
+# Dotted lines are to write on, also where the field is a little longer. Boxes are called by the words beside them.
 cat >"$work/ticks.pdf" <<'END'
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>> >> endobj
@@ -456,8 +456,8 @@ endstream endobj
 9 0 obj <</Subtype /Widget /Rect [106 26 148 40] /FT /Tx /T (e)>> endobj
 trailer <</Root 1 0 R>>
 END
-expect 0 '^    check box	b' "$work/ticks.pdf" accessible
-[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Drink: a tea b milk 1. c cups Way d , by e' ] || fail 'boxes in a line are not beside their answers'
+expect 0 '^    check box	Drink: milk	' "$work/ticks.pdf" accessible
+[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Drink: Drink: tea tea Drink: milk milk 1. c cups Way d , by e' ] || fail 'boxes in a line are not beside their answers'
 
 # The text of a scanned page lies invisibly over its picture, the label of a field may lie in that, and the number of
 # an item may stand well apart from it. Tagged pages describe their pictures. A sentence that runs from right to left
@@ -778,9 +778,9 @@ endstream endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/higher.pdf" accessible
-[ "$(sed -n '/Judo/,$s/[	 ]*$//p' "$work/out")" = '          text		Judo
+[ "$(sed -n '/text.*Judo/,$s/[	 ]*$//p' "$work/out")" = '          text		Judo
         cell
-          check box	other
+          check box	other:
           text		other:
           text field	which' ] || fail 'a field without a tag is told in another cell'
 

@@ -506,7 +506,8 @@ def write(pages, path):
 
     kids, fields = [], []
     for number, page in enumerate(pages):
-        own = [add(f"<</Type/Annot/Subtype/Widget/F 4/FT/{kind}/T(p{number}f{i})/Rect[{' '.join(map(str, place))}]>>")
+        own = [add(f"<</Type/Annot/Subtype/Widget/F 4/FT/{kind}/T(p{number}f{i})/TU(p{number}f{i}.)"
+                   f"/Rect[{' '.join(map(str, place))}]>>")
                for i, (*place, kind) in enumerate(page.fields, 1)]
         contents = "\n".join(page.texts)
         contents = add(f"<</Length {len(contents)}>>stream\n{contents}\nendstream")
@@ -530,7 +531,7 @@ def tell(program, path):
         if kind.strip() == "page":
             pages.append([])
         elif pages:
-            pages[-1].append(value if kind.strip() == "text" else re.sub(r"p\d+f(\d+)", r"[\1]", name))
+            pages[-1].append(value if kind.strip() == "text" else re.sub(r"p\d+f(\d+)\.", r"[\1]", name))
     return [" ".join(page) for page in pages]
 
 

@@ -286,20 +286,6 @@ private:
         }
     }
 
-    // That says more than the name of the field.
-    static bool hasToolTip(CosObj widget)
-    {
-        constexpr int deepest = 250;
-        for (int i = 0; i < deepest && model::isDictionary(widget); ++i) {
-            const std::string tip = model::toText(model::entryOf(widget, "TU"_atom));
-            const std::string name = model::toText(model::entryOf(widget, "T"_atom));
-            if (!tip.empty() && tip != name.substr(0, name.find('[')))
-                return true;
-            widget = model::entryOf(widget, "Parent"_atom);
-        }
-        return false;
-    }
-
     bool isLeftOut(std::size_t part) const
     {
         return !nodes[part] && parts[part].source && parts[part].item.role != Desc::graphic;
@@ -1188,6 +1174,19 @@ private:
     bool isBehindNumber_ = false;
 };
 
+}
+
+bool hasToolTip(CosObj widget)
+{
+    constexpr int deepest = 250;
+    for (int i = 0; i < deepest && model::isDictionary(widget); ++i) {
+        const std::string tip = model::toText(model::entryOf(widget, "TU"_atom));
+        const std::string name = model::toText(model::entryOf(widget, "T"_atom));
+        if (!tip.empty() && tip != name.substr(0, name.find('[')))
+            return true;
+        widget = model::entryOf(widget, "Parent"_atom);
+    }
+    return false;
 }
 
 std::vector<std::vector<AccessibleItem>> arrangeByTags(

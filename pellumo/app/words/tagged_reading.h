@@ -28,6 +28,8 @@ struct PagePart {
     FixedRect firstLine = {}; // of a text that may have several; `place` is that of the last one
 };
 
+bool hasToolTip(CosObj widget); // that says more than the name of the field
+
 // Arranges what the pages have to tell as the document's tags do: in their order, with tables,
 // lists and headings. Each page comes in the order in which it is read without tags, and what they
 // leave out stays behind what is before it there. So does a field without a tool tip that they part

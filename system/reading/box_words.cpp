@@ -1,0 +1,174 @@
+#include "system/reading/box_words.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <span>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+#include <utility>
+
+namespace os {
+namespace {
+
+// What stands beside each other.
+struct Part {
+    enum class Kind { text, box, field } kind;
+    std::size_t number; // of the line or stop
+    FixedRect place;
+};
+using Parts = std::span<const Part>;
+
+// A price or a sign says less than words do.
+bool saysSomething(const std::string& words)
+{
+    std::int32_t i = 0;
+    const auto length = static_cast<std::int32_t>(words.size());
+    while (i < length) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(words.data(), i, length, character);
+        if (u_isalnum(character))
+            return true;
+    }
+    return false;
+}
+
+bool isQuestion(const std::string& words)
+{
+    return words.ends_with('?') || words.ends_with(':');
+}
+
+class Rows {
+public:
+    Rows(const std::vector<PageLine>& lines, const std::vector<std::string>& words,
+        const std::vector<TabStop>& stops)
+        : words_{words}
+    {
+        std::vector<std::size_t> telling;
+        for (std::size_t i = 0; i < lines.size(); ++i)
+            if (saysSomething(words[i]))
+                telling.push_back(i);
+        for (const StopRow& row : findRows(stops)) {
+            std::vector<Part> parts;
+            for (const std::size_t i : row)
+                parts.push_back(
+                    {stops[i].kind == TabStop::Kind::box ? Part::Kind::box : Part::Kind::field, i,
+                        stops[i].place});
+            const std::vector<Part> ofStops = parts;
+            if (std::ranges::none_of(ofStops, isBox))
+                continue;
+            for (const std::size_t i : telling)
+                if (std::ranges::any_of(ofStops, [&](const Part& stop) {
+                        return isBox(stop) && isBeside(lines[i].place, stop.place);
+                    }))
+                    parts.push_back({Part::Kind::text, i, lines[i].place});
+            std::ranges::stable_sort(
+                parts, {}, [](const Part& part) { return centerOf(part.place); });
+            readRow(parts);
+        }
+        leaveQuestionsOfStacks(stops);
+    }
+
+    std::vector<BoxWords> take() { return std::move(found_); }
+
+private:
+    static bool isBox(const Part& part) { return part.kind == Part::Kind::box; }
+    static bool isText(const Part& part) { return part.kind == Part::Kind::text; }
+
+    static double gapBetween(const Part& left, const Part& right)
+    {
+        return double(right.place.left) - left.place.right;
+    }
+
+    // Between a box and its words.
+    static bool isNear(const Part& left, const Part& right)
+    {
+        constexpr double widest = 1.5;
+        return gapBetween(left, right) < widest * heightOf((isText(left) ? left : right).place);
+    }
+
+    // The question beside answers that stand one below another is in line with one of them.
+    void leaveQuestionsOfStacks(const std::vector<TabStop>& stops)
+    {
+        constexpr double widest = 2.5; // from one line to the next, to their height
+        const std::vector<BoxWords> all = found_;
+        for (BoxWords& box : found_) {
+            const FixedRect& place = stops[box.stop].place;
+            if (box.question && std::ranges::count(all, box.question, &BoxWords::question) == 1
+                && std::ranges::any_of(all, [&](const BoxWords& other) {
+                       const FixedRect& next = stops[other.stop].place;
+                       return !other.question && isAboveOrBelow(next, place)
+                           && std::abs(middleOf(next) - middleOf(place)) < widest * heightOf(place);
+                   }))
+                box.question.reset();
+        }
+    }
+
+    // Texts and boxes by turns, up to a field or to what stands in another cell.
+    void readRow(Parts parts)
+    {
+        for (std::size_t first = 0; first < parts.size();) {
+            std::size_t end = first + 1;
+            while (end < parts.size() && parts[end].kind != Part::Kind::field
+                && parts[end - 1].kind != Part::Kind::field
+                && !(isText(parts[end]) && isText(parts[end - 1])))
+                ++end;
+            readTurns(parts.subspan(first, end - first),
+                end < parts.size() && parts[end].kind == Part::Kind::field);
+            first = end;
+        }
+    }
+
+    void readTurns(Parts parts, bool isBeforeField)
+    {
+        bool areBefore = true, areBehind = true;
+        double before = 0, behind = 0;
+        std::ptrdiff_t boxes = 0;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            if (!isBox(parts[i]))
+                continue;
+            const bool hasBefore = i > 0 && isText(parts[i - 1]) && isNear(parts[i - 1], parts[i]);
+            const bool hasBehind
+                = i + 1 < parts.size() && isText(parts[i + 1]) && isNear(parts[i], parts[i + 1]);
+            areBefore &= hasBefore;
+            areBehind &= hasBehind;
+            before += hasBefore ? gapBetween(parts[i - 1], parts[i]) : 0;
+            behind += hasBehind ? gapBetween(parts[i], parts[i + 1]) : 0;
+            ++boxes;
+        }
+        if (boxes == 0)
+            return;
+        if (areBefore && areBehind) {
+            constexpr double clearly = 2;
+            const std::string& last = words_[parts.back().number];
+            const bool isClear = behind * clearly < before || isQuestion(words_[parts[0].number]);
+            areBefore = !isClear && before * clearly < behind;
+            // As "[ ] yes, since ___", and unlike "yes [ ] no [ ] Age ___"
+            areBehind = isClear
+                || (!areBefore && boxes > 1 && !last.starts_with('(')
+                    && (!isBeforeField || last.find(',') != last.npos));
+        }
+        if (areBefore == areBehind)
+            return;
+        std::optional<std::size_t> question;
+        if (areBehind && isText(parts[0]) && isQuestion(words_[parts[0].number]))
+            question = parts[0].number;
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (isBox(parts[i]))
+                found_.push_back(
+                    {parts[i].number, parts[areBefore ? i - 1 : i + 1].number, question});
+    }
+
+    const std::vector<std::string>& words_;
+    std::vector<BoxWords> found_;
+};
+
+}
+
+std::vector<BoxWords> findWordsOfBoxes(const std::vector<PageLine>& lines,
+    const std::vector<std::string>& wordsOfLines, const std::vector<TabStop>& stops)
+{
+    return Rows{lines, wordsOfLines, stops}.take();
+}
+
+}
