@@ -17,6 +17,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <utility>
 
 #include <sys/resource.h>
@@ -645,6 +646,18 @@ TEST_F(PdfFiles, GetASoundIdForADamagedOne)
             EXPECT_EQ(bytes(getArrayItem(parts, 0)) == "kept", id.starts_with("[(kept)")) << id;
             EXPECT_EQ(bytes(getArrayItem(parts, 1)).size(), 16u) << id;
         }
+}
+
+TEST_F(PdfFiles, WithoutAnIdGetOneThatTheirCopiesShare)
+{
+    const std::string file = write("a.pdf", fileOf({"<<>>"}));
+    std::set<std::string> ids;
+    for (const Save save : {saveWhole, saveCopy}) {
+        save(openFile(file), path("b.pdf"));
+        saveCopy(openFile(path("b.pdf")), path("c.pdf"));
+        ids.insert(getDocumentId(openFile(path("c.pdf"))).permanent);
+    }
+    EXPECT_EQ(ids, std::set{getDocumentId(openFile(file)).permanent});
 }
 
 TEST_F(PdfFiles, AreReadWithALongChainOfLengths)

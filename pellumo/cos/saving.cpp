@@ -472,7 +472,7 @@ void saveCopy(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     lookForSignatures(*document);
-    mendDocumentId(document);
+    getDocumentId(document); // a file without one gets it, by which its copies are known later
     closeNumberGaps(document);
     const IdentifierOfCopy identifier{*document};
     if (!isSigned(*document)) {
