@@ -2,10 +2,13 @@
 
 #include "pellumo/app/answers.h"
 #include "pellumo/app/command_run.h"
+#include "pellumo/app/form_user.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/model/changed_files.h"
 #include "pellumo/script/console.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/path_record.h"
+#include "pellumo/support/support.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/view/view.h"
 #include "system/lasting_acts.h"
@@ -21,6 +24,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string_view>
@@ -32,7 +36,7 @@
 namespace pellumo {
 namespace {
 
-constexpr int mostStarts = 5; // each may take minutes
+constexpr int mostStarts = 5; // each may take minutes; one more only keeps what was entered
 
 // Tells whether somebody has written the file, or put another one in its place or none.
 struct FileState {
@@ -43,11 +47,18 @@ struct FileState {
             parts = {static_cast<std::int64_t>(found.st_ino), found.st_size, found.st_mtim.tv_sec,
                 found.st_mtim.tv_nsec};
     }
+    bool isGone() const { return parts == decltype(parts){}; }
     bool operator==(const FileState&) const = default;
 
     std::array<std::int64_t, 4> parts{};
 };
 std::optional<FileState> opened;
+int openedBytes = -1; // which outlast the file's name
+
+std::string nameOf(int descriptor)
+{
+    return "/proc/self/fd/" + std::to_string(descriptor);
+}
 
 const Request* present = nullptr;
 // The outermost word that runs, and the last one that has begun inside it.
@@ -131,17 +142,24 @@ std::vector<Command> listRest(std::size_t& redone, std::string& remark)
     if (std::ranges::none_of(rest, entersSomething))
         return {};
     redone = rest.size();
-    remark = "That is left out, and what came before is done once more.";
-    if (isNamed(*first, {"save"})) {
-        const std::string data = nameForData(first->arguments[0]);
+    const auto keepsEntries = [](const Command& each) {
+        return isNamed(each, {"save", "print", "export"});
+    };
+    const bool isLastStart = present->starts == mostStarts;
+    const Command* const keeping
+        = isNamed(*first, {"save"}) ? first : std::find_if(last + 1, end, keepsEntries);
+    if (keeping == first || (isLastStart && keeping != end)) {
+        const std::string data = nameForData(keeping->arguments[0]);
         rest.push_back(parseCommands({"export", data}).front());
         remark = "What was entered goes to " + data + ", which \"import\" reads.";
+    } else {
+        remark = "That is left out, and what came before is done once more.";
     }
-    rest.insert(rest.end(), last + 1, end);
-    const bool isKept = std::ranges::any_of(rest, [](const Command& each) {
-        return isNamed(each, {"save", "print", "export"});
-    });
-    return isKept ? rest : std::vector<Command>{};
+    if (isLastStart)
+        remark = "That is left out, with all that comes behind it. " + remark;
+    else
+        rest.insert(rest.end(), last + 1, end);
+    return std::ranges::any_of(rest, keepsEntries) ? rest : std::vector<Command>{};
 }
 
 void add(std::string& text, const std::string& part)
@@ -150,11 +168,12 @@ void add(std::string& text, const std::string& part)
 }
 
 // In memory alone: there may be passwords among them.
-int writeForNext(const std::vector<Command>& commands, std::size_t redone)
+int writeForNext(const std::vector<Command>& commands, std::size_t redone, int bytes)
 {
     std::string text;
     add(text, std::to_string(redone));
     add(text, std::to_string(present->starts + 1));
+    add(text, std::to_string(bytes));
     for (const Command& command : commands) {
         add(text, std::string{command.word->name});
         for (const std::string& argument : command.arguments)
@@ -174,9 +193,26 @@ int writeForNext(const std::vector<Command>& commands, std::size_t redone)
 
 }
 
-void beginOpening(const std::string& file)
+std::string beginOpening(const Request& request)
 {
-    opened.emplace(file);
+    openedBytes = request.bytes >= 0
+        ? ::fcntl(request.bytes, F_DUPFD_CLOEXEC, 3)
+        : ::open(request.file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (request.bytes < 0) {
+        opened.emplace(request.file);
+        return request.file;
+    }
+    ::close(request.bytes);
+    opened.emplace(nameOf(openedBytes));
+    const std::unique_ptr<PathRecord> folder{support::getTempPath(nullptr, nullptr)};
+    if (!folder)
+        return request.file;
+    const std::filesystem::path copy
+        = folder->file / std::filesystem::path{request.file}.filename();
+    std::error_code error;
+    std::filesystem::create_directory(folder->file, error);
+    std::filesystem::copy_file(nameOf(openedBytes), copy, error);
+    return error ? request.file : copy.string();
 }
 
 void workOn(const Request* request)
@@ -239,19 +275,24 @@ bool leavesOut(const std::exception_ptr& failure)
 
 void startAnew(const std::string& reason)
 {
-    if (!present || !outermost || present->starts >= mostStarts
+    if (!present || !outermost || present->starts > mostStarts
         || model::timesSavedInto(present->file) > 0) // which has some of what was entered
         return;
     std::size_t redone = 0;
     std::string remark;
     const std::vector<Command> rest = listRest(redone, remark);
-    if (!rest.empty() && opened && *opened != FileState{present->file}) {
+    const FileState now{present->file};
+    // Data find their form from where they lie.
+    const bool hasGone = now.isGone() && openedBytes >= 0
+        && *opened == FileState{nameOf(openedBytes)} && !namesFormData(present->file);
+    if (!rest.empty() && opened && *opened != now && !hasGone) {
         speakAgain();
         return ui::tellPerson(present->file
             + " was changed or taken away after it was opened, so what came before can't be done "
               "once more.");
     }
-    const int words = rest.empty() ? -1 : writeForNext(rest, redone);
+    const int bytes = hasGone ? ::dup(openedBytes) : -1;
+    const int words = rest.empty() ? -1 : writeForNext(rest, redone, bytes);
     if (words < 0)
         return;
     speakAgain();
@@ -272,19 +313,20 @@ void startAnew(const std::string& reason)
 
 void takeOver(Request& request, int file)
 {
-    std::ifstream text{"/proc/self/fd/" + std::to_string(file), std::ios::binary};
+    std::ifstream text{nameOf(file), std::ios::binary};
     std::vector<std::string> parts;
     for (std::size_t size = 0; text >> size && text.get() == ' ';) {
         std::string part(size, '\0');
         text.read(part.data(), static_cast<std::streamsize>(size));
         parts.push_back(std::move(part));
     }
-    if (!text.eof() || parts.size() < 2)
+    if (!text.eof() || parts.size() < 3)
         throw UsageError{"--again is for the program itself"};
     ::close(file);
     request.redone = std::strtoul(parts[0].c_str(), nullptr, 10);
     request.starts = std::atoi(parts[1].c_str());
-    request.commands = parseCommands({parts.begin() + 2, parts.end()});
+    request.bytes = std::atoi(parts[2].c_str());
+    request.commands = parseCommands({parts.begin() + 3, parts.end()});
     wasWarned() = true;
     loudOutput = std::cout.rdbuf(nullptr);
     loudErrors = ::fcntl(STDERR_FILENO, F_DUPFD_CLOEXEC, 3);

@@ -21,6 +21,7 @@ struct Request {
     std::vector<std::string> options;
     std::size_t redone = 0; // the first ones, which were done and told before
     int starts = 0; // before this one
+    int bytes = -1; // a descriptor of the file's, where that has gone since it was opened
 };
 
 // A word has passed a limit of memory or time, or the form says nothing any more.
@@ -28,7 +29,9 @@ struct LimitPassed : Refusal {
     using Refusal::Refusal;
 };
 
-void beginOpening(const std::string& file); // which has to stay as it is for that
+// Returns where the file is: a copy takes the place of one that has gone. It has to stay as it is,
+// or go, for that.
+std::string beginOpening(const Request& request);
 // Until the next call it can be started anew, and not with null: once files have been saved.
 void workOn(const Request* request);
 void beginWord(const Command& command); // those in a dialog are inside the one that has opened it

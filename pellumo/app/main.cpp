@@ -217,8 +217,7 @@ void serve(const Request& request)
     };
     std::set_terminate(endProgram);
     script::stopObserver() = noteStoppedScript;
-    beginOpening(request.file);
-    FormUser user{request.file, askPassword, std::cout};
+    FormUser user{beginOpening(request), askPassword, std::cout};
     workOn(&request);
     commands.runAll(user);
     workOn(nullptr);

@@ -71,6 +71,13 @@ for _ in {1..20}; do sleep 0.2; touch "$work/shared.pdf"; done &
 "$program" "$work/shared.pdf" type name Ann script 'for (const end = Date.now() + 2000; Date.now() < end;);' import "$work/text.fdf" \
     save "$work/late.pdf" >"$work/out" 2>"$work/err" </dev/null
 [ ! -e "$work/late.pdf" ] && grep -q 'changed or taken away' "$work/err" || fail 'entries are put into a file that is another one by now'
+# One that has gone, as an attachment does, costs nothing. Who goes on with such words has his entries in a data file.
+cp "$sample" "$work/gone.pdf"
+(sleep 1; rm "$work/gone.pdf") &
+heavy=(import "$work/text.fdf")
+"$program" "$work/gone.pdf" type name Ann script 'for (const end = Date.now() + 2000; Date.now() < end;);' "${heavy[@]}" \
+    "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" save "$work/late.pdf" >"$work/out" 2>"$work/err" </dev/null
+[ ! -e "$work/late.pdf" ] && grep -q "goes to $work/late.xml" "$work/err" && grep -q Ann "$work/late.xml" || fail "what was entered is lost: $(cat "$work/err")"
 # An order that has drawn its number by chance has another one then.
 for value in 1 'Math.random()'; do
     "$program" "$sample" script "getField('name').setAction('Validate', \"getField('notes').value = $value\")" type name Ann \
