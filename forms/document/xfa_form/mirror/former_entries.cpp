@@ -53,8 +53,8 @@ std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImp
     form.state().keepPageValues(outdated);
     const auto keep = [](XFANodeImpl& field, XFANodeImpl& saved) {
         const xqString value = savedValueOf(saved);
-        if (!value.isEmpty() && field.getTag() == XFATag::field && !HasXFAFieldData(field)
-            && !IsXFACalculated(field) && IsXFAFieldUnfilled(field))
+        if (!value.isEmpty() && field.getTag() == XFATag::field && !IsXFACalculated(field)
+            && (HasXFAFieldData(field) ? HasXFAShortData(field, value) : IsXFAFieldUnfilled(field)))
             SetXFARawValue(field, value);
     };
     const auto note = [&](XFANodeImpl& saved) {

@@ -57,11 +57,18 @@ bool isValueInData(XFANodeImpl& field)
             && isSaved(castObject<XFADataValueImpl>(GetXFABoundData(parent))));
 }
 
+bool isRestOfData(XFANodeImpl& field, XFANodeImpl& savedValue)
+{
+    auto* const content = castObject<XFAContentImpl>(savedValue.peekOneOfChild());
+    return content && content->hasChildren() && HasXFAShortData(field, content->getValue());
+}
+
 // What is restored leaves the saved form, so that a later merge doesn't get it again. The data may
-// be signed, so the saved form can't make a field show anything else than they have.
+// be signed, so the saved form can't make a field show anything else than they have, but for what
+// their picture had no place for.
 void restoreValue(XFANodeImpl& field, XFANodeImpl& savedValue)
 {
-    if (isValueInData(field))
+    if (isValueInData(field) && !isRestOfData(field, savedValue))
         for (const XFANode& content : savedValue.children().snapshot())
             content->remove();
 

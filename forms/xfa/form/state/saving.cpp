@@ -7,6 +7,7 @@
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/security/base/algorithms.h"
@@ -178,7 +179,8 @@ void XFAFormState::markValue(XFANodeImpl& field)
     XFANodeImpl* data = GetXFABoundData(&field);
     if (GetXFATag(PeekXFAWidget(field)) == XFATag::passwordEdit)
         leaveOut(value);
-    else if (data && data->getParent() && !data->isDefault())
+    else if (data && data->getParent() && !data->isDefault()
+        && !HasXFAShortData(field, GetXFARawValueText(field)))
         leaveOut(value->getFlag(XFATag::override) ? content : value);
 }
 
