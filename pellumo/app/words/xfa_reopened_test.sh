@@ -40,6 +40,27 @@ sed -i 's/ presence="visible"/                   /' "$work/plain.pdf"
 expect 0 '' "$work/plain.pdf" press 'f[0].add[0]' accessible
 tells 'text field	n	2	required'
 
+# What the pattern for the data has no place for is there again, as long as they say the same. Who has typed just what
+# they say, in another program, means that.
+entry() { echo "<field name='$1' $size><ui><$2Edit/></ui><value><$3/></value><bind match='once'><picture>$4</picture></bind></field>"; }
+for option in '' --written --dynamic; do
+    form short "$(entry a numeric decimal 'num{zzz9}')$(entry b dateTime date 'date{YYMMDD}')<field name='c' $size/>" '' $option
+    expect 0 '' "$work/short.pdf" type 'f[0].a[0]' 12.75 type 'f[0].b[0]' 1/17/1925 type 'f[0].c[0]' Ann save "$work/saved.pdf"
+    [ "$(data "$work/saved.pdf" 'concat(//a, //b)')" = 13250117 ] || fail 'the data are not as the form wants them'
+    qpdf --qdf --object-streams=disable "$work/saved.pdf" "$work/plain.pdf"
+    while IFS=: read -r change expected; do
+        [ "$option" = --dynamic ] && [ "$expected" = 13,Ann ] && continue # it has no fields of the document
+        LC_ALL=C sed "$change" "$work/plain.pdf" >"$work/changed.pdf"
+        expect 0 '' "$work/changed.pdf" fields
+        [ "$(cut -f3 "$work/out" | paste -sd '|')" = "${expected/,/|Jan 17, 1925|}" ] || fail "$option, $change: not $expected"
+    done <<'END'
+s/x/x/:12.75,Ann
+s/>Ann</>Eve</:12.75,Eve
+s/>13</>14</:14,Ann
+s/(12.75)/(13)/:13,Ann
+END
+done
+
 # What a bad download has cut off of a page is no comment that would have to come onto the new one.
 form lost "<field name='who' $size/>" '' --written
 expect 0 '' "$work/lost.pdf" type 'f[0].who[0]' Ann save "$work/saved.pdf"

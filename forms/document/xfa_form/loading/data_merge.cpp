@@ -629,6 +629,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .runsInitialize = false,
         .restoresState = true,
         .forcesRestore = isRestoring || isStill});
+    CompleteShortXFAValues(model, isOpening ? form_.getDocument() : nullptr);
     if (const XFANode outdated = model.state().outdatedForm;
         outdated && !(isOpening && !form_.usesZazoFormLayout())) // no page has them
         entriesWithoutRow_ = KeepFormerXFAEntries(model, *outdated);

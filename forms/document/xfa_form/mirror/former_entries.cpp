@@ -2,10 +2,14 @@
 
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
@@ -22,7 +26,7 @@
 
 namespace {
 
-// Empty for one that stands in the data.
+// Empty for one that stands in the data as it is.
 xqString savedValueOf(XFANodeImpl& saved)
 {
     return saved.getTag() == XFATag::field ? GetXFARawValueText(saved) : xqString();
@@ -44,6 +48,32 @@ void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
         ForEachFormerXFAPart(*root, outdated, XFAFormState::restoreUse);
 }
 
+void CompleteShortXFAValues(XFAFormModelImpl& form, PDDoc opened)
+{
+    XFANodeImpl* const root = form.getFormRoot();
+    if (const XFANode outdated = root ? form.state().outdatedForm : nullptr)
+        ForEachFormerXFAPart(*root, *outdated, [](XFANodeImpl& field, XFANodeImpl& saved) {
+            const xqString value = savedValueOf(saved);
+            if (field.getTag() == XFATag::field && HasXFAShortData(field, value))
+                SetXFARawValue(field, value);
+        });
+    if (!root || !opened)
+        return;
+    VisitFormFields(root, [&](XFANodeImpl& node) {
+        const xqString value = GetXFARawValueText(node);
+        CPDField* const field = HasXFAShortData(node, value)
+            ? FindFieldByName(
+                GetAllFields(opened, true), NewFormStringFromXQString(node.getSOMExpression(&form)))
+            : nullptr;
+        if (!field || !HasSavedXFAValue(*field) || HoldsSavedXFAValue(*field))
+            return true;
+        SetXFARawValue(node, castObject<XFADataValueImpl>(GetXFABoundData(&node))->getValue());
+        if (!SaysXFAValue(*field, node))
+            SetXFARawValue(node, value);
+        return true;
+    });
+}
+
 std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
 {
     std::vector<XFAOwnValue> gone;
@@ -53,8 +83,8 @@ std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImp
     form.state().keepPageValues(outdated);
     const auto keep = [](XFANodeImpl& field, XFANodeImpl& saved) {
         const xqString value = savedValueOf(saved);
-        if (!value.isEmpty() && field.getTag() == XFATag::field && !IsXFACalculated(field)
-            && (HasXFAFieldData(field) ? HasXFAShortData(field, value) : IsXFAFieldUnfilled(field)))
+        if (!value.isEmpty() && field.getTag() == XFATag::field && !HasXFAFieldData(field)
+            && !IsXFACalculated(field) && IsXFAFieldUnfilled(field))
             SetXFARawValue(field, value);
     };
     const auto note = [&](XFANodeImpl& saved) {

@@ -12,6 +12,11 @@ class XFAReplacedValues;
 // What people have entered into a form beside its data, where another program has changed these
 // since: what the form was saved with no longer fits as a whole (`XFAFormState::outdatedForm`).
 
+// Where the data still have what their picture has left of an entry, it is whole again. But not
+// where somebody has typed just that since in another program, "13" in place of 12.75: the document
+// that is being opened tells.
+void CompleteShortXFAValues(XFAFormModelImpl& form, PDDoc opened);
+
 // Fields that are bound to no data have their values back, in rows as long as there are as many as
 // before. Returns the entries that have no place any more, by the names that people know.
 std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/document/xfa_form/mirror/misplaced_texts.h"
 #include "forms/document/xfa_form/mirror/missing_rows.h"
@@ -579,6 +580,7 @@ XFAFormModelImpl* XFAStoredValues::merge()
         if (!hadReferences_) // without them, no form is as it was saved
             form->settings.digestService = &digests_;
         form->doMerge({.runsInitialize = false});
+        CompleteShortXFAValues(*form, document_);
         isMerged_ = true;
     } catch (const xqException&) {
     } catch (const std::bad_alloc&) {
