@@ -131,6 +131,9 @@ expect 0 '	open$' "$work/claim.pdf" save "$work/saved.pdf" fields
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/AS /Off,/AS /yes /V /yes,; s,/V (1),/V (300 Euro),; s,/V (2),/V (see below),; s,/V (3),/V (30),'
 expect 0 '	yes$' "$work/edited.pdf" fields
 grep -q 'calculated them again: f\[0\].a\[0\] (300 Euro), f\[0\].b\[0\] (see below), f\[0\].c\[0\] (30)\.' "$work/err" || fail "a total goes without a word: $(cat "$work/err")"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,^>1\.,>9.,'
+expect 0 'a\[0\]	text	1$' "$work/edited.pdf" fields
+grep -q 'calculated these fields again: f\[0\].a\[0\] (9)\.' "$work/err" || fail 'nobody hears of a total that somebody has put into the data'
 
 # Browsers look for the data of a field by names alone, and put what somebody has typed in the place of another's, or of a
 # whole group. They misread what others have written, too.

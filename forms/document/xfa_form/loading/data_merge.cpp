@@ -286,13 +286,18 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed amounts that this form calculates. They stay as it wrote "
          "them: ",
         std::exchange(corrections_, {}));
-    std::erase_if(forbiddenCorrections_, [this](const XFAOwnValue& own) {
+    const auto isStillSo = [this](const XFAOwnValue& own) {
         const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
         return !node || SaysXFAText(*node, xqString(own.value.utf8()));
-    });
+    };
+    std::erase_if(forbiddenCorrections_, isStillSo);
     tell("Amounts that this form calculates, and that nobody may correct, did not fit its entries, "
          "as another program has left them. The form has calculated them again: ",
         std::exchange(forbiddenCorrections_, {}));
+    std::erase_if(resultsOfData_, isStillSo);
+    TellXFAValues(form_.getDocument(),
+        callAsShown(std::exchange(resultsOfData_, {}), GetXFAFormModel(form_.getAppModel())),
+        "$$$/Dialogs/ImportData/Recalculated");
     tell("Another program has changed what is chosen in this form, but not what follows from that. "
          "The form has set it: ",
         std::exchange(setByChoices_, {}), XFAValueLength::short_);
@@ -822,15 +827,18 @@ void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElse
     for (const XFAOwnValue& own : forbiddenCorrections_)
         known.insert(own.field.utf8());
     for (const XFANode& node : nodes.getFields()) {
-        if (const xqString text = isWatched ? findForbidden(node) : xqString(); !text.isEmpty())
-            if (const CAS::Text name = NewASTextFromXQString(node->getSOMExpression(&model));
-                !known.contains(name.utf8()))
-                forbiddenCorrections_.push_back({name, NewASTextFromXQString(text)});
-        if (IsXFAResultOverridden(*node) || !typed.hasCorrected(*node))
-            continue;
-        MarkXFAEntry(*node);
-        if (isWatched)
-            corrections_.push_back(ownValueOf(model, *node));
+        const xqString text = isWatched ? findForbidden(node) : xqString();
+        if (const CAS::Text name = NewASTextFromXQString(node->getSOMExpression(&model));
+            !text.isEmpty() && !known.contains(name.utf8()))
+            forbiddenCorrections_.push_back({name, NewASTextFromXQString(text)});
+        if (!IsXFAResultOverridden(*node) && typed.hasCorrected(*node)) {
+            MarkXFAEntry(*node);
+            if (isWatched)
+                corrections_.push_back(ownValueOf(model, *node));
+        } else if (isWatched && !isSigned && text.isEmpty()
+            && IsXFAResultChangedInData(document, model, *node)) {
+            resultsOfData_.push_back(ownValueOf(model, *node));
+        }
     }
 }
 

@@ -720,6 +720,15 @@ xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFA
     return isOfPerson ? own : xqString();
 }
 
+bool IsXFAResultChangedInData(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node)
+{
+    if (form.state().isAsSaved() != false || !IsXFACalculated(node) || !GetXFABoundData(&node)
+        || GetXFARawValueText(node).isEmpty())
+        return false;
+    CPDField* const field = findFieldOf(node, document, form);
+    return field && HoldsSavedXFAValue(*field) && !IsXFADataAsSaved(document, form, node);
+}
+
 bool IsOnXFAPageArea(const XFANodeImpl& node)
 {
     const XFANodeImpl* around = &node;

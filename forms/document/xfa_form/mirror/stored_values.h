@@ -59,6 +59,9 @@ bool IsXFAResultCorrectedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANo
 // nothing; empty where nobody has.
 xqString FindXFAResultTypedElsewhere(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 
+// The data have another one than the form was saved with, and the document's field hasn't.
+bool IsXFAResultChangedInData(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
+
 // False also where no field of the document tells it.
 bool IsXFADataAsSaved(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& node);
 
