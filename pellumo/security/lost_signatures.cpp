@@ -1,7 +1,10 @@
 #include "pellumo/security/lost_signatures.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/model/signed_saving.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/revision_form.h"

@@ -10,6 +10,7 @@
 #include "pellumo/graphics/ink_text.h"
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"

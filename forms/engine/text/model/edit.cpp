@@ -364,8 +364,14 @@ void TextEdit::limitNesting(xqTextStrItem& item, std::size_t room)
     xqTextStream* const held = item.getHeldStream();
     if (!held)
         return;
-    for (xqTextStrItem* inner = &held->getFirstItem(); inner;)
-        limitNesting(*std::exchange(inner, inner->getNextItem()), room - (room > 0));
+    const auto limitInside = [&] {
+        for (xqTextStrItem* inner = &held->getFirstItem(); inner;)
+            limitNesting(*std::exchange(inner, inner->getNextItem()), room - (room > 0));
+    };
+    if (item.getField()) // a text of its own, in which no other's edit joins what fits
+        run(*held, limitInside);
+    else
+        limitInside();
     if (room == 0 && item.is(TextItemKind::nested))
         dissolve(item);
 }

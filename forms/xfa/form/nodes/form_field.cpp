@@ -14,6 +14,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
 
 namespace {
 
