@@ -204,6 +204,8 @@ AnnotHandler* getAnnotHandlerByType(Atom subtype)
 CosObj getAnnotAppearance(PDAnnot annotation)
 {
     constexpr std::int32_t asItIs = 1;
+    if (getAnnotType(annotation) == internAtom("Popup")) // a window, which no file may draw
+        return cos::getNullObject();
     AnnotHandler* const handler = getAnnotHandlerByType(getAnnotType(annotation));
     if (handler && handler->getAppearance)
         return handler->getAppearance(handler, annotation, nullptr, asItIs);

@@ -179,6 +179,22 @@ TEST_F(AnnotationsTest, HandlersOfTheirTypeDecide)
     handler = {};
 }
 
+// Other viewers show no look of a popup's own, so nobody would expect one on a signed page.
+TEST_F(AnnotationsTest, WindowsOfCommentsHaveNoLook)
+{
+    const CosDoc file = PDModel.getCosDoc(document);
+    const CosObj none = cos::getNullObject(),
+                 look = Cos.newStream(file, true, nullptr, 0, false, none, none, 0);
+    for (const char* type : {"Square", "Popup"}) {
+        const PDAnnot annotation = add(atEnd, type);
+        Cos.putDictEntryString(
+            PDModel.getAnnotCosObj(annotation), "AP", cos::parseInto(file, "<</Type /Look>>"));
+        Cos.putDictEntryString(
+            cos::getDictEntry(PDModel.getAnnotCosObj(annotation), internAtom("AP")), "N", look);
+        EXPECT_EQ(model::getAnnotAppearance(annotation), *type == 'P' ? none : look) << type;
+    }
+}
+
 TEST_F(AnnotationsTest, LayersHideThem)
 {
     const CosDoc objects = PDModel.getCosDoc(document);
