@@ -320,12 +320,28 @@ std::optional<std::size_t> KnownAnswers::findSame(const Answer& answer) const
     return found;
 }
 
+const std::set<std::u16string>& KnownAnswers::fieldsOf(PDFileSpec row) const
+{
+    const std::set<std::u16string>*& fields = fieldsOfRows_[row];
+    if (!fields)
+        fields = &*fields_.insert(listFields(row)).first;
+    return *fields;
+}
+
 // What this person has said before and after it; the last of all where nobody knows when he has
 // said this.
 std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) const
 {
     std::optional<std::size_t> before, after;
     std::int32_t timeBefore = 0, timeAfter = 0;
+    std::unordered_map<const std::set<std::u16string>*, bool> forms;
+    const auto isOfItsForm = [&](PDFileSpec row) {
+        const std::set<std::u16string>& fields = fieldsOf(row);
+        const auto [known, isNew] = forms.try_emplace(&fields);
+        if (isNew)
+            known->second = areOfOneForm(fields, answer.fields);
+        return known->second;
+    };
     const auto look = [&](const std::string& word) {
         const auto found = index_.find(word);
         if (word.empty() || found == index_.end())
@@ -333,7 +349,7 @@ std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) cons
         for (const std::size_t i : found->second) {
             if (entries_[i].sender.isAnother(answer.sender)
                 || entries_[i].collection != answer.collection
-                || (entries_[i].row && !areOfOneForm(listFields(entries_[i].row), answer.fields)))
+                || (entries_[i].row && !isOfItsForm(entries_[i].row)))
                 continue;
             for (const std::int32_t time : {entries_[i].first, entries_[i].last}) {
                 if (answer.time && time > *answer.time) {

@@ -106,6 +106,7 @@ private:
     void addEntry(KnownAnswer entry);
     std::optional<std::size_t> findSame(const Answer& answer) const;
     std::optional<std::size_t> findRepeated(const Answer& answer) const;
+    const std::set<std::u16string>& fieldsOf(PDFileSpec row) const;
     void note(std::size_t index, const Answer& answer);
     void noteSender(std::size_t index, const Answer& answer);
     void addDigests(std::size_t index, const std::vector<std::string>& digests);
@@ -113,6 +114,10 @@ private:
     const PDDoc dataSet_;
     std::vector<KnownAnswer> entries_; // in the order in which they have come in
     std::unordered_map<std::string, std::vector<std::size_t>> index_; // by digests and senders
+    // Read once for each row, and kept once for all that have the same: one person may have sent
+    // thousands.
+    mutable std::unordered_map<PDFileSpec, const std::set<std::u16string>*> fieldsOfRows_;
+    mutable std::set<std::set<std::u16string>> fields_;
     bool haveRowsChanged_ = false;
 };
 
