@@ -392,7 +392,7 @@ expect 0 '' "$work/ticket_distributed.pdf" type 'f[0].count[0]' 3 answer Allow m
     set name Ann set emal ann@example.org click Submit
 as jane
 expect 0 '^6	Ann	' "$work/ticket_responses.pdf" rows
-grep -q "Ann.pdf' says the same as 'a.pdf'" "$work/err" || fail 'nobody hears that an answer has come twice'
+grep -q "Ann.pdf' says the same as 'a.xml'" "$work/err" || fail 'nobody hears that an answer has come twice'
 # Of other forms beside it, the one with the price of the data reads these. Where another one fits as well, a code may mean either's item.
 for seat in Box:7 Stalls:8; do
     sed "s/Balcony/${seat%:*}/; s/<price>7/<price>${seat#*:}/" "$work/ticket.xdp" >"$work/${seat%:*}.xdp"
@@ -532,7 +532,7 @@ expect 0 '	Bob Kern	.*	12	' "$work/trip2026_responses.pdf" rows
 rm "$work/soups.pdf"
 mv "$work/pea.xml" "$responses"
 expect 0 '	Bob Kern	.*	99	' "$work/trip2026_responses.pdf" rows
-grep -q "'pea.xml' is a later version of 'pea.pdf'" "$work/err" || fail "a correction is told of another answer, or not at all: $(cat "$work/err")"
+grep -q "'pea.xml' is a later version of 'pea.xml'" "$work/err" || fail "a correction is told of another answer, or not at all: $(cat "$work/err")"
 # Who has joined his answers to two forms in one file leaves none of his totals in others' answers.
 expect 0 '' "$work/ticket.pdf" type 'f[0].count[0]' 5 save "$work/five.pdf"
 TMPDIR=$work pdftk "$work/five.pdf" "$work/leek.pdf" cat output "$work/joined.pdf"

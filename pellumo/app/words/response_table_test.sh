@@ -30,6 +30,7 @@ expect 0 '' "$work/Zoe.pdf" type Number 11 save "$work/Zoe.pdf"
 expect 0 '^4	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Zoe.pdf" click addf answer Yes click OK rows
 grep -q "identity of 'Zoe.pdf', but with other values" "$work/err" && grep -q "'Zoe.pdf' is a later version of 'Zoe.pdf' (Zoe)" "$work/err" ||
     fail 'a corrected answer comes in twice without a word'
+pdfdetach -list "$work/again.pdf" | grep -q ' Zoe (2).pdf' || fail 'who takes the answers out loses one of two with one name'
 expect 0 '' "$work/Ida.pdf" type Name Ida save "$work/Ida.pdf" # somebody else's
 expect 0 '^5	' "$work/again.pdf" menu 'Compile Returned Forms...' answer "$work/Ida.pdf" click addf click OK rows
 

@@ -788,8 +788,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
     const CAS::Text copy = id.isEmpty() ? GetSubmissionId(form) : id;
     const std::string wholeName = file.utf8(); // perhaps with its folder
-    const CorrectedAnswers::Former former = correctedAnswers_.find(
-        form, copy, CAS::Text::fromUTF8(wholeName.substr(wholeName.rfind('/') + 1)));
+    const CAS::Text ownName = CAS::Text::fromUTF8(wholeName.substr(wholeName.rfind('/') + 1));
+    const CorrectedAnswers::Former former = correctedAnswers_.find(form, copy, ownName);
     const bool mayBeCorrected
         = !former.name.isEmpty() && former.kind != CorrectedAnswers::Former::possible;
     if (mayBeCorrected && !isFromFolder) {
@@ -918,6 +918,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     }
 
     const PDFileSpec row = FindResponse(document_, response.name);
+    if (GetResponseFileName(row).compare(ownName) != 0)
+        NoteArrivedFileName(row, ownName);
     const CAS::Text email = form.getWorkflowText("respondent");
     const CAS::Text name = form.getWorkflowText("respondentName");
     if (columns_.contains(Core.atomFromString(hasOtherFieldsColumn)))

@@ -159,8 +159,7 @@ private:
                 // Several may be of people whom nobody knows.
                 CAS::Text name = GetTextCell(row, respondentNameColumn);
                 name.append(CAS::Text::fromBytes(", "));
-                name.append(CAS::Text::fromCosObject(
-                    Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(row), "UF"_atom)));
+                name.append(GetResponseFileName(row));
                 reports.addFailure(name, error);
             } else {
                 ++count;

@@ -340,6 +340,42 @@ void setShownNumber(
     Cos.putDictEntry(row, column, cell);
 }
 
+CAS::Text attachedNameOf(PDFileSpec response)
+{
+    return CAS::Text::fromCosObject(
+        Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "UF"_atom));
+}
+
+// People send back many answers under one name. Whoever takes all files out of the data set would
+// have one of them, so the others become "day (2).pdf" and so on.
+void giveOwnFileNames(PDDoc dataSet, const std::vector<PDFileSpec>& added)
+{
+    std::map<std::string, int> names; // with how many have come under each
+    const auto countOf
+        = [&](const CAS::Text& name) -> int& { return names[FoldName(name).utf8()]; };
+    for (const CAS::Text& name : ListResponses(dataSet))
+        if (const PDFileSpec response = FindResponse(dataSet, name);
+            std::ranges::find(added, response) == added.end())
+            ++countOf(attachedNameOf(response));
+    for (const PDFileSpec response : added) {
+        const CAS::Text name = attachedNameOf(response);
+        const std::string whole = name.utf8();
+        const std::size_t end = std::min(whole.rfind('.'), whole.size());
+        CAS::Text own = name;
+        for (int count = countOf(name); countOf(own) > 0;)
+            own.setFromUTF8(
+                whole.substr(0, end) + " (" + std::to_string(++count) + ")" + whole.substr(end));
+        ++countOf(own);
+        if (own.compare(name) == 0)
+            continue;
+        ++countOf(name);
+        NoteArrivedFileName(response, name);
+        const CosObj file = PDModel.getEmbeddedFileCosObj(response);
+        PutTextEntry(file, "UF"_atom, FormString::fromText(own.handle()));
+        Cos.putDictEntry(file, "F"_atom, NewStringObject(Cos.getObjectDoc(file), own.utf8()));
+    }
+}
+
 std::string columnNameOf(const CAS::Text& dataName)
 {
     const std::string name = dataName.utf8();
@@ -568,8 +604,15 @@ PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
 
 CAS::Text GetResponseFileName(PDFileSpec response)
 {
-    return CAS::Text::fromCosObject(
-        Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "UF"_atom));
+    const CosObj arrived = Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "Desc"_atom);
+    return IsNull(arrived) ? attachedNameOf(response) : CAS::Text::fromCosObject(arrived);
+}
+
+void NoteArrivedFileName(PDFileSpec response, const CAS::Text& name)
+{
+    const CosObj file = PDModel.getEmbeddedFileCosObj(response);
+    if (!Cos.dictHasKey(file, "Desc"_atom))
+        PutTextEntry(file, "Desc"_atom, FormString::fromText(name.handle()));
 }
 
 MD5 DigestResponse(PDFileSpec response)
@@ -623,8 +666,11 @@ void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)
     double last = 0;
     for (const auto& [name, place] : GetRowPlaces(dataSet))
         last = std::max(last, place);
+    std::vector<PDFileSpec> rows;
     for (const auto& [time, name] : added)
-        Portfolio.setCollectionItemNumber(FindResponse(dataSet, name), column, ++last);
+        Portfolio.setCollectionItemNumber(
+            rows.emplace_back(FindResponse(dataSet, name)), column, ++last);
+    giveOwnFileNames(dataSet, rows);
 }
 
 CAS::Text GetFreeResponseName(PDDoc dataSet, const CAS::Text& name)

@@ -53,7 +53,10 @@ void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set ha
 std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
 MD5 DigestResponse(PDFileSpec response); // of the bytes of its file
+// Under which it has come. The one that is attached may have another name: that of data is a form
+// with these, and of several that have come under one name each has its own.
 CAS::Text GetResponseFileName(PDFileSpec response);
+void NoteArrivedFileName(PDFileSpec response, const CAS::Text& name); // the first one stays
 // Where each row stands, by the row's name; those that have no place yet are left out.
 std::map<std::string, double> GetRowPlaces(PDDoc dataSet);
 // A row keeps its number when others come in: these, which have just come, are the last ones, in
