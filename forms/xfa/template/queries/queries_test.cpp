@@ -224,6 +224,8 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
             {row(y + text("adults") + x + text("children"), "r"), "children"},
             {row(y + text("rooms") + x + text("m²"), "r"), "m²"},
             {row(text("Né(e) le") + y + text("à") + x, "r"), "à"},
+            {header + row(y + y + y + y) + row(text("Total", "colSpan='3'") + x, "r"),
+                "Total. Price"},
             // Words in the row below. A table that ends with fields may be read both ways.
             {row(y + x, "r") + row(text("Name") + text("Town")) + row(y + y)
                     + row(text("Guest") + text("Home")),

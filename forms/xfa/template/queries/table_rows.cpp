@@ -140,10 +140,24 @@ XFANodeImpl& goNear(XFANodeImpl& row, XFANodeImpl& start)
     return *node;
 }
 
+// As "Local trips" over "From" and "To", before the fields for "Miles" and "Fare".
+bool beginsOverSeveralColumns(const Cells& row, const Cells& others)
+{
+    return isText(row.front()) && row.front().end != toEndOfRow
+        && row.front().end > row.front().column + 1
+        && std::all_of(row.begin() + 1, row.end(), [&](const XFATableCell& cell) {
+               const XFATableCell* const other = findCell(others, cell.column);
+               return isField(cell) && other && isField(*other) && other->column == cell.column
+                   && other->end == cell.end;
+           });
+}
+
 // Whether it has the caption of each field right before it, where the others have fields: "Town"
 // and "Phone" below "Name", "Born", "Job".
 bool hasOwnCaptions(const Cells& row, const Cells& others)
 {
+    if (!row.empty() && beginsOverSeveralColumns(row, others))
+        return false;
     for (std::size_t i = 0; i + 1 < row.size(); ++i) {
         const XFATableCell* const other = findCell(others, row[i].column);
         if (isText(row[i]) && isField(row[i + 1]) && (i == 0 || isField(row[i - 1])) && other
