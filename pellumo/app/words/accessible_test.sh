@@ -784,6 +784,29 @@ expect 0 '' "$work/higher.pdf" accessible
           text		other:
           text field	which' ] || fail 'a field without a tag is told in another cell'
 
+# Behind a cell that goes over several columns, the head of its own is told again before a field.
+cat >"$work/span.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 8 0 R 9 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 10 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] /Resources <</Font <</F 6 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R 5 0 R 8 0 R 9 0 R] /Contents 7 0 R>> endobj
+4 0 obj <</Subtype /Widget /Rect [10 78 60 90] /FT /Tx /T (a)>> endobj
+5 0 obj <</Subtype /Widget /Rect [70 78 120 90] /FT /Tx /T (b)>> endobj
+6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Courier>> endobj
+7 0 obj <</Length 171>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 10 100 Td (From) Tj EMC /P <</MCID 1>> BDC 60 0 Td (To) Tj EMC
+/P <</MCID 2>> BDC 60 0 Td (Miles) Tj EMC /P <</MCID 3>> BDC -120 -40 Td (Total) Tj EMC ET
+endstream endobj
+8 0 obj <</Subtype /Widget /Rect [130 78 180 90] /FT /Tx /T (c)>> endobj
+9 0 obj <</Subtype /Widget /Rect [130 58 180 70] /FT /Tx /T (d)>> endobj
+10 0 obj <</K <</S /Table /Pg 3 0 R /K [<</S /TR /K [<</S /TH /K 0>> <</S /TH /K 1>> <</S /TH /K 2>>]>>
+  <</S /TR /K [<</S /TD>> <</S /TD>> <</S /TD>>]>> <</S /TR /K [<</S /TD /K 3>> <</S /TD>>]>>]>> >> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/span.pdf" accessible
+[ "$(grep -v row "$work/out" | sed 1,3d | cut -f 2,3 | tr -d '\t' | xargs)" = 'From To Miles a b c Total Miles d' ] ||
+    fail 'nobody hears which column a field is in'
+
 # Several fields of one cell stay in that where the next one is empty, and beside their words where these have a line each.
 cat >"$work/within.pdf" <<'END'
 %PDF-1.7

@@ -220,6 +220,61 @@ struct Page {
         }
     }
 
+    // Behind a cell that goes over several columns, nobody can count in which one a field is. So
+    // the head of its own is told again before each.
+    void repeatHeads()
+    {
+        constexpr std::size_t leastHeads = 3;
+        std::unordered_map<Node*, std::vector<std::pair<std::size_t, Node*>>> rows; // with fields
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            Node* const cell = parts[i].source ? findInRow(nodes[i]) : nullptr;
+            if (cell && (cell == nodes[i] || cell->children.size() == 1))
+                rows[cell->parent].emplace_back(i, cell);
+        }
+        struct Table {
+            std::vector<std::string> heads;
+            std::vector<std::pair<std::size_t, FixedRect>> columns; // where fields tell them
+        };
+        std::unordered_map<Node*, Table> tables;
+        for (const auto& [row, fields] : rows) {
+            Table& table = tables[row->parent];
+            if (table.heads.empty())
+                table.heads = readHeads(row->parent->children.front());
+            if (table.heads.size() < leastHeads || row->children.size() != table.heads.size())
+                continue;
+            for (const auto& [part, cell] : fields)
+                table.columns.emplace_back(
+                    std::distance(row->children.begin(), cell->place), parts[part].place);
+        }
+        for (const auto& [row, fields] : rows) {
+            const Table& table = tables[row->parent];
+            if (row->children.size() >= table.heads.size())
+                continue;
+            std::vector<std::size_t> found;
+            bool isMoved = false;
+            for (const auto& [part, cell] : fields) {
+                const FixedRect& place = parts[part].place;
+                const double most = heightOf(place) / 2;
+                const auto column = std::ranges::find_if(table.columns, [&](const auto& one) {
+                    return isNear(one.second.left, place.left, most)
+                        && isNear(one.second.right, place.right, most);
+                });
+                if (column == table.columns.end())
+                    break;
+                found.push_back(column->first);
+                isMoved |= std::distance(row->children.begin(), cell->place)
+                    != static_cast<std::ptrdiff_t>(column->first);
+            }
+            for (std::size_t i = 0; isMoved && found.size() == fields.size() && i < found.size();
+                 ++i) {
+                AccessibleItem head;
+                head.role = Desc::staticText;
+                head.value = table.heads[found[i]];
+                row->insert(fields[i].second->place, std::move(head));
+            }
+        }
+    }
+
     // So that people hear where each frame ends, unless the tags tell others between its parts.
     void groupByFrames()
     {
@@ -256,6 +311,29 @@ struct Page {
     }
 
 private:
+    // What it is in, or itself, right below its row.
+    static Node* findInRow(Node* node)
+    {
+        while (node && node->parent && node->parent->item.role != Desc::row)
+            node = node->parent;
+        return node && node->parent ? node : nullptr;
+    }
+
+    // None where a cell is no head, or says nothing.
+    static std::vector<std::string> readHeads(const Node& row)
+    {
+        std::vector<std::string> heads;
+        for (const Node& cell : row.children) {
+            std::string words;
+            for (const Node& text : cell.children)
+                words.append(words.empty() ? "" : " ").append(text.item.value);
+            if (cell.item.role != Desc::columnHeader || words.empty())
+                return {};
+            heads.push_back(std::move(words));
+        }
+        return heads;
+    }
+
     // Some programs tag fields at the end of the page, or in an order of their own. Without a tool
     // tip, nothing but its label says what a field is for.
     void takeOutStrayFields()
@@ -942,6 +1020,7 @@ public:
         std::vector<std::vector<AccessibleItem>> all;
         for (Page& page : pages_) {
             page.addLeftOut();
+            page.repeatHeads();
             page.groupByFrames();
             all.push_back(takeItems(page.root));
         }
