@@ -646,6 +646,16 @@ done <<'END'
 default|Rent 900|cats place
 default||
 END
+# A field whose look nobody has stated looks the same once it has been shown.
+cat >"$work/bare.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb"><pageSet><pageArea><contentArea w="500pt" h="700pt"/>
+<medium stock="a4" short="595pt" long="842pt"/></pageArea></pageSet><field name="who" w="99pt" h="20pt"/>$(text sum '<calculate><script>1 + 1</script></calculate>')
+<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/bare.xdp" "$work/bare.pdf" --dynamic
+expect 0 '' "$work/bare.pdf" type 'f[0].who[0]' Ann save "$work/bare.pdf"
+sign "$work/bare.pdf" 'f[0].seal[0]' ''
+
 # What somebody has struck out, of what others have signed or written or the form begins with, isn't put back without a word.
 cat >"$work/struck.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">

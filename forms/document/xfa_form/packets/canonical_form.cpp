@@ -80,6 +80,11 @@ xqNode appendCanonical(
                 value && !value->toString().isEmpty())
                 element->setAttribute(
                     node.getTagName(attribute.tag), InternAtom(value->toString()));
+    if (tag == XFATag::field || tag == XFATag::draw) {
+        // Where nobody states them, they are made once somebody asks, as the layout does.
+        static_cast<void>(node.getElement(XFATag::font));
+        static_cast<void>(node.getElement(XFATag::ui)->getOneOfChild());
+    }
     if (castObject<XFAProtoableNodeImpl>(&node)) {
         Run run(document, node);
         for (const XFANode& child : node.getPropertyList({}))
