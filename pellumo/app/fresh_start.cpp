@@ -68,6 +68,7 @@ int depth = 0;
 int actsBefore = 0;
 // They were refused, or have sent something.
 std::set<const Command*> notRepeated;
+std::vector<const Command*> senders; // which may have filled in what the answer brought
 
 // How often the scripts had asked for the time or for a random number, before the words that are
 // done once more.
@@ -246,8 +247,11 @@ bool endWord()
         return false;
     // These write the same once more.
     if (os::lastingActs() != actsBefore
-        && !isNamed(*outermost, {"save", "print", "export", "picture"}))
+        && !isNamed(*outermost, {"save", "print", "export", "picture"})) {
         repeatNoMore();
+        if (entersSomething(*outermost))
+            senders.push_back(outermost);
+    }
     return true;
 }
 
@@ -299,6 +303,11 @@ void startAnew(const std::string& reason)
     std::cout.flush();
     ui::tellPerson(
         describe(*outermost) + ": " + reason + (reason.ends_with('.') ? " " : ". ") + remark);
+    for (const Command* sender : senders)
+        ui::tellPerson(describe(*sender)
+            + " has sent or saved something, and isn't done once more. What it has filled in may "
+              "be "
+              "missing now.");
     std::vector<std::string> arguments{"run", "--again", std::to_string(words)};
     arguments.insert(arguments.end(), present->options.begin(), present->options.end());
     arguments.push_back(present->file);

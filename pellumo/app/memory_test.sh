@@ -62,6 +62,7 @@ refuse 'Out of memory' import "$work/text.fdf"
 no_proxy='*' "$program" "$work/sent.pdf" answer Allow press a draw Tx name 1 10,200 type name Ann fields \
     import "$work/text.fdf" type nobody x draw Tx more 1 10,100 type more Lee save "$work/kept.pdf" >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q 'import: Out of memory. That is left out' "$work/err" && grep -q 'type nobody: there is no' "$work/err" \
+    && grep -q 'press a has sent or saved something' "$work/err" \
     && [ "$(grep -c '^name' "$work/out")" -eq 1 ] && [ "$(grep -c 'has been sent' "$work/err")" -eq 1 ] \
     || fail 'a word that takes all memory has ended the others'
 [ "$(ls "$work" | grep -c '^request-')" -eq 1 ] || fail 'the form was sent again'

@@ -311,8 +311,9 @@ bool isChangedByOthers(const std::filesystem::path& file)
 
 int timesSavedInto(const std::filesystem::path& file)
 {
-    std::error_code error;
-    const auto known = savesByFile().find(std::filesystem::weakly_canonical(file, error));
+    std::error_code error; // one that has gone meanwhile keeps a relative name otherwise
+    const auto known = savesByFile().find(
+        std::filesystem::weakly_canonical(std::filesystem::absolute(file, error), error));
     return known == savesByFile().end() ? 0 : known->second;
 }
 
