@@ -301,7 +301,9 @@ private:
         const std::size_t names = isOneRow ? 0 : findNamesBehindFields();
         // A dash or a unit between two fields has no head, either.
         const bool hasHeads = !names_ || !names_->head.empty() || isName(columns_.front())
-            || names > 0 || (!isOneRow && countDifferent(names_->texts) == 1);
+            || names > 0 || (!isOneRow && countDifferent(names_->texts) == 1)
+            || (isBoxList() && isName(columns_[1]) && !columns_[0].head.empty()); // over its box
+
         if (!hasHeads || (hasOneField && names == 0))
             return std::nullopt;
         const bool isRepeated = tellBehindNames(names);
@@ -597,7 +599,8 @@ private:
         const double reach = heightOf(texts_.places[column.texts.front()]);
         return std::ranges::all_of(column.texts, [&](std::size_t i) {
             const std::string& words = texts_.words[i];
-            return words == first || words.find_first_not_of("0123456789") == words.npos;
+            return (words == first && words.find(' ') == words.npos)
+                || words.find_first_not_of("0123456789") == words.npos;
         }) && std::ranges::any_of(columns_, [&](const Column& other) {
             return other.stops == TabStop::Kind::field
                 && (std::abs(column.left - other.right) < reach
@@ -722,11 +725,10 @@ private:
         }
         lengthenHead(columns_.front());
         // Captions of the fields above a list are no heads.
-        if (columns_.front().head.empty() && isTick(columns_.front())
-            && std::all_of(columns_.begin() + 1, columns_.end(), [&](const Column& column) {
-                   return std::ranges::all_of(
-                       column.head, [&](std::size_t i) { return isCaptionBelow(i); });
-               }))
+        if (isTick(columns_.front()) && std::ranges::all_of(columns_, [&](const Column& column) {
+                return std::ranges::all_of(
+                    column.head, [&](std::size_t i) { return isCaptionBelow(i); });
+            }))
             return false;
         return headBottom < firstTop + 2 * height
             && std::ranges::all_of(columns_,

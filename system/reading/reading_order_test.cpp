@@ -696,6 +696,10 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             {{"                    Yes  No", "1. Fever?           (1)  (2)",
                  "2. Ill, a cough,    (3)  (4)", "   or a rash?", "", "Details: [5   ]"},
                 "Yes No 1. Fever? (1) (2) 2. Ill, a cough, or a rash? (3) (4) Details: [5   ] "},
+            // What people tick, and how many
+            {{"Meal          Number", "(1) Pizza     [2  ]", "(3) Soup      [4  ]",
+                 "(5) Salad     [6  ]"},
+                "Meal Number (1) Pizza [2  ] (3) Soup [4  ] (5) Salad [6  ] "},
             // Of a tax form, whose lines have numbers
             {{"                 Yourself      Spouse", "",
                  "5   Wages        [1   ] EUR    [2   ] EUR", "",

@@ -476,7 +476,23 @@ def amounts(page):
     page.y -= 10
 
 
-blocks = [laid_out, amounts, cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent,
+def order(page):
+    """What people tick, and how many or since when."""
+    heads = page.some(page.random.choice([1, 2]), ["Pieces", "Size", "Since", "Price paid"])
+    page.lines(50, page.y, page.some(1, ["What do you order?", "Lost or damaged", "Meal"]))
+    for i, words in enumerate(heads):
+        page.lines(300 + 90 * i, page.y, [words])
+    page.y -= page.random.choice([14, 18, 24])
+    for words in page.some(page.random.randint(2, 5), goods):
+        page.box(50, page.y)
+        page.lines(66, page.y, [words])
+        for i in range(len(heads)):
+            page.field(300 + 90 * i, page.y + 2, 70)
+        page.y -= 20
+    page.y -= 8
+
+
+blocks = [laid_out, order, amounts, cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent,
           remarks, choices, question_pair, date_parts, numbered, paragraph, labels_beside, labels_above, labels_below, table,
           question, question, scale, prices, beside_text, side_by_side]
 
