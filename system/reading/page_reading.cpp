@@ -524,27 +524,6 @@ private:
     std::size_t firstRow_ = 0; // of the next part
 };
 
-std::vector<ToldItem> tellAll(const ReadPage& read, const std::vector<TabStop>& stops)
-{
-    std::vector<std::size_t> order(read.lines.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order,
-        [&](std::size_t one, std::size_t other) { return read.places[one] < read.places[other]; });
-    std::vector<ToldItem> told;
-    auto next = order.begin();
-    const auto addUntil = [&](const TextPlace& end) {
-        for (; next != order.end() && read.places[*next] < end; ++next)
-            for (const std::size_t text : read.lines[*next].texts)
-                told.push_back({false, text});
-    };
-    for (std::size_t i = 0; i < stops.size(); ++i) {
-        addUntil({i, true, true});
-        told.push_back({true, stops[i].number});
-    }
-    addUntil({stops.size() + 1});
-    return told;
-}
-
 ReadPage readWithBlocks(
     const PageTexts& texts, std::vector<TabStop>& stops, const std::vector<FixedRect>& blocks)
 {
@@ -568,6 +547,7 @@ public:
         : texts_{texts}
         , stops_{stops}
         , judge_{straighten(texts, stops)}
+        , mostReadings_{countReadings(texts.places.size() + stops.size())}
     {
     }
 
@@ -601,6 +581,12 @@ private:
                     fields[i].place = stops[i].place;
         }
         return {lines, fields};
+    }
+
+    // One takes four times as long for twice as many things.
+    static std::size_t countReadings(std::size_t things)
+    {
+        return std::min<std::size_t>(200, 4'000'000 / (things * things));
     }
 
     static constexpr double leastGain = 0.5;
@@ -638,7 +624,7 @@ private:
                 || judge_.sumWithin(amiss, one.left, one.right) + jumps < leastGain
                 || judge_.cutsName(one.left, one.right))
                 continue;
-            if (readings_ == mostReadings)
+            if (readings_ >= mostReadings_)
                 break;
             ++readings_;
             Reading other = read(all);
@@ -678,7 +664,7 @@ private:
     OrderJudge judge_;
     std::vector<FixedRect> blocks_;
     std::size_t readings_ = 0;
-    static constexpr std::size_t mostReadings = 200;
+    const std::size_t mostReadings_;
 };
 
 }
@@ -697,6 +683,27 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     Reading reading = OrderChooser{joined, all}.run();
     stops = std::move(reading.stops);
     return std::move(reading.page);
+}
+
+std::vector<ToldItem> tellAll(const ReadPage& read, const std::vector<TabStop>& stops)
+{
+    std::vector<std::size_t> order(read.lines.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order,
+        [&](std::size_t one, std::size_t other) { return read.places[one] < read.places[other]; });
+    std::vector<ToldItem> told;
+    auto next = order.begin();
+    const auto addUntil = [&](const TextPlace& end) {
+        for (; next != order.end() && read.places[*next] < end; ++next)
+            for (const std::size_t text : read.lines[*next].texts)
+                told.push_back({false, text});
+    };
+    for (std::size_t i = 0; i < stops.size(); ++i) {
+        addUntil({i, true, true});
+        told.push_back({true, stops[i].number});
+    }
+    addUntil({stops.size() + 1});
+    return told;
 }
 
 }

@@ -55,7 +55,7 @@ void sortByTraversal(std::vector<StructElemRecord>& objects, const XFALayout& la
     XFATraversalService(layout).computeTraversalOrder(
         order, static_cast<std::int32_t>(page), false);
     if (std::ranges::none_of(order, isOnWay))
-        ReadXFAPiecesByLines(order, isFromRight);
+        ReadXFAPieces(order, isFromRight);
     std::unordered_map<const XFANodeImpl*, std::size_t> places;
     for (const XFALayoutNode& piece : order)
         places.emplace(piece->getFormNode().get(), places.size());

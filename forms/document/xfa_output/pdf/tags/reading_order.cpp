@@ -1,4 +1,5 @@
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/document/xfa_output/pdf/tags/placed_pieces.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -117,117 +118,20 @@ XFALayoutNodeImpl* findPlacedIn(XFALayoutNodeImpl& piece)
                                                                                          : nullptr;
 }
 
-bool isInLineWith(XFALayoutNodeImpl& piece, XFALayoutNodeImpl& other)
-{
-    const xqMeasurePoint place = piece.getAbsolutePosition(), from = other.getAbsolutePosition();
-    const xqMeasurement least = std::min(piece.getHeight(), other.getHeight());
-    return place.y - from.y < least / 2
-        && (place.x >= from.x + other.getWidth() || from.x >= place.x + piece.getWidth());
 }
 
-using PiecePlace = XFALayoutNodeList::iterator;
-
-bool isHeading(const XFALayoutNode& piece)
+XFAMixedGroups ReadXFAPieces(XFALayoutNodeList& pieces, bool isFromRight)
 {
-    XFANodeImpl& node = *piece->getFormNode();
-    const XFANode font = PeekXFAPath(&node, {XFATag::font});
-    return node.getTag() == XFATag::draw && font
-        && font->getEnum<XFAWeight>(XFATag::weight) == XFAWeight::bold
-        && !GetXFACellText(node).isEmpty();
-}
-
-bool hasOwnWords(XFANodeImpl& node)
-{
-    return node.getTag() == XFATag::exclGroup
-        || (node.getTag() == XFATag::field && !GetNodeCaptionText(&node).isEmpty());
-}
-
-double inPoints(const xqMeasurement& length)
-{
-    return length.toUnits(MeasureUnit::point);
-}
-
-// Blocks such as "Seller" and "Buyer" stand beside each other, each with its fields below its
-// heading. Puts them one after the other, and returns their end: that of the headings if there are
-// none. Fields without captions are those of a table.
-PiecePlace separateBlocks(PiecePlace first, PiecePlace end, PiecePlace last)
-{
-    if (std::distance(first, end) < 2 || !std::all_of(first, end, isHeading))
-        return end;
-    const auto leftOf = [](const XFALayoutNode& piece) { return piece->getAbsolutePosition().x; };
-    std::vector<xqMeasurement> heads;
-    std::transform(first, end, std::back_inserter(heads), leftOf);
-    const xqMeasurement reach("15pt");
-    // The nearest on the left, or else the first from there.
-    const auto columnOf = [&](const XFALayoutNode& piece) {
-        auto column = std::ranges::min_element(heads);
-        for (auto head = heads.begin(); head != heads.end(); ++head)
-            if (*column < *head && *head < leftOf(piece) + reach)
-                column = head;
-        return static_cast<std::size_t>(column - heads.begin());
-    };
-    std::vector<bool> hasFields(heads.size());
-    int lines = 0;
-    double bottom = std::numeric_limits<double>::lowest(), usualGap = 0;
-    PiecePlace next = end;
-    for (; next != last && findPlacedIn(**next) == findPlacedIn(**first); ++next) {
-        XFANodeImpl& node = *(*next)->getFormNode();
-        if (node.getTag() == XFATag::draw && GetXFACellText(node).isEmpty())
-            continue;
-        const std::size_t column = columnOf(*next);
-        const xqMeasurement head = heads[column], left = leftOf(*next);
-        const bool isAcross = std::ranges::any_of(heads, [&](const xqMeasurement& other) {
-            return head < other && other < left + (*next)->getWidth();
-        });
-        if (isAcross || isHeading(*next))
-            break;
-        const double top = inPoints((*next)->getAbsolutePosition().y);
-        const double height = inPoints((*next)->getHeight()), gap = top - bottom;
-        if (gap >= 0 && ++lines == 2)
-            usualGap = gap;
-        else if (lines > 2 && gap > std::max(1.5 * usualGap, height / 2))
-            break; // what stands further down is of neither
-        bottom = std::max(bottom, top + height);
-        const bool isBelow = left < head + reach && head < left + reach;
-        if (!hasOwnWords(node) || (!hasFields[column] && !isBelow))
-            return end;
-        hasFields[column] = true;
-    }
-    if (std::ranges::find(hasFields, false) != hasFields.end())
-        return end;
-    std::stable_sort(first, next, [&](const XFALayoutNode& one, const XFALayoutNode& other) {
-        return columnOf(one) < columnOf(other);
-    });
-    return next;
-}
-
-void readLines(PiecePlace first, PiecePlace last, bool isFromRight)
-{
-    for (PiecePlace end = first; first != last; first = end) {
+    XFAMixedGroups groups;
+    for (auto first = pieces.begin(); first != pieces.end();) {
         const XFALayoutNodeImpl* const holder = findPlacedIn(**first);
-        end = std::find_if_not(std::next(first), last, [&](const XFALayoutNode& piece) {
-            return holder && findPlacedIn(*piece) == holder && isInLineWith(*piece, **first);
-        });
-        std::stable_sort(first, end, [&](const XFALayoutNode& one, const XFALayoutNode& other) {
-            const xqMeasurement left = one->getAbsolutePosition().x,
-                                next = other->getAbsolutePosition().x;
-            return isFromRight ? next < left : left < next;
-        });
-        const PiecePlace blocks = separateBlocks(first, end, last);
-        for (PiecePlace block = first; blocks != end && block != blocks;) {
-            const PiecePlace next = std::find_if(std::next(block), blocks, isHeading);
-            readLines(block, next, isFromRight);
-            block = next;
-        }
-        end = blocks;
+        const auto end = std::find_if_not(std::next(first), pieces.end(),
+            [&](const XFALayoutNode& piece) { return holder && findPlacedIn(*piece) == holder; });
+        if (end - first > 1)
+            ReadXFAPlacedPieces({first, end}, isFromRight, groups);
+        first = end;
     }
-}
-
-}
-
-void ReadXFAPiecesByLines(XFALayoutNodeList& pieces, bool isFromRight)
-{
-    readLines(pieces.begin(), pieces.end(), isFromRight);
+    return groups;
 }
 
 bool HasXFAWay(const XFALayoutNode& node)
@@ -267,6 +171,8 @@ void PDFTagger::closeContainerStructure()
         PDSWrite.insertElementKid(record.element, lastKid, element);
     }
     attachChildElements(level, element, ReadingOrder::byTraversal);
+    if (record.node->getFormNode()->getTag() == XFATag::exclGroup)
+        record.buttons = level.children;
     if (PDSRead.getStructElemType(element) == "Table"_atom)
         record.element = separateFromRows(element, elements_);
     if (isTableInCell(*record.node, role)) {
@@ -301,18 +207,33 @@ void PDFTagger::attachChildElements(const Level& level, CosObj element, ReadingO
     if (level.children.empty() || !level.record->node)
         return;
     XFALayoutNodeImpl& container = *level.record->node;
+    XFAMixedGroups groups;
     XFALayoutNodeList pieces = order == ReadingOrder::byPlace
         ? XFATraversalService::getGeometricChildren(container)
         : XFATraversalService::getOrderedChildren(container);
     if (order == ReadingOrder::byPlace
         || (!HasXFAWay(&container) && std::ranges::none_of(pieces, HasXFAWay)))
-        ReadXFAPiecesByLines(pieces, lettersFromRight_ > 0);
+        groups = ReadXFAPieces(pieces, lettersFromRight_ > 0);
     std::unordered_map<const XFALayoutNodeImpl*, CosObj> elements;
-    for (const auto& child : level.children)
+    for (const auto& child : level.children) {
         elements.emplace(child->node.get(), child->element);
+        for (const auto& button : child->buttons)
+            elements.emplace(button->node.get(), button->element);
+    }
+    const auto attach = [&](CosObj parent, const XFALayoutNodeImpl* piece) {
+        const auto found = elements.find(piece);
+        if (found == elements.end())
+            return;
+        attachChild(parent, found->second);
+        if (const auto mixed = groups.find(piece); mixed != groups.end())
+            for (const XFALayoutNode& inside : mixed->second)
+                if (const auto own = elements.find(inside.get()); own != elements.end()) {
+                    attachChild(found->second, own->second);
+                    elements.erase(own);
+                }
+    };
     for (const XFALayoutNode& piece : pieces)
-        if (const auto found = elements.find(piece.get()); found != elements.end())
-            attachChild(element, found->second);
+        attach(element, piece.get());
 }
 
 // What can't be put there is left out, and the rest goes on.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_output/pdf/tags/placed_pieces.h"
 #include "forms/document/xfa_output/pdf/tags/struct_elements.h"
 #include "forms/document/xfa_output/pdf/tags/table_headers.h"
 #include "forms/fields/appearance/fonts/system_fonts.h"
@@ -11,6 +12,7 @@
 struct StructElemRecord {
     XFALayoutNode node;
     CosObj element = nullptr;
+    std::vector<std::shared_ptr<StructElemRecord>> buttons = {}; // of a group
 };
 
 struct MarkedContentReleaser {
@@ -183,8 +185,7 @@ private:
 // nobody has described.
 bool IsXFAContentDraw(XFALayoutNodeImpl& node);
 
-// Pieces in the order in which people go through them. Who places fields by hand seldom has those
-// of a line at exactly one height.
-void ReadXFAPiecesByLines(XFALayoutNodeList& pieces, bool isFromRight);
+// Puts those that stand at places of their own in the order in which people read them.
+XFAMixedGroups ReadXFAPieces(XFALayoutNodeList& pieces, bool isFromRight);
 // Whether the form itself says what comes behind it, or first in it.
 bool HasXFAWay(const XFALayoutNode& node);

@@ -315,8 +315,8 @@ TEST_F(TagsTest, BlocksBesideEachOtherAreReadOneAfterTheOther)
         = [](const std::string& x, const std::string& y, const std::string& text, bool isField) {
               const std::string at = " x='" + x + "pt' y='" + y + "pt'";
               return isField ? field("textEdit",
-                         "<caption><value><text>Name</text></value></caption><value><text>" + text
-                             + "</text></value>")
+                         "<caption><value><text>L" + y + "</text></value></caption><value><text>"
+                             + text + "</text></value>")
                                    .replace(6, 0, at)
                              : draw(text, "<font weight='bold'/>").replace(5, 0, at);
           };
@@ -330,9 +330,8 @@ TEST_F(TagsTest, BlocksBesideEachOtherAreReadOneAfterTheOther)
         = field("textEdit", "<value><text>5</text></value>").replace(6, 0, " x='90pt' y='40pt'");
     for (const std::int64_t version : {pdf15, pdf17})
         for (const auto& [more, expected] : std::initializer_list<std::array<std::string, 2>>{
-                 {place("0", "60", "Car", false), "Seller Ann Ash Buyer Bob Car "},
-                 {place("0", "70", "Cy", true) + place("90", "70", "Di", true),
-                     "Seller Ann Ash Buyer Bob Cy Di "},
+                 {place("90", "40", "Ben", true) + place("0", "60", "Car", false),
+                     "Seller Ann Ash Buyer Bob Ben Car "},
                  {alone, "Seller Buyer Ann Bob Ash 5 "},
              }) {
             const std::string all = readAloud(form(more), version);
@@ -345,6 +344,19 @@ TEST_F(TagsTest, BlocksBesideEachOtherAreReadOneAfterTheOther)
             }
             EXPECT_EQ(told, expected) << all;
         }
+}
+
+TEST_F(TagsTest, WordsBesideTheButtonsOfAGroupAreReadWithEach)
+{
+    const auto at = [](const std::string& y, const std::string& object) {
+        return std::string(object).replace(object.find(' '), 0, " x='20pt' y='" + y + "pt'");
+    };
+    const std::string button = "<field w='10pt' h='10pt'><ui><checkButton/></ui></field>";
+    const std::string all = readAloud("<subform w='180pt' h='90pt' layout='position'>"
+        + at("0", draw("cash")) + at("20", draw("card")) + "<exclGroup w='15pt' h='40pt'>" + button
+        + std::string(button).replace(6, 0, " y='20pt'") + "</exclGroup></subform>");
+    EXPECT_LT(all.find("Form"), all.find("cash")) << all;
+    EXPECT_LT(all.find("Form", all.find("cash")), all.find("card")) << all;
 }
 
 TEST_F(TagsTest, SpeaksForPicturesAndForFieldsThatNobodyFillsIn)
