@@ -174,10 +174,12 @@ Nearness compareVersions(DataRows rows, const DataForms& forms)
     return std::move(versions.rbegin()->second);
 }
 
-// Other programs take the formats out of a form. One with other items or prices is another version.
+// Other programs take the formats out of a form. One with other items or prices, or without some of
+// the fields, is another version.
 bool isCopyWithoutFormats(const DataForm& copy, const DataForm& form)
 {
     return !copy.numbers.hasFormats && form.numbers.hasFormats
+        && std::ranges::includes(copy.whole.fields, form.whole.fields)
         && std::ranges::includes(copy.whole.choices, form.whole.choices) // totals are fixed there
         && std::ranges::all_of(form.constants, [&](const auto& constant) {
                const auto own = copy.constants.find(constant.first);
