@@ -423,7 +423,7 @@ expect 0 '' "$sample" type name Lee save "$work/lee.pdf"
 sed 's/<price>7/<count>9<\/count><price>7/; s/<calculate>/\n\n&/' "$work/ticket.xdp" >"$work/portal.xdp"
 "$forms/xfa/to_pdf.py" "$work/portal.xdp" "$work/portal.pdf"
 expect 0 '' "$work/ticket_responses.pdf" menu 'Compile Returned Forms...' answer "$work/lee.pdf" click addf answer Yes click OK
-expect 0 '	No	.*	9		63$' "$work/ticket_responses.pdf" menu 'Compile Returned Forms...' answer "$work/portal.pdf" click addf click OK rows
+expect 0 '	No	9		63' "$work/ticket_responses.pdf" menu 'Compile Returned Forms...' answer "$work/portal.pdf" click addf click OK rows
 
 # Data mean what they do in the form from which they come, such as last year's, whose codes stand for other items. Those that
 # were sent for another collection come in with leave, and those whose form isn't there are told of.
@@ -509,10 +509,10 @@ grep -q "'mail2.pdf' says the same as 'mail2" "$work/err" || fail 'nobody hears 
 expect 0 '' resources/letter.pdf draw Tx bread.count 1 300,400 draw Tx cheese.count 1 300,300 save "$work/kitchen.pdf"
 expect 0 '' "$work/kitchen.pdf" type bread.count 3 type cheese.count 2 export "$responses/0.xml" export "$responses/1.xfdf" type bread.count 4 save "$responses/2.pdf"
 rm "$work/kitchen.pdf"
-expect 0 '	Yes	4	' "$work/trip2026_responses.pdf" answer Yes rows
-[ "$(grep -c '	Yes	3	' "$work/out")" = 2 ] || fail "data of a form that an answer has are not read: $(cat "$work/out")"
+expect 0 '	Yes	.*	4	2$' "$work/trip2026_responses.pdf" answer Yes rows
+[ "$(grep -c '	Yes	.*	3	2$' "$work/out")" = 2 ] || fail "data of a form that an answer has are not read: $(cat "$work/out")"
 grep -q "'1.xfdf' says the same as '0" "$work/err" || fail "nobody hears that one answer lies there as two kinds of data: $(cat "$work/err")"
-grep -q '	bread.count	cheese.count	' "$work/out" || fail 'two columns of another form have one name, or half of one'
+grep -q '	bread.count	cheese.count' "$work/out" || fail 'two columns of another form have one name, or half of one'
 # So are codes of a list that both forms have, with other items.
 expect 0 '' resources/letter.pdf draw ComboBox course 1 300,400 script "getField('course').setItems([['-', 0], ['Chess', 1]])" save "$work/club.pdf"
 expect 0 '' "$work/club.pdf" choose course Chess export "$work/club.xfdf" save "$responses/club.pdf"
@@ -528,11 +528,17 @@ expect 0 '' "$work/soups.pdf" type soup.hall Foyer type soup.who 'Ann Lee' save 
     type soup.who 'Cy Fox' export "$work/cy.xml"
 expect 0 '' "$work/trip2026_responses.pdf" menu 'Compile Returned Forms...' answer "$work/leek.pdf" click addf answer Yes click OK
 mv "$work/first.xml" "$responses/pea.xml"
-expect 0 '	Bob Kern	.*	12	' "$work/trip2026_responses.pdf" rows
+expect 0 '	Bob Kern	.*	12$' "$work/trip2026_responses.pdf" rows
 rm "$work/soups.pdf"
 mv "$work/pea.xml" "$responses"
-expect 0 '	Bob Kern	.*	99	' "$work/trip2026_responses.pdf" rows
+expect 0 '	Bob Kern	.*	99$' "$work/trip2026_responses.pdf" rows
 grep -q "'pea.xml' is a later version of 'pea.xml'" "$work/err" || fail "a correction is told of another answer, or not at all: $(cat "$work/err")"
+# A form without formats reads its own data, also beside a later one that has them, and a field more.
+expect 0 '' resources/letter.pdf draw Tx cake.who 1 300,400 draw Tx cake.price 1 300,350 save "$work/cakes.pdf" draw Tx cake.kind 1 300,300 \
+    pick cake.price menu Properties click Format set type Number set c0p2 1,234.56 click Close save "$work/cakes2.pdf"
+expect 0 '' "$work/cakes.pdf" type cake.who Ida type cake.price 1.250 export "$responses/cake.xml"
+expect 0 '	Ida	1.250$' "$work/trip2026_responses.pdf" answer Yes rows
+rm "$work"/cakes*.pdf
 # Who has joined his answers to two forms in one file leaves none of his totals in others' answers.
 expect 0 '' "$work/ticket.pdf" type 'f[0].count[0]' 5 save "$work/five.pdf"
 TMPDIR=$work pdftk "$work/five.pdf" "$work/leek.pdf" cat output "$work/joined.pdf"

@@ -397,6 +397,23 @@ bool isBehindTenthRow(const CAS::Text& name)
     return false;
 }
 
+// Of an answer that shares little with the table. Those of its own form stay together in front.
+std::optional<std::int32_t> placeOfOtherForm(const std::vector<FieldAdaptor>& fields, CosObj schema,
+    const std::unordered_map<Atom, Atom>& columns)
+{
+    const auto known = std::ranges::count_if(fields, [&](const FieldAdaptor& field) {
+        return columns.contains(FindColumnKey(InFirstRows(GetDataName(field))));
+    });
+    if (2 * known >= std::ssize(fields))
+        return std::nullopt;
+    std::int32_t last = 0;
+    for (const auto& [key, subtype] : columns)
+        if (SchemaField column{.key = key};
+            !GetDataNameOfColumn(key).isEmpty() && Portfolio.getSchemaField(schema, &column))
+            last = std::max(last, column.order);
+    return last + 1;
+}
+
 // How many more columns one answer gets for those rows: nobody takes them all.
 std::size_t shareForLongLists(
     const std::vector<FieldAdaptor>& fields, const std::unordered_map<Atom, Atom>& columns)
@@ -482,8 +499,10 @@ bool AddColumnsOfRows(
 {
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
     std::optional<std::set<std::string>> labels; // of the columns so far
-    std::int32_t order = -1; // in front of all fields, and behind the table's own columns
     const std::vector<FieldAdaptor> fields = fieldsInPageOrder(form, subtypes);
+    const auto otherPlace = placeOfOtherForm(fields, schema, subtypes);
+    // In front of all fields, and behind the table's own columns
+    std::int32_t order = otherPlace.value_or(-1);
     std::set<std::string> own, repeated; // "price", of several articles
     for (const FieldAdaptor& field : fields)
         if (const std::string label = labelOf(GetDataName(field).utf8()); !own.insert(label).second)
@@ -496,7 +515,7 @@ bool AddColumnsOfRows(
         const bool isKnown
             = known.key != Atom::none && IsDict(schema) && Portfolio.getSchemaField(schema, &known);
         if (isKnown) {
-            order = known.order;
+            order = otherPlace.value_or(known.order);
             if (!known.isVisible && !isHiddenNow(field)) {
                 known.isVisible = true;
                 Portfolio.setSchemaField(schema, &known);
