@@ -112,12 +112,15 @@ edit "$work/shared.pdf" "$work/edited.pdf" 's,<a/>,<a>1977-03-04</a>,; /T <feff0
 shows "$work/edited.pdf" 'Mar 4, 1977' 'Mar 4, 1977'
 
 # Browsers write what is typed into the data, too. Where somebody has put a field right since, it says again what it was
-# saved with here, or nothing, and its date tells that it isn't the former value.
+# saved with here, or nothing, and its date tells that it isn't the former value. It counts while the file tells who wrote
+# the data last, and is named where it was written anew.
 form deal "<field name='price'><ui><numericEdit/></ui><value><decimal/></value></field><field name='memo'/>" ''
 expect 0 '' "$work/deal.pdf" type 'f[0].price[0]' 500 save "$work/saved.pdf"
-edit "$work/saved.pdf" "$work/plain.pdf" ''
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (.*),/M (D:20270102) &,'
+edit "$work/edited.pdf" "$work/plain.pdf" ''
 browse "$work/plain.pdf" "$work/browsed.pdf" ':a; N; $!ba; s,\n\([>/]\),\1,g; s,>500\.,>5000.,; s,<memo/>,<memo>old</memo>,'
-edit "$work/browsed.pdf" "$work/edited.pdf" 's,/V (.*),/M (D:20270102) &,'
+shows "$work/browsed.pdf" '' 500
+edit "$work/browsed.pdf" "$work/edited.pdf" ''
 expect 0 '	5,000$' "$work/edited.pdf" type 'f[0].memo[0]' new save "$work/again.pdf" fields
 grep -q 'type it again: f\[0\].memo\[0\] (empty), f\[0\].price\[0\] (500)\.' "$work/err" || fail "nobody hears of what was put right: $(cat "$work/err")"
 edit "$work/again.pdf" "$work/edited.pdf" 's,>5000\.,>700.,'

@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
+#include "forms/document/xfa_form/mirror/typed_elsewhere.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/exceptions.h"
@@ -752,7 +753,7 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     XFAMisplacedTexts misplaced = findMisplacedTexts(document, form);
     makeFilledRows(document, form, misplaced);
     const XFAFormNodes nodes{form};
-    return countSigned(document, nodes, [&](PDDoc revision) {
+    std::vector<XFAOwnValue> values = countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
         OtherWriters others{revision};
         if (CPDFieldTree* const tree = GetAllFields(revision, true))
@@ -769,6 +770,14 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         }
         return found;
     });
+    if (!std::ranges::all_of(values, &XFAOwnValue::fillsGap) && !HasSignedField(document)) {
+        const XFATypedElsewhere typed{document, form};
+        for (XFAOwnValue& own : values)
+            if (const XFANode node = nodes.find(own.field.utf8()); node && !IsXFACalculated(*node))
+                if (CPDField* const field = findFieldOf(*node, document, form))
+                    own.fillsGap |= WasXFAFieldDated(*field) && typed.hasDataOfBrowser(*node);
+    }
+    return values;
 }
 
 void LeaveOutXFATotalsOfOthers(std::vector<XFAOwnValue>& values)

@@ -163,6 +163,13 @@ bool XFATypedElsewhere::hasOtherData(XFANodeImpl& field) const
         && !IsXFADataAsSaved(document_, form_, field);
 }
 
+bool XFATypedElsewhere::hasDataOfBrowser(XFANodeImpl& field) const
+{
+    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));
+    return data && data_.contains(data)
+        && data->formNodes.size() == 1; // or it was typed in another
+}
+
 bool XFATypedElsewhere::hasDataAsSaved(XFANodeImpl& field) const
 {
     return isChangeKnown_ && !mayHaveAny_ && !isForeign_

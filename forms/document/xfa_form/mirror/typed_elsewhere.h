@@ -31,6 +31,9 @@ public:
     bool mayHaveOtherChoices() const;
     // So they have for this field, or a browser has filled it in.
     bool hasOtherData(XFANodeImpl& field) const;
+    // A browser has written this field's data last, and the document's field alike. Where that says
+    // something else, somebody has put it right since.
+    bool hasDataOfBrowser(XFANodeImpl& field) const;
     // Nobody has changed them since the form was saved, but for what a browser has changed beside
     // them.
     bool hasDataAsSaved(XFANodeImpl& field) const;
