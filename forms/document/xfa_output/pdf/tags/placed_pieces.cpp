@@ -4,8 +4,7 @@
 #include "forms/engine/base/unicode.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
-#include "forms/xfa/template/fields/field.h"
-#include "forms/xfa/template/queries/widget_queries.h"
+#include "forms/xfa/template/content/value.h"
 #include "system/reading/page_reading.h"
 
 #include <algorithm>

@@ -8,6 +8,9 @@
 
 #include <memory>
 
+class PDFRDriverBase;
+class xqGfxStyle;
+
 // An element of the tree of tags that waits for its place.
 struct StructElemRecord {
     XFALayoutNode node;
