@@ -42,6 +42,8 @@
 #include <limits>
 #include <map>
 #include <ostream>
+#include <unicode/dtfmtsym.h>
+#include <unicode/locid.h>
 #include <unicode/utf8.h>
 #include <unordered_map>
 #include <unordered_set>
@@ -358,19 +360,37 @@ void markSelectedText(AccessibleItem& item)
         markSelectedText(child);
 }
 
-// The calendar takes the keys of the field below which it has opened.
-bool addCalendar(AccessibleItem& item, ui::Calendar& calendar)
+// In English where nobody knows the language.
+std::string nameOfWeekday(std::int32_t day, const std::string& language)
 {
+    std::string name;
+    for (const char* const one : {language.c_str(), "en"}) {
+        const icu::Locale locale{one};
+        UErrorCode error = U_ZERO_ERROR;
+        if (locale.isBogus() || !*locale.getLanguage())
+            continue;
+        const icu::DateFormatSymbols symbols{locale, error};
+        std::int32_t count = 0;
+        if (U_FAILURE(error))
+            continue;
+        const icu::UnicodeString* const names = symbols.getWeekdays(count); // from 1 on
+        return day + 1 < count ? names[day + 1].toUTF8String(name) : name;
+    }
+    return name;
+}
+
+// The calendar takes the keys of the field below which it has opened.
+bool addCalendar(AccessibleItem& item, ui::Calendar& calendar, const std::string& languageAround)
+{
+    const std::string& language = item.language.empty() ? languageAround : item.language;
     for (AccessibleItem& child : item.children)
-        if (addCalendar(child, calendar))
+        if (addCalendar(child, calendar, language))
             return true;
     if (!(item.state & Desc::focused))
         return false;
-    constexpr const char* weekdays[]
-        = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
     AccessibleItem& days = item.children.emplace_back();
     days.role = calendarRole;
-    days.name = weekdays[calendar.date().dayOfWeek];
+    days.name = nameOfWeekday(calendar.date().dayOfWeek, language);
     days.value = calendar.value();
     days.state = Desc::focused;
     return true;
@@ -892,7 +912,10 @@ void printAccessible(FormUser& user, Arguments)
     const os::TimeLimit time{std::chrono::seconds{40}};
     AccessibleItem document = readDocument(user, Reading::everything);
     if (ui::Calendar* const calendar = findOpenCalendar())
-        addCalendar(document, *calendar);
+        addCalendar(document, *calendar,
+            model::toText(model::entryOf(
+                cos::getDocRoot(model::getCosDoc(view::getPDFDocument(user.document()))),
+                "Lang"_atom)));
     else if (isEditingText(user.document())
         && view::canPerform(user.document(), view::EditCommand::clear))
         markSelectedText(document);

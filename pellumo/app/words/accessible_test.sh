@@ -157,6 +157,14 @@ for option in --dynamic --written --needs-rendering --static; do
     expect 0 '^    date field	day	2/3	focused$' "$work/day.pdf" key Tab write 2/3 accessible
 done
 
+# A German form names the days in German, and shows a date with its whole year to who comes back to it.
+sed -i -e 's/en_US/de_DE/' -e 's/01-05/07-05/' "$work/day.xdp"
+for option in --dynamic --written; do
+    resources/test-forms/xfa/to_pdf.py "$work/day.xdp" "$work/day.pdf" "$option"
+    expect 0 '^      calendar	Sonntag	2031-07-06	focused$' "$work/day.pdf" key Tab key Down key Right accessible
+    expect 0 '^    date field	day	05.07.2031	focused' "$work/day.pdf" key Tab accessible
+done
+
 # A link says its text, and not only where it leads.
 cat >"$work/link.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">

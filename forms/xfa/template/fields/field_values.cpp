@@ -567,8 +567,11 @@ xqString GetXFAEditText(XFAFieldImpl& field)
     const auto dayOf = [](const xqString& value) { return value.view().substr(0, 10); };
     const xqString held = HoldsXFADateOrTime(field) ? field.getRawValueText() : xqString();
     if (LcDate::parseISO(xqString(dayOf(held)))
-        && dayOf(ReadXFATypedDate(field, text)) != dayOf(held))
-        return held;
+        && dayOf(ReadXFATypedDate(field, text)) != dayOf(held)) {
+        // Two digits of a year say too little, where the page has four.
+        const xqString shown = field.getFormattedValue();
+        return ReadXFATypedDate(field, shown) == held ? shown : held;
+    }
     return IsXFANumeric(PeekXFAValueContent(field)) ? xqString(text).trimBlank() : text;
 }
 
