@@ -624,6 +624,7 @@ expect 1 'does not have that field' "$bills" cell 2 'bill[0].row[2].item[0]' Plu
 # kind that can't come in is named each time. A link may lead to what only the person who collects can read.
 cp "$sample" "$(echo "$work"/share/bills/*/Responses)/b.pdf"
 echo '%FDF-1.2' >"$(echo "$work"/share/bills/*/Responses)/c.fdf"
+cp "$responses/drink.xfdf" "$(echo "$work"/share/bills/*/Responses)/d.xfdf"
 mkdir "$(echo "$work"/share/bills/*/Responses)/more"
 cp "$work/Hal.pdf" "$(echo "$work"/share/bills/*/Responses)/more"
 ln -s "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/link.pdf"
@@ -635,11 +636,11 @@ perl -0pe 's/>Ida</">" . "long " x 600000 . "<"/e' "$work/Ida.qdf" >"$work/long.
 qpdf --object-streams=generate "$work/long.qdf" "$(echo "$work"/share/bills/*/Responses)/packed.pdf" 2>"$work/err"
 for try in 1 2; do
     "$program" "$bills" rows >"$work/out" 2>"$work/err"
-    [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" && grep -q 'more/Hal.pdf' "$work/err" &&
+    [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" && grep -q "'d.xfdf' has answers to another form, 'tea.pdf'" "$work/err" && grep -q 'more/Hal.pdf' "$work/err" &&
         grep -q 'large.pdf, link.pdf' "$work/err" && grep -q "'film.pdf' is too large to come in" "$work/err" && grep -q 'packed.pdf: .* too large to unpack' "$work/err" && ! grep -q '	Ida	' "$work/out" ||
         fail "try $try: an answer that does not come in is not named"
 done
-rm -r "$work"/share/bills/*/Responses/{c.fdf,more,link.pdf,large.pdf,film.pdf,packed.pdf}
+rm -r "$work"/share/bills/*/Responses/{c.fdf,d.xfdf,more,link.pdf,large.pdf,film.pdf,packed.pdf}
 # What is added by hand meanwhile is saved all the same.
 "$program" "$bills" menu 'Compile Returned Forms...' answer "$work/Ida.pdf" click addf click OK >"$work/out" 2>"$work/err"
 "$program" "$bills" rows >"$work/out" 2>"$work/err"

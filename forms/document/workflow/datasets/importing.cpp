@@ -89,6 +89,11 @@ bool mayBeOnItsWay(const CAS::Path& copy, const HostTimeRec& since)
     return IsCutOff(copy) && CAS::TimeSpan::between(now, CAS::Time{since}).getValue() < anHour;
 }
 
+bool isLackOfMeans(std::int32_t error)
+{
+    return error == errTakesTooLong || error == errDecodesTooLarge || error == errOutOfMemory;
+}
+
 bool isEmpty(const CAS::Path& copy)
 {
     FileInfo file;
@@ -341,8 +346,22 @@ private:
         BlankForm& blank = theirs.form;
         const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
         FilledInData data;
-        readInTime(
-            [&] { data = blank.fillIn(path, lacksScripts && !theirs.missing, theirs.undecided); });
+        const std::int32_t error = tryHost([&] {
+            readInTime([&] {
+                data = blank.fillIn(path, lacksScripts && !theirs.missing, theirs.undecided);
+            });
+        });
+        // An XFA form takes no data that have nothing of its names.
+        const std::string missing
+            = error && theirs.missing && !isLackOfMeans(error) ? identityIn(path).file : "";
+        if (error && missing.empty())
+            raiseHostError(error);
+        if (error) {
+            CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/MissingForm");
+            message.fillIn({NameInMessage(name), NameInMessage(CAS::Text::fromUTF8(missing))});
+            reports().add(message);
+            return false;
+        }
         if (!data.leftOut.isEmpty() && theirs.missing && !usesAnswers_) {
             lacksForm_ = true;
             return false;
