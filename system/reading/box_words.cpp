@@ -151,7 +151,7 @@ private:
         if (areBefore == areBehind)
             return;
         std::optional<std::size_t> question;
-        if (areBehind && isText(parts[0]) && isQuestion(words_[parts[0].number]))
+        if (areBehind && isText(parts[0]) && (boxes > 1 || isQuestion(words_[parts[0].number])))
             question = parts[0].number;
         for (std::size_t i = 0; i < parts.size(); ++i)
             if (isBox(parts[i]))

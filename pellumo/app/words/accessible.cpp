@@ -576,8 +576,12 @@ void nameBoxes(DescribedPage& page, const std::vector<PageLine>& lines,
         if (!std::ranges::binary_search(page.namelessBoxes, number))
             continue;
         AccessibleItem& item = page.items[number];
-        item.name
-            = (box.question ? getParagraph(*box.question) + " " : "") + getParagraph(box.line);
+        std::string question = box.question ? getParagraph(*box.question) : "";
+        if (!question.empty())
+            question += std::string_view{".:?!"}.find(question.back()) == std::string_view::npos
+                ? ". "
+                : " ";
+        item.name = question + getParagraph(box.line);
         if (item.role == Desc::radioButton)
             item.value.clear();
     }
