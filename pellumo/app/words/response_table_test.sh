@@ -670,6 +670,9 @@ grep -q '"1250","2026-06-05"' "$work/days.csv" || fail 'exported values are as t
 expect 0 '' "$work/days_responses.pdf" answer "$work/days.xml" menu 'Export Responses...'
 tr -d '\r\n' <"$work/days.xml" | grep -q '<day>2026-06-05</day><month>06/2026</month><price>1250</price>.*<day>7/1/2026</day>' ||
     fail 'the XML of responses has values as they were typed'
+# Another amount of the same answer may tell its language.
+expect 0 '' resources/letter.pdf draw Tx price 1 300,450 draw Tx day 1 300,400 type price 12,50 type day 03/07/2027 save "$work/told.pdf"
+expect 0 '	12,50	2027-07-03$' "$work/days_responses.pdf" menu 'Compile Returned Forms...' answer "$work/told.pdf" click addf answer Yes click OK rows
 
 # Versions of a form may give the same items other values. What they show counts, also for a price that has lost its script.
 for items in Rowing,Sailing Sailing,Rowing; do

@@ -271,8 +271,8 @@ FieldAdaptor dateReaderOf(PDFileSpec response, Atom column, const DataValue& val
     CPDField* const reader = shown.getPDField();
     if (shown && AsXFAField(shown.getXFANode()))
         return shown;
-    return reader && IsDayWithYear(value.text) && !IsUndecided(*own, value.text)
-            && !MayMeanAnotherValue(*reader, FormString::fromText(value.text.handle()))
+    return reader && IsDayWithYear(value.text)
+            && !MayMeanAnotherValueThere(*own, *reader, FormString::fromText(value.text.handle()))
         ? shown
         : value.field;
 }
