@@ -1,7 +1,10 @@
 #include "pellumo/graphics/covered_pages.h"
 
+#include "pellumo/api/form_flags.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/graphics/painting_library.h"
 #include "pellumo/graphics/pdf_content.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/support/apart.h"
 
 #include <algorithm>
@@ -20,7 +23,7 @@ struct Pixels {
     int columns = 0;
 };
 
-Pixels paintPage(const PaintingLibrary& library, PopplerPage* page)
+Pixels paintPage(const PaintingLibrary& library, PopplerPage* page, bool isPrinted)
 {
     constexpr double finest = 2, longest = 2000; // pixels to the point, and in all
     double width = 0, height = 0;
@@ -40,7 +43,10 @@ Pixels paintPage(const PaintingLibrary& library, PopplerPage* page)
         columns * 4);
     cairo_t* const context = library.cairo_create(surface);
     library.cairo_scale(context, scale, scale);
-    library.poppler_page_render(page, context);
+    if (isPrinted)
+        library.poppler_page_render_for_printing(page, context);
+    else
+        library.poppler_page_render(page, context);
     library.cairo_destroy(context);
     library.cairo_surface_finish(surface);
     library.cairo_surface_destroy(surface);
@@ -112,18 +118,26 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
     };
     const std::string freeFile = write(annotations), annotatedFile = write({}),
                       barsFile = icons.empty() ? "" : write(icons);
+    const bool hasPaperOnes = std::ranges::any_of(annotations, [](CosObj annotation) {
+        constexpr std::int32_t onPaperAlone = annotNoView | annotPrint;
+        return (model::integerOr(model::entryOf(annotation, internAtom("F")), 0) & onPaperAlone)
+            == onPaperAlone;
+    });
     const auto findAll = [&](const support::SendPart& send) {
         const PageFile free{freeFile}, annotated{annotatedFile};
         std::optional<PageFile> bars;
         if (!icons.empty())
             bars.emplace(barsFile);
         for (const std::int32_t index : pages) {
-            const Pixels before = paintPage(library, free.startPage(index).get()),
-                         now = paintPage(library, annotated.startPage(index).get());
-            const bool isCovered = isWhitenedOut(before, now)
-                || isBlackedOut(
-                    before, bars ? paintPage(library, bars->startPage(index).get()) : now);
-            send(isCovered ? "1" : "0");
+            const auto isCovered = [&](bool isPrinted) {
+                const auto paint = [&](const PageFile& file) {
+                    return paintPage(library, file.startPage(index).get(), isPrinted);
+                };
+                const Pixels before = paint(free), now = paint(annotated);
+                return isWhitenedOut(before, now)
+                    || isBlackedOut(before, bars ? paint(*bars) : now);
+            };
+            send(isCovered(false) ? "1" : hasPaperOnes && isCovered(true) ? "2" : "0");
         }
     };
     support::PartsDone found{.isStuck = true};
@@ -133,8 +147,8 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
     for (std::size_t i = 0; i < pages.size(); ++i)
         if (i >= found.bytes.size())
             result.unknown.push_back(pages[i]);
-        else if (found.bytes[i] == '1')
-            result.covered.push_back(pages[i]);
+        else if (found.bytes[i] != '0')
+            (found.bytes[i] == '1' ? result.covered : result.onPaper).push_back(pages[i]);
     return result;
 }
 

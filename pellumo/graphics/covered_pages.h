@@ -14,6 +14,7 @@ namespace pellumo::graphics {
 // Raises errMissingLibrary without Cairo and poppler.
 struct CoveredPages {
     std::vector<std::int32_t> covered;
+    std::vector<std::int32_t> onPaper; // where that goes for the printed page alone
     std::vector<std::int32_t>
         unknown; // one takes too long to be painted, and the others come later
 };

@@ -658,13 +658,21 @@ std::string describeSignatureChange(const std::string& name, RevisionForm& signe
     return change.empty() ? "" : quoted(name) + change + '\n';
 }
 
+// Viewers draw a field that has no look yet from these.
+bool willSaySomething(CosObj widget)
+{
+    return visibilityOf(widget) && !isDrawn(widget)
+        && (!valueOf(widget).empty()
+            || !toText(entryOf(entryOf(widget, "MK"_atom), internAtom("CA"))).empty());
+}
+
 // Who signs may bring his own field, but not another one for a signature that was there.
 bool isNewForbidden(CosObj widget, Certification certification, std::int64_t signedEnd)
 {
     if (typeOf(widget) == "Sig"_atom && endOfSigned(signatureOf(widget)) > signedEnd)
         return certification == Certification::forbidsChanges && saysSomething(widget);
     return (certification != Certification::none && typeOf(widget) != "Sig"_atom)
-        || saysSomething(widget);
+        || saysSomething(widget) || willSaySomething(widget);
 }
 
 std::string describeNewFields(CosObj before, CosObj now, const RevisionForm& signedForm,

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
@@ -340,18 +341,48 @@ std::unordered_set<CosObj> findNotesBesideDigits(
     return beside;
 }
 
+// Viewers draw fields themselves that have no look yet, which no painting of the file shows. These
+// are the pages on whose texts they put a ground.
+std::vector<std::int32_t> findPagesBelowUndrawnFields(
+    PDDoc document, const std::vector<std::vector<CosObj>>& annotations)
+{
+    std::vector<std::vector<std::vector<FixedRect>>> places(annotations.size());
+    for (std::size_t i = 0; i < annotations.size(); ++i)
+        for (const CosObj each : annotations[i])
+            if (nameOf(entryOf(each, "Subtype"_atom)) == "Widget"_atom && !isDrawn(each)
+                && !(integerOr(entryOf(each, "F"_atom), 0) & (annotHidden | annotNoView))
+                && lengthOf(entryOf(entryOf(each, internAtom("MK")), internAtom("BG"))) > 0) {
+                if (places[i].empty())
+                    places[i].emplace_back();
+                places[i].front().push_back(rectOr(entryOf(each, "Rect"_atom), {}));
+            }
+    std::vector<std::vector<std::string>> texts(places.size());
+    static_cast<void>(catchError([&] { texts = view::readTextsAt(document, places); }));
+    std::vector<std::int32_t> pages;
+    for (std::size_t i = 0; i < texts.size(); ++i)
+        if (std::ranges::any_of(texts[i], [](const std::string& text) { return !text.empty(); }))
+            pages.push_back(static_cast<std::int32_t>(i));
+    return pages;
+}
+
 // A line for each page of the signed form where something new lies on what the page shows.
 std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
     const WrittenComments& were, PDDoc document)
 {
     constexpr std::size_t mostPages = 50; // each is painted twice
-    std::unordered_set<std::int32_t> signedPages;
-    for (const CosObj page : signedForm.pages)
+    std::unordered_set<std::int32_t> signedPages, signedWidgets;
+    for (const CosObj page : signedForm.pages) {
         signedPages.insert(cos::getObjectNumber(page));
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i)
+            signedWidgets.insert(cos::getObjectNumber(itemOf(annotations, i)));
+    }
     const auto isNew = [&](CosObj annotation) {
         const Atom type = nameOf(entryOf(annotation, "Subtype"_atom));
-        if (type == "Widget"_atom)
-            return !signedForm.isXFA() && !signedForm.fields.contains(fullNameOf(annotation));
+        if (type == "Widget"_atom) // also another one of a field that is there
+            return !signedForm.isXFA()
+                && (!signedForm.fields.contains(fullNameOf(annotation))
+                    || !signedWidgets.contains(cos::getObjectNumber(annotation)));
         const std::size_t look = lookOf(presentForm, annotation);
         return look && !were.contains(look);
     };
@@ -379,13 +410,18 @@ std::string describeCovers(RevisionForm& signedForm, RevisionForm& presentForm,
             pages.push_back(static_cast<std::int32_t>(i));
     }
     std::string lines;
+    for (const std::int32_t page : findPagesBelowUndrawnFields(document, added))
+        lines += "page " + std::to_string(page + 1) + ": a new field hides what stood there\n";
     if (!found.empty())
         static_cast<void>(catchError([&] { // pages are painted by a library that may be missing
-            const auto [covered, unknown]
+            const auto [covered, onPaper, unknown]
                 = graphics::findCoveredPages(getCosDoc(document), pages, found, icons);
             for (const std::int32_t page : covered)
                 lines
                     += "page " + std::to_string(page + 1) + ": something hides what stood there\n";
+            for (const std::int32_t page : onPaper)
+                lines += "page " + std::to_string(page + 1)
+                    + ": on paper, something hides what stood there\n";
             // Other viewers may show it.
             for (const std::int32_t page : unknown)
                 lines += "page " + std::to_string(page + 1)

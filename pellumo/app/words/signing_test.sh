@@ -601,7 +601,15 @@ Square /Rect [0 0 600 800] /IC [0.9 0 0]:something hides what stood there
 Highlight /Rect [0 0 600 800] /C [1 1 0] /QuadPoints [0 800 600 800 0 0 600 0]:
 Ink /Rect [9 9 30 30] /InkList [ [9 9 20 20 30 9] ]:something was drawn there
 StrikeOut /Rect [0 0 600 800] /QuadPoints [ANN]:"Ann" is struck out
+Widget /Rect [300 740 340 770] /FT /Tx /T (more) /MK <</BG [1]>>:a new field hides what stood there
 END
+# The window draws fields that have no look yet, and paper has comments that it lacks.
+cp "$work/named.pdf" "$work/noted.pdf"
+sign "$work/noted.pdf" seal ''
+overwrite "$work/noted.pdf" '/Annots [' '/Annots [ << /Subtype /Widget /Rect [9 9 99 29] /FT /Tx /T (more) /V (and 900 more) /F 4 >>
+    << /Subtype /Square /Rect [0 0 600 800] /IC [1 1 1] /F 36 >> '
+expect 0 '' "$work/noted.pdf" fields
+grep -q '"more" is new' "$work/err" && grep -q 'on paper, something hides' "$work/err" || fail "nobody hears what only viewers draw: $(cat "$work/err")"
 # What only paper says nobody sees who signs on the screen.
 sed 's|/F 4 /FT /Tx|/F 36 /FT /Tx|' "$work/layered.pdf" >"$work/printed.pdf"
 signing "$work/printed.pdf" seal ''
