@@ -688,6 +688,21 @@ code\tsum|"Igel, please\t1\nsays "no"\t2|/#1,,,"""Igel, please","1"
 amount\tday|1.250\t2029-10-11|,"1.250","2029-10-11"
 EOF
 tells 'nameless.txt: .*several languages.*: amount (1.250)'
+# What people write into a field without a format is no number or date because another form has one there.
+while read -r form sum rest day fields; do
+    expect 0 '' resources/letter.pdf draw Tx sum 1 300,400 draw Tx rest 1 300,350 draw Tx day 1 300,300 $fields script "
+        getField('sum').userName = '$sum'; getField('rest').userName = '$rest'; getField('day').userName = '$day';
+        for (const event of ['Keystroke', 'Format']) {
+            getField('$form' == 'trip' ? 'rest' : 'sum').setAction(event, 'AFNumber_' + event + '(2, 0, 0, 0, \"\", true)');
+            if ('$form' == 'trip') getField('day').setAction(event, 'AFDate_' + event + 'Ex(\"mm/dd/yyyy\")') }" save "$work/$form.pdf"
+done <<'EOF'
+course Summe Rest Datum
+trip Amount Balance Date draw Tx town 1 300,250
+EOF
+expect 0 '' "$work/course.pdf" type sum 5 type rest 1.250 type day 03/07/2026 export "$work/free.fdf" export "$work/free.xml" export "$work/free.txt"
+merge 0 "$work/free.csv" "$work"/{course.pdf,trip.pdf,free.fdf,free.xml,free.txt}
+[ "$(tr '\r' '\n' <"$work/free.csv" | grep -c 'free.*"5","1.250","03/07/2026"')" = 3 ] || fail "a free text is read as by another form: $(cat "$work/free.csv")"
+rm "$work"/{course,trip}.pdf
 { echo '<?xml version="1.0"?>'; xfdf "<field name='bill[0]'><field name='row[0]'><field name='price[0]'><value>1.000</value></field>
     <field name='count[0]'><value>2</value></field></field></field>"; } >"$work/nameless.xfdf"
 sed 's/1\.000/1.000,50/' "$work/nameless.xfdf" >"$work/comma.xfdf"

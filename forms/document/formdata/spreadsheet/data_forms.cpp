@@ -539,6 +539,40 @@ void KeepAsWritten(
     collected.reports.addTotals("Uncertain", GetRowName(rowKey), values);
 }
 
+// Into some fields people write what they like in one of the forms, and a number or a date in
+// another one: there, the text may be anything, as in a row of the first.
+static std::vector<ReadCells> readByEach(
+    const ExportRow& row, const std::vector<const DataForm*>& readers)
+{
+    std::vector<ReadCells> all;
+    for (const DataForm* const form : readers)
+        all.push_back(ReadDataCells(form->form, row));
+    const auto isFree = [&](const CAS::Text& column) {
+        for (std::size_t i = 0; i < readers.size(); ++i)
+            if (!all[i].cells.contains(column)
+                && FindFieldByName(
+                    GetAllFields(readers[i]->form, true), FormString::fromText(column.handle())))
+                return true;
+        return false;
+    };
+    std::set<CAS::Text, TextOrder> free;
+    for (const auto& [column, cell] : row)
+        if (readers.size() > 1 && !textOf(cell).isEmpty() && isFree(column))
+            free.insert(column);
+    const auto isOfFree = [&](const CAS::Text& column) { return free.contains(column); };
+    for (ReadCells& read : all) {
+        for (const CAS::Text& column : free) {
+            read.cells.erase(column);
+            read.numbers.erase(column);
+        }
+        std::erase_if(
+            read.foreign, [&](const XFAOwnValue& value) { return isOfFree(value.field); });
+        std::erase_if(read.openDates, isOfFree);
+        std::erase_if(read.otherDates, isOfFree);
+    }
+    return all;
+}
+
 void ReadDataRow(
     DataRow& row, const std::vector<const DataForm*>& readers, CollectedFiles& collected)
 {
@@ -554,8 +588,10 @@ void ReadDataRow(
         = readers.empty() || std::ranges::any_of(readers, [&](const DataForm* form) {
               return hasFieldsOf(*form) && IsFormOf(row.form, row.asWritten, *form);
           });
-    for (const DataForm* const form : readers) {
-        const ReadCells read = ReadDataCells(form->form, row.asWritten);
+    const std::vector<ReadCells> all = readByEach(row.asWritten, readers);
+    for (std::size_t i = 0; i < readers.size(); ++i) {
+        const DataForm* const form = readers[i];
+        const ReadCells& read = all[i];
         for (const NumberColumns* const known : {&form->numbers.columns, &read.numbers})
             collected.numbers.columns.insert(known->begin(), known->end());
         numbers.insert(read.numbers.begin(), read.numbers.end());
@@ -565,7 +601,11 @@ void ReadDataRow(
             NoteUnknownCodes(row.key, form->lists, collected);
         if (form->changesLists) // perhaps by another choice, as the towns follow from the country
             noteCodesWithoutItem(row, *form, collected);
-        collected.otherFormats.addRow(row.key, form->numbers.dates);
+        OrderedTextSet ownDates;
+        for (const CAS::Text& column : form->numbers.dates.texts())
+            if (read.cells.contains(column))
+                ownDates.add(column);
+        collected.otherFormats.addRow(row.key, ownDates);
         meant.add(read.cells);
         if (form == readers.front() && !Likeness{row.form, form->files, true}.isSameCopy) {
             auto& dates = isVersionThere ? collected.readDates : collected.openDates;

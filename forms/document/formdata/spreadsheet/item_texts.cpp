@@ -172,11 +172,6 @@ struct MixedLists {
     std::set<std::u16string> otherNumbers; // of radio buttons without texts
 };
 
-bool saysLanguage(const FormLists& form)
-{
-    return !form.language.empty() || !form.captions.empty();
-}
-
 std::ptrdiff_t countSameLists(const FormLists& one, const FormLists& other)
 {
     return std::ranges::count_if(one.items, [&](const auto& list) {
@@ -215,7 +210,7 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     // Plain copies of an XFA form don't say in which language they are, and would fit all others.
     std::vector<const FormLists*> forms{used.begin(), used.end()};
     std::ranges::sort(forms, [](const FormLists* one, const FormLists* other) {
-        return saysLanguage(*one) == saysLanguage(*other) ? *one < *other : saysLanguage(*one);
+        return one->saysLanguage() == other->saysLanguage() ? *one < *other : one->saysLanguage();
     });
     std::map<std::u16string, ListVersions> versions;
     NumbersOfButtons buttons;
@@ -223,7 +218,7 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     for (const FormLists* const lists : forms) {
         auto same = std::ranges::max_element(
             languages, {}, [&](const FormLists* first) { return countSameLists(*lists, *first); });
-        if (same == languages.end() || saysLanguage(*lists) || !countSameLists(*lists, **same))
+        if (same == languages.end() || lists->saysLanguage() || !countSameLists(*lists, **same))
             same = std::ranges::find_if(
                 languages, [&](const FormLists* first) { return lists->hasLanguageOf(*first); });
         const std::size_t language = same - languages.begin();

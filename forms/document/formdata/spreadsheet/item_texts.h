@@ -37,6 +37,7 @@ struct FormLists {
     // Whether it is another version of the form, and no translation, whose author may have left the
     // old language in it.
     bool hasLanguageOf(const FormLists& other) const;
+    bool saysLanguage() const { return !language.empty() || !captions.empty(); }
     void addListsOf(const FormLists& other);
     // With other names for the columns. Of several that get the same one, the first counts.
     FormLists rename(const std::function<std::u16string(const std::u16string&)>& name) const;

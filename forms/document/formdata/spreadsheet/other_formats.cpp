@@ -124,9 +124,13 @@ private:
     bool isInLanguage(const Reader& reader, const std::set<const FormLists*>& own) const
     {
         const auto [known, isNew] = languages_.try_emplace({&reader, own});
-        if (isNew) // thousands of rows have the same
-            known->second = std::ranges::any_of(own,
-                [&](const FormLists* lists) { return lists->hasLanguageOf(reader.form.words); });
+        if (isNew) { // thousands of rows have the same
+            // Data may be of any of several forms, also of one in another language.
+            const bool isSaid = std::ranges::any_of(own, &FormLists::saysLanguage);
+            known->second = !own.empty() && std::ranges::all_of(own, [&](const FormLists* lists) {
+                return lists->saysLanguage() != isSaid || lists->hasLanguageOf(reader.form.words);
+            });
+        }
         return known->second;
     }
 
