@@ -28,6 +28,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -125,8 +126,7 @@ public:
             for (const char* column : ownColumns)
                 if (hasColumn(Core.atomFromString(column)))
                     columns.add(CAS::Text::fromBytes(column));
-            // Rows are in the order of their keys, which are texts.
-            const std::string key = FormatString("%010zu", index);
+            const std::string key = keyOfRow(index);
             CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm, numbers);
             if (HasXFAForm(response))
                 noteButtons(response);
@@ -135,6 +135,11 @@ public:
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
         });
+        for (std::size_t i = 0; isWhole && i < titles.size(); ++i) {
+            const std::string key = keyOfRow(i);
+            reports.addTotals(
+                "Uncertain", titles[i], keepOpenAmounts(rows[key], numbers.ofRows[key], numbers));
+        }
         WriteNumberCells(rows, numbers);
         if (isWhole)
             WriteCSVWithRowTitles(output, titles, orderColumns(columns), rows);
@@ -146,6 +151,30 @@ public:
     ListCodes codes;
 
 private:
+    // Rows are in the order of their keys, which are texts.
+    static std::string keyOfRow(std::size_t index) { return FormatString("%010zu", index); }
+
+    // Into a field without a format, "1.250" is written for 1250 more often than for 1.25, also if
+    // the form of another answer has numbers with a decimal point there.
+    static std::vector<XFAOwnValue> keepOpenAmounts(
+        const ExportRow& row, NumberColumns& ofRow, const CollectedNumbers& numbers)
+    {
+        std::vector<XFAOwnValue> kept;
+        for (const auto& [column, cell] : row) {
+            const auto number = numbers.columns.find(column);
+            if (number == numbers.columns.end() || number->second.isCalculated
+                || ofRow.contains(column))
+                continue;
+            CAS::Text text;
+            text.setFromUnicode(UnquoteCell(cell.units()));
+            if (FindAmountMarks(text.utf8()).open != (number->second.hasDecimalComma ? ',' : '.'))
+                continue;
+            ofRow[column].isUndecided = true;
+            kept.push_back({column, text});
+        }
+        return kept;
+    }
+
     bool hasColumn(Atom key) const { return IsDict(schema_) && Cos.dictHasKey(schema_, key); }
 
     // One that can't be opened is left out. False when the person cancels.
