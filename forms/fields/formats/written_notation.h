@@ -20,6 +20,9 @@ public:
     // and `drawn` what GetDrawnDecimal says.
     void learn(CPDField& reader, const FormString& text, char drawn = 0);
 
+    // His form writes its numbers so in other fields.
+    void learnDecimalComma() { hasComma_ = true; }
+
     // How many values are written as nobody does who has this form before him.
     std::size_t countMisfits() const { return misfits_; }
     // Whether the reader may take the text for another number or date than its writer meant, or

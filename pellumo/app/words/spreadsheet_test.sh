@@ -702,7 +702,12 @@ EOF
 expect 0 '' "$work/course.pdf" type sum 5 type rest 1.250 type day 03/07/2026 export "$work/free.fdf" export "$work/free.xml" export "$work/free.txt"
 merge 0 "$work/free.csv" "$work"/{course.pdf,trip.pdf,free.fdf,free.xml,free.txt}
 [ "$(tr '\r' '\n' <"$work/free.csv" | grep -c 'free.*"5","1.250","03/07/2026"')" = 3 ] || fail "a free text is read as by another form: $(cat "$work/free.csv")"
-rm "$work"/{course,trip}.pdf
+# The format of another field tells its language.
+expect 0 '' resources/letter.pdf draw Tx sum 1 300,400 menu Properties click Format set type Number set c0p2 1.234,56 click Close \
+    draw Tx day 1 300,300 type sum 5,5 type day 12/06/2026 save "$work/comma.pdf"
+merge 0 "$work/free.csv" "$work"/{trip,comma}.pdf
+grep -q 'comma.pdf,"5.5",.*"12/06/2026"' "$work/free.csv" || fail "a French date is read as an American one: $(cat "$work/free.csv")"
+rm "$work"/{course,trip,comma}.pdf
 { echo '<?xml version="1.0"?>'; xfdf "<field name='bill[0]'><field name='row[0]'><field name='price[0]'><value>1.000</value></field>
     <field name='count[0]'><value>2</value></field></field></field>"; } >"$work/nameless.xfdf"
 sed 's/1\.000/1.000,50/' "$work/nameless.xfdf" >"$work/comma.xfdf"

@@ -49,10 +49,13 @@ public:
         }
     }
 
-    // Of one answer, whose form has these lists and captions.
+    // Of one answer, whose form has these lists and captions, and these numbers in other fields.
     ReadTexts read(const TextsByColumn& texts, const DrawnMarks& drawn,
-        const std::set<const FormLists*>& own) const
+        const std::set<const FormLists*>& own, const NumberColumns& ownNumbers) const
     {
+        const bool hasDecimalComma = std::ranges::any_of(ownNumbers, [](const auto& number) {
+            return number.second.hasDecimalComma && !number.second.isCalculated;
+        });
         struct Witness {
             const Reader* reader;
             bool isInOtherLanguage;
@@ -61,6 +64,8 @@ public:
         std::vector<Witness> all;
         for (const Reader& reader : readers_) {
             Witness& witness = all.emplace_back(&reader, !isInLanguage(reader, own));
+            if (hasDecimalComma)
+                witness.notation.learnDecimalComma();
             for (const auto& [column, text] : texts)
                 if (const auto known = reader.columns.find(column);
                     known != reader.columns.end() && known->second.field) {
@@ -187,8 +192,8 @@ void OtherFormats::read(CollectedFiles& collected) const
             if (!text.isEmpty())
                 texts.emplace(column, std::move(text));
         }
-        const ReadTexts read = readers.read(
-            texts, known.drawn, own == lists.end() ? std::set<const FormLists*>{} : own->second);
+        const ReadTexts read = readers.read(texts, known.drawn,
+            own == lists.end() ? std::set<const FormLists*>{} : own->second, ownNumbers);
         for (const auto& [column, value] : read.meant) {
             row[column].setFromUnicode(QuoteCell(value.units()));
             ownNumbers.emplace(column, NumberColumn{});
@@ -223,7 +228,7 @@ std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& ow
         });
         return true;
     });
-    ReadTexts read = Readers{forms_}.read(texts, ReadDrawnMarks(form), {&own});
+    ReadTexts read = Readers{forms_}.read(texts, ReadDrawnMarks(form), {&own}, ownNumbers);
     for (const auto& [column, value] : read.meant)
         tryHost([&] {
             const CosObj field = fields.at(column)->getDict();

@@ -483,6 +483,10 @@ const WrittenNotation& GetNotationOfCopy(PDDoc copy, PDDoc reader)
                     notation->learn(
                         field, written.getValueKey(FormString::utf16), drawnDecimal(written));
             });
+        forEachTypedField(copy, [&](CPDField& own, TypedFormat format, const CAS::Text&) {
+            if (format == TypedFormat::number && ShowsDecimalComma(own))
+                notation->learnDecimalComma();
+        });
         state.notation = notation;
         state.readerOfNotation = reader;
     }
