@@ -467,10 +467,13 @@ bool isOutOfSight(CosObj field)
 bool isSameShownAmount(CosObj before, CosObj now)
 {
     std::set<std::string> shown;
+    bool wasShown = false; // or else only the present value is
     for (const CosObj field : {before, now})
         for (const CosObj widget : widgetsOf(field))
-            if (visibilityOf(widget) && isDrawn(widget))
+            if (visibilityOf(widget) && isDrawn(widget)) {
                 shown.insert(DrawnWords{widget}.text);
+                wasShown |= field == before;
+            }
     if (shown.size() > 1) { // 1250 without the form's own format, and 1,250.00
         const std::string was = valueOf(before);
         shown.insert(valueOf(now));
@@ -487,7 +490,7 @@ bool isSameShownAmount(CosObj before, CosObj now)
     };
     const std::string digits = digitsOf(amount), was = digitsOf(valueOf(before));
     // Of "10,000" alone, nobody could tell whether it is 10.
-    if (valueOf(now) == amount && !was.empty() && digits.starts_with(was)
+    if (wasShown && valueOf(now) == amount && !was.empty() && digits.starts_with(was)
         && digits.find_first_not_of('0', was.size()) == digits.npos)
         return true;
     return std::ranges::all_of(std::array{valueOf(before), valueOf(now)}, [&](std::string value) {

@@ -95,7 +95,7 @@ open(sys.argv[2], "wb").write(re.sub(rb"(?<=/Contents <)\w+", lambda value: b"0"
 END
 # One that leaves out more of the file than itself, or what follows, would let others write there. What else could be
 # signed with the same bytes might say anything.
-python3 - "$work/filled.pdf" "$work" <<'END'
+cat >"$work/elsewhere.py" <<'END'
 import re, subprocess, sys
 data = open(sys.argv[1], "rb").read()
 range = list(re.finditer(rb"/ByteRange ?\[ ?0 (\d+) (\d+) (\d+)[ \d]*", data))[0]
@@ -108,6 +108,9 @@ def sign(name, data, covered, rest, digest="sha256"):
         input=data[:covered] + data[start:start + rest], capture_output=True).stdout
     hex = b"<" + value.hex().encode().ljust(start - end - 2, b"0") + b">"
     open(sys.argv[2] + "/" + name + ".pdf", "wb").write(data[:end] + hex + data[start:])
+END
+PYTHONPATH=$work python3 - "$work/filled.pdf" "$work" <<'END'
+from elsewhere import *
 sign("same", data, end, len(data) - start)
 sign("old", data, end, len(data) - start, "md5")
 sign("loose", data, end - 9, rest)
@@ -320,6 +323,19 @@ done <<'END'
 /DR <</Font|/DR <</Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> /Old|0
 /DA (/Helv 0 Tf 0 g )|/NeedAppearances true|0
 END
+# Other programs sign an amount that nobody has drawn. Once it is drawn, it may be another one.
+sed 's,/V (85\,50),/V (90),; s,(85\,50) Tj,(900) Tj,' "$work/euros.pdf" >"$work/drawn.pdf"
+agreeing=(answer Sign)
+sign "$work/drawn.pdf" seal ''
+agreeing=()
+PYTHONPATH=$work python3 - "$work/drawn.pdf" "$work" <<'END'
+from elsewhere import *
+sign("undrawn", re.sub(rb"(?<=/BG \[0.843 1 1\]>>/)AP", b"XP", data), end, rest)
+END
+overwrite "$work/undrawn.pdf" '/V (90)' '/V (900)'
+overwrite "$work/undrawn.pdf" '/XP <</N' '/AP <</N'
+expect 0 '' "$work/undrawn.pdf" fields
+grep -q '"paid" was "90" and is "900"' "$work/err" || fail "who opens it hears of no other amount: $(cat "$work/err")"
 # A format script that waits for its day says nothing of its own to screen readers.
 sed 's,/Ff 1 /T (paid),/AA << /F << /S /JavaScript /JS (event.value = "100") >> >> /T (paid),' "$work/layered.pdf" >"$work/formatted.pdf"
 options=(--no-scripts)
@@ -406,7 +422,9 @@ grep -q 'when the form was signed: name (Ann)\.' "$work/err" || fail 'who mends 
 # Who puts back what stood there has changed nothing, also where a program has drawn the text as if it were a box.
 expect 0 '' "$work/form.pdf" type name Ann save "$work/drawn.pdf"
 overwrite "$work/drawn.pdf" '/V (Ann)' '/V (Ann) /AS /N'
+agreeing=(answer Sign)
 sign "$work/drawn.pdf" seal ''
+agreeing=()
 expect 0 '' "$work/drawn.pdf" type name Bob type name Ann save "$work/drawn.pdf"
 expect 0 '' "$work/drawn.pdf" fields
 [ ! -s "$work/err" ] || fail 'a text that was put back is said to look different'
@@ -639,7 +657,9 @@ for change in 's/(900) Tj/(not 100) Tj/' 's/(900) Tj/(0900) Tj/' 's|/FT /Tx|/FT 
     grep -q '"paid" is "900", and its page says "\(not 100\|100\|0900\)"' "$work/err" || fail "$change: who signs a field trusts its look"
     # And everybody who opens it from then on.
     agreeing=(answer Sign)
-    sign "$work/drawn.pdf" seal ''
+    agreeing=(answer Sign)
+sign "$work/drawn.pdf" seal ''
+agreeing=()
     agreeing=()
     expect 0 '' "$work/drawn.pdf" fields
     grep -q '"paid" is "900", and its page says "\(not 100\|100\|0900\)"' "$work/err" || fail "$change: who opens a signed form trusts its look"
@@ -651,7 +671,9 @@ perl -0pe '$place = "<< /Type /Annot /Subtype /Widget /F 4 /Parent 11 0 R /Rect"
         15 0 obj $place [ 72 600 300 620 ] /AP << /N 16 0 R >> >> endobj\n16 0 obj${look}trailer|' "$work/layered.pdf" >"$work/drawn.pdf"
 mutool clean "$work/drawn.pdf" "$work/plain.pdf" >"$work/out" 2>&1
 cp "$work/plain.pdf" "$work/drawn.pdf" # who signs here has both places alike
+agreeing=(answer Sign)
 sign "$work/drawn.pdf" seal ''
+agreeing=()
 [ "$(pdftotext "$work/drawn.pdf" - | grep -c '^900$')" = 2 ] || fail 'another place is signed with the old text'
 mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/drawn.pdf" "$work/plain.pdf" 4 >"$work/out" 2>&1
 expect 0 '^paid	text	900$' "$work/drawn.pdf" print "$work/paper.pdf" fields
@@ -662,7 +684,9 @@ expect 0 '' "$work/drawn.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$
 grep -q 'drawn.pdf: .*"paid" is "900", and page 1 says "100"' "$work/err" || fail 'a spreadsheet has something else than the page without a word'
 # A field that a signature locks keeps its look, also once another program has changed its value, and broken that.
 cp "$work/locking.pdf" "$work/drawn.pdf"
+agreeing=(answer Sign)
 sign "$work/drawn.pdf" seal ''
+agreeing=()
 qpdf --qdf --object-streams=disable "$work/drawn.pdf" - 2>/dev/null |
     LC_ALL=C sed 's|/V (Ann)|/V (Eve)|' | fix-qdf >"$work/plain.pdf"
 expect 0 '^name	text	Eve$' "$work/plain.pdf" fields
@@ -723,7 +747,9 @@ END
 # A simple program may draw a field with a font that it lists nowhere.
 qpdf --qdf --object-streams=disable "$work/named.pdf" - |
     perl -0pe 's|/Font (<<(?:(?!endobj).)*?\(Ann\) Tj)|/Fond $1|s' | fix-qdf >"$work/drawn.pdf"
+agreeing=(answer Sign)
 sign "$work/drawn.pdf" seal ''
+agreeing=()
 expect 0 '' "$work/drawn.pdf" type notes late save "$work/drawn.pdf"
 expect 0 '^notes	text	late$' "$work/drawn.pdf" fields
 # Who comes to a changed file by its data, which open it all the same, hears of that, too.
