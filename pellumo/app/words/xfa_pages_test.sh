@@ -451,6 +451,12 @@ multiLine='1' allowRichText='$rich'><border><edge stroke='lowered'/></border><ma
     done
 done
 
+# One in the middle of its box stands on one of them alone.
+make middle "<draw w='170pt' h='255pt'/><field name='note' w='170pt' minH='80pt'>$font<para vAlign='middle'/><ui><textEdit
+multiLine='1'/></ui><value><text>We moved</text></value></field>" --needs-rendering
+expect 0 '' "$work/middle.pdf" save "$work/written.pdf"
+[ "$(pages "$work/written.pdf" | grep -o moved | wc -l)" = 1 ] || fail "in the middle: $(pages "$work/written.pdf")"
+
 # Pages that were saved have every letter in the font that it had, the tabs in the field's value, and the
 # numbers of lists in their text.
 make letters "<field name='letter' w='170pt' minH='20pt'><font typeface='Liberation Serif'/><ui><textEdit multiLine='1'

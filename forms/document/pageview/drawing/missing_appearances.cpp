@@ -12,6 +12,7 @@
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
@@ -38,6 +39,8 @@
 #include <unordered_set>
 #include <utility>
 #include <vector>
+
+#include <unicode/uchar.h>
 
 namespace {
 
@@ -277,6 +280,29 @@ bool mayBeGarbled(CWidget& widget)
         || !isSurelyLegible(font, getLetters(*widget.getField()).toText().handle());
 }
 
+// Whether the widget has its part of an XFA form's text that goes on in the next one. A blank part,
+// where the text stands in the middle, says nothing.
+bool saysItsPart(CWidget& widget, const FormString& text)
+{
+    auto* const part = dynamic_cast<CTextWidget*>(&widget);
+    if (!part || !part->isPartOfSeveral())
+        return false;
+    const auto lettersOf = [](const FormString& words) {
+        std::u16string letters{words.as(FormString::utf16).units()};
+        std::erase_if(letters, [](char16_t unit) { return u_isUWhiteSpace(unit); });
+        return letters;
+    };
+    FormString drawn = FormString::plain("");
+    for (std::uint32_t i = 0; i < widget.getField()->getWidgetCount(); ++i) {
+        const CosObj looks
+            = Cos.getDictEntry(widget.getField()->getWidget(i)->getAnnotDict(), "AP"_atom);
+        if (IsDict(looks))
+            drawn.append(FormString::fromText(
+                CAS::Text::own(readDrawnText(Cos.getDictEntry(looks, "N"_atom))).handle()));
+    }
+    return lettersOf(drawn) == lettersOf(text);
+}
+
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
 // leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
 // given a value may show a hint. Whatever changes it here draws it, so one look is enough.
@@ -301,9 +327,11 @@ bool mayMislead(CWidget& widget)
     Cos.getStringBytes(value, &length);
     if (length > longestText)
         return false;
+    const FormString text = FormString::fromCosObj(value);
+    if (saysItsPart(widget, text))
+        return false;
     if (mayBeGarbled(widget))
         return true;
-    const FormString text = FormString::fromCosObj(value);
     if (type == "ComboBox"_atom && text.isEmpty())
         return showsAnotherItem(widget);
     // Some programs draw the code of an item, which nobody knows, leave out letters, or forget to
