@@ -819,7 +819,8 @@ done
 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" click OK sort fee rows
 [ "$(cut -f 4 "$work/out" | paste -sd ' ')" = 'fee 9,00 EUR 12,50 EUR 100,00 EUR' ] || fail "amounts are not those of the page: $(cat "$work/out")"
 # So it is with those of another form, which writes them as another language does than the one of the machine.
-expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 menu Properties click Format set type Number set c0p2 1,234.56 click Close save "$work/cost.pdf"
+expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 menu Properties click Format set type Number set c0p2 1,234.56 click Close \
+    draw Tx at 1 300,300 menu Properties click Format set type Date set c1l1 yyyy-mm-dd click Close save "$work/cost.pdf"
 add=()
 for cost in 1250.125 900 -80; do
     expect 0 '' "$work/cost.pdf" type cost $cost save "$work/$cost.pdf"
@@ -828,8 +829,8 @@ done
 LANG=de_DE.UTF-8 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" answer Yes click OK sort cost rows
 [ "$(tail -n 3 "$work/out" | cut -f 5-6 | xargs)" = '-80.00 900.00 1,250.13' ] || fail "amounts of another form are in disorder: $(cat "$work/out")"
 # What people write into a field without a format isn't read as by that form, where it may be a thousand times as much.
-expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 type cost 1.250 save "$work/free.pdf"
+expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 draw Tx at 1 300,300 type cost 1.250 type at 3.7.2026 save "$work/free.pdf"
 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' answer "$work/free.pdf" click addf click OK answer "$work/cost.csv" menu 'Export Responses...'
-grep -q '"1.250"' "$work/cost.csv" && grep -q "free.pdf.*: cost (1.250)" "$work/err" || fail "an export has another amount than the answer: $(cat "$work/cost.csv")"
+grep -q '"2026-07-03","1.250"' "$work/cost.csv" && grep -q "free.pdf.*: cost (1.250)" "$work/err" || fail "an export has another amount than the answer, or dates in two ways: $(cat "$work/cost.csv")"
 
 finish

@@ -34,6 +34,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <map>
 #include <set>
 
@@ -116,7 +117,7 @@ public:
 
     bool writeTable(CAS::File& output)
     {
-        OrderedTextSet columns;
+        OrderedTextSet columns, dates;
         ExportRowTable rows;
         CollectedNumbers numbers;
         ExportRow none;
@@ -134,7 +135,16 @@ public:
                 readCellsOfCopy(response, rows[key], numbers.ofRows[key], numbers.columns);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
+            if (HasXFAForm(response))
+                return;
+            const FormNumbers formats{response};
+            for (const CAS::Text& column : formats.dates.texts())
+                dates.add(column);
         });
+        for (auto& [key, row] : rows)
+            for (const CAS::Text& column : dates.texts())
+                if (const auto cell = row.find(column); cell != row.end())
+                    writePointedDate(cell->second);
         for (std::size_t i = 0; isWhole && i < titles.size(); ++i) {
             const std::string key = keyOfRow(i);
             reports.addTotals(
@@ -153,6 +163,20 @@ public:
 private:
     // Rows are in the order of their keys, which are texts.
     static std::string keyOfRow(std::size_t index) { return FormatString("%010zu", index); }
+
+    // Of a field without a format, among the dates of another answer's form: "3.7.2026" is no other
+    // day in any language.
+    static void writePointedDate(CAS::Text& cell)
+    {
+        CAS::Text text;
+        text.setFromUnicode(UnquoteCell(cell.units()));
+        const std::string date = text.utf8();
+        int day = 0, month = 0, year = 0, length = 0;
+        if (std::sscanf(date.c_str(), "%2d.%2d.%4d%n", &day, &month, &year, &length) == 3
+            && static_cast<std::size_t>(length) == date.size() && day >= 1 && day <= 31
+            && month >= 1 && month <= 12 && year >= 1000)
+            cell = CAS::Text::fromUTF8(FormatString("\"%04d-%02d-%02d\"", year, month, day));
+    }
 
     // Into a field without a format, "1.250" is written for 1250 more often than for 1.25, also if
     // the form of another answer has numbers with a decimal point there.
