@@ -130,6 +130,19 @@ TEST(ReadingOrder, TellsBlocksBesideEachOtherOneAfterTheOther)
                  "[5         ]      Client  [6    ]"},
                 "Bill to [1         ] [3         ] [5         ] Number [2    ] Date [4    ] Client "
                 "[6    ] "},
+            // What goes on in the last column is none of the table.
+            {{"Pieces  Unit    What               Price    Sum",
+                 "[1   ]  [2  ]   [3             ]  [4   ]   [5    ]",
+                 "[6   ]  [7  ]   [8             ]  [9   ]   [0    ]",
+                 "[a   ]  [b  ]   [c             ]  [d   ]   [e    ]",
+                 "Ship to                           Net      [f    ]",
+                 "[g                        ]       Tax      [h    ]",
+                 "[i                        ]       Total    [j    ]"},
+                "Pieces Unit What Price Sum [1   ] [2  ] [3             ] [4   ] [5    ] [6   ] "
+                "[7  ] [8             ] [9   ] [0    ] [a   ] [b  ] [c             ] [d   ] [e    "
+                "] "
+                "Ship to [g                        ] [i                        ] Net [f    ] Tax "
+                "[h    ] Total [j    ] "},
             // Without headings, rows stay rows.
             {{"Form", "Name    [1     ]    First name  [2     ]",
                  "Street  [3     ]    Town        [4     ]",
@@ -790,6 +803,21 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
 FixedRect at(int left, int top, int right, int bottom)
 {
     return {fixedFromInt(left), fixedFromInt(top), fixedFromInt(right), fixedFromInt(bottom)};
+}
+
+// Blocks beside each other are looked for between lines that cross the strip.
+TEST(ReadingOrder, TellsALineThatBeginsWithAFieldBehindTheOneAboveIt)
+{
+    using Kind = TabStop::Kind;
+    const PageTexts texts{
+        {at(568, 7853, 1260, 7645), at(568, 7598, 834, 7468), at(2590, 7598, 2912, 7468),
+            at(937, 7385, 1486, 7255), at(1883, 7385, 2171, 7255), at(568, 7172, 906, 7042)},
+        {1, 2, 3, 4, 5, 6}, {"Booking", "Name", "Phone", "adults", "children", "Arrival"}};
+    const std::vector<TabStop> stops{{0, Kind::field, at(881, 7605, 2543, 7474)},
+        {1, Kind::field, at(2958, 7605, 4336, 7474)}, {2, Kind::field, at(587, 7392, 888, 7261)},
+        {3, Kind::field, at(1533, 7392, 1834, 7261)}, {4, Kind::field, at(954, 7179, 1765, 7048)}};
+    EXPECT_EQ(tell(texts, stops, {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "Booking Name [1] Phone [2] [3] adults [4] children Arrival [5] ");
 }
 
 TEST(ReadingOrder, TellsAnswersInTheMiddleOfTwoLinesBehindTheirQuestion)

@@ -57,12 +57,17 @@ private:
         const auto isLeft
             = [&](const FixedRect& place) { return place.right < start - height_ / 2; };
         std::vector<Item> run;
+        double crossed = std::numeric_limits<double>::max(); // the end of the last one
         for (const Item& item : items_)
-            if (isRight(item.place) || isLeft(item.place)) {
-                run.push_back(item);
-            } else {
+            if (!isRight(item.place) && !isLeft(item.place)) {
+                // Others of its line are in no block.
+                std::erase_if(
+                    run, [&](const Item& one) { return middleOf(one.place) < item.place.top; });
                 addRun(run, start);
                 run.clear();
+                crossed = std::min<double>(crossed, item.place.bottom);
+            } else if (middleOf(item.place) < crossed) {
+                run.push_back(item);
             }
         addRun(run, start);
     }
@@ -72,8 +77,9 @@ private:
         // The lines, where both sides are white between them
         struct Line {
             Fixed top = 0, bottom = 0;
-            bool hasLeft = false, hasRight = false, hasStop = false;
+            bool hasLeft = false, hasRight = false;
             std::size_t count = 0;
+            std::vector<Fixed> stops; // where they begin
         };
         std::vector<Line> lines;
         for (const auto& [place, isStop] : run) {
@@ -85,7 +91,8 @@ private:
             line.top = std::max(line.top, top);
             line.bottom = std::min(line.bottom, bottom);
             (place.left >= start ? line.hasRight : line.hasLeft) = true;
-            line.hasStop |= isStop;
+            if (isStop)
+                line.stops.push_back(place.left);
             ++line.count;
         }
         const auto firstRight = std::ranges::find(lines, true, &Line::hasRight) - lines.begin();
@@ -106,8 +113,16 @@ private:
         };
         // Of a table; captions of fields are fewer
         const auto isHead = [&](std::ptrdiff_t i) {
-            return i < size && lines[i].hasLeft && lines[i].hasRight && !lines[i].hasStop
+            return i < size && lines[i].hasLeft && lines[i].hasRight && lines[i].stops.empty()
                 && lines[i].count > 2;
+        };
+        const auto isNextRow = [&](std::ptrdiff_t i) {
+            return std::ranges::is_permutation(lines[i - 1].stops, lines[i].stops,
+                [&](Fixed one, Fixed other) { return isNear(one, other, height_ / 4); });
+        };
+        const auto isEndOfTable = [&](std::ptrdiff_t i) {
+            return i > 1 && i < size && lines[i - 1].stops.size() > 2 && isNextRow(i - 1)
+                && !isNextRow(i);
         };
         std::set<std::ptrdiff_t> tops, ends;
         const auto common = std::max(firstLeft, firstRight),
@@ -120,7 +135,9 @@ private:
                 = std::max(i < 2 ? 0 : gapAbove(i - 1), i + 1 >= size ? 0 : gapAbove(i + 1));
             const bool isEdge = i == 0 || i == size;
             // Captions may be as far from the fields above them.
-            if (i == common || ((isEdge || gapAbove(i) > most + height_) && i < commonEnd - 1))
+            if (i == common
+                || ((isEdge || isEndOfTable(i) || gapAbove(i) > most + height_)
+                    && i < commonEnd - 1))
                 tops.insert(i);
             if (i == commonEnd
                 || ((isEdge || isHead(i) || gapAbove(i) > most + height_ / 4) && i > common + 1))
