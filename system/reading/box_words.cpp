@@ -122,7 +122,7 @@ private:
     void readTurns(Parts parts, bool isBeforeField)
     {
         bool areBefore = true, areBehind = true;
-        double before = 0, behind = 0;
+        double before = 0, behind = 0, height = 0; // of those with texts on both sides
         std::ptrdiff_t boxes = 0;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             if (!isBox(parts[i]))
@@ -130,23 +130,30 @@ private:
             const bool hasBefore = i > 0 && isText(parts[i - 1]) && isNear(parts[i - 1], parts[i]);
             const bool hasBehind
                 = i + 1 < parts.size() && isText(parts[i + 1]) && isNear(parts[i], parts[i + 1]);
+            // The last of several may have a field to write its words into.
+            const bool isOther = isBeforeField && i + 1 == parts.size() && boxes > 0;
             areBefore &= hasBefore;
-            areBehind &= hasBehind;
-            before += hasBefore ? gapBetween(parts[i - 1], parts[i]) : 0;
-            behind += hasBehind ? gapBetween(parts[i], parts[i + 1]) : 0;
+            areBehind &= hasBehind || isOther;
+            if (hasBefore && hasBehind) {
+                before += gapBetween(parts[i - 1], parts[i]);
+                behind += gapBetween(parts[i], parts[i + 1]);
+                height += heightOf(parts[i + 1].place);
+            }
             ++boxes;
         }
         if (boxes == 0)
             return;
         if (areBefore && areBehind) {
             constexpr double clearly = 2;
-            const std::string& last = words_[parts.back().number];
+            const std::string last = isText(parts.back()) ? words_[parts.back().number] : "";
             const bool isClear = behind * clearly < before || isQuestion(words_[parts[0].number]);
-            areBefore = !isClear && before * clearly < behind;
+            const bool isNearer = !isClear && before * clearly < behind;
+            // Boxes wider than their squares stand a little apart from the words behind them, too.
+            areBefore = isNearer && behind > height;
             // As "[ ] yes, since ___", and unlike "yes [ ] no [ ] Age ___"
             areBehind = isClear
                 || (!areBefore && boxes > 1 && !last.starts_with('(')
-                    && (!isBeforeField || last.find(',') != last.npos));
+                    && (isBeforeField ? last.find(',') != last.npos : !isNearer));
         }
         if (areBefore == areBehind)
             return;
@@ -154,7 +161,7 @@ private:
         if (areBehind && isText(parts[0]) && (boxes > 1 || isQuestion(words_[parts[0].number])))
             question = parts[0].number;
         for (std::size_t i = 0; i < parts.size(); ++i)
-            if (isBox(parts[i]))
+            if (isBox(parts[i]) && (areBefore || i + 1 < parts.size()))
                 found_.push_back(
                     {parts[i].number, parts[areBefore ? i - 1 : i + 1].number, question});
     }

@@ -1,0 +1,66 @@
+#include "system/reading/box_words.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <initializer_list>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace os {
+namespace {
+
+struct Piece {
+    double gap; // before it
+    std::string words; // or "()" for a box, and "[]" for a field
+};
+
+std::string nameBoxes(const std::vector<Piece>& row)
+{
+    std::vector<PageLine> lines;
+    std::vector<std::string> words;
+    std::vector<TabStop> stops;
+    double end = 0;
+    for (const Piece& piece : row) {
+        const bool isStop = piece.words == "()" || piece.words == "[]";
+        const double start = end + piece.gap;
+        end = start + (isStop ? 10 : 5 * static_cast<double>(piece.words.size()));
+        const FixedRect place{static_cast<Fixed>(start * fixedOne), 10 * fixedOne,
+            static_cast<Fixed>(end * fixedOne), 0};
+        if (isStop) {
+            stops.push_back({stops.size(),
+                piece.words == "()" ? TabStop::Kind::box : TabStop::Kind::field, place});
+        } else {
+            lines.push_back({place});
+            words.push_back(piece.words);
+        }
+    }
+    std::vector<std::string> names(stops.size());
+    for (const BoxWords& box : findWordsOfBoxes(lines, words, stops))
+        names[box.stop] = words[box.line];
+    std::string all;
+    for (const std::string& name : names)
+        all += name + '|';
+    return all;
+}
+
+TEST(BoxWords, AreNoneOfTheNextBox)
+{
+    for (const auto& [row, expected] :
+        std::initializer_list<std::pair<std::vector<Piece>, const char*>>{
+            // The last one has a field for its words.
+            {{{0, "I give"}, {12, "()"}, {4, "20"}, {12, "()"}, {4, "50"}, {12, "()"}, {4, "[]"}},
+                "20|50|||"},
+            {{{0, "Pay"}, {4, "()"}, {4, "20"}, {4, "()"}, {4, "50"}, {4, "()"}, {4, "[]"}},
+                "||||"},
+            {{{0, "Pets"}, {3, "()"}, {8, "no"}, {3, "()"}, {8, "yes, these"}, {4, "[]"}},
+                "no|yes, these||"},
+            {{{0, "I come"}, {3, "()"}, {8, "alone"}, {3, "()"}, {8, "with"}, {4, "[]"}}, "|||"},
+            {{{0, "yes"}, {3, "()"}, {12, "no"}, {3, "()"}, {12, "Age"}, {4, "[]"}}, "yes|no||"},
+            {{{0, "yes"}, {3, "()"}, {8, "no"}, {3, "()"}}, "yes|no|"},
+        })
+        EXPECT_EQ(nameBoxes(row), expected) << row.front().words;
+}
+
+}
+}
