@@ -146,6 +146,14 @@ bool WorkLimit::isPresentOnePassed()
     return innermost && innermost->isPassed_;
 }
 
+bool WorkLimit::isPresentTimeUp()
+{
+    const WorkLimit* limit = innermost;
+    while (limit && !limit->isTimeUp_)
+        limit = limit->outer_;
+    return limit;
+}
+
 bool WorkLimit::hasTime()
 {
     if (end_ && processorTime() > *end_) {

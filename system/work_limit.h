@@ -30,6 +30,8 @@ public:
     // Counts as passed for the outer one, too: what was made there can't be used without this part.
     void failOuter();
     static bool isPresentOnePassed(); // that of the innermost; false without one
+    // For whoever does without a part that takes too much: then nothing else has time either.
+    static bool isPresentTimeUp();
 
 private:
     friend class TimeLimit;

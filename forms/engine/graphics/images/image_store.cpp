@@ -156,9 +156,18 @@ const xqGfxImageData* xqGfxImageStore::getDecodedImage(
         return nullptr;
     if (entry->isTooLarge)
         ThrowEngineError(EngineError::outOfMemory);
-    std::unique_ptr<xqGfxImageData> image = entry->source.isReference
-        ? loadReferencedImage(entry->source)
-        : decodeInlineImage(key, entry->source, allowsTiles);
+    std::optional<xqExFull>& failure = entry->failures[allowsTiles];
+    if (failure)
+        throw xqExFull(*failure);
+    std::unique_ptr<xqGfxImageData> image;
+    try {
+        image = entry->source.isReference ? loadReferencedImage(entry->source)
+                                          : decodeInlineImage(key, entry->source, allowsTiles);
+    } catch (const xqExFull& error) {
+        if (!entry->source.isReference)
+            failure = error;
+        throw;
+    }
     const std::int64_t swollenBytes = getSwollenBytes(*image, entry->source);
     entry->isTooLarge = swollenBytes > 0 && swollenBytes_ + swollenBytes > maxSwollenBytes;
     if (entry->isTooLarge)

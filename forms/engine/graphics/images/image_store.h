@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/file_id.h"
 #include "forms/engine/base/measurement.h"
 #include "forms/engine/graphics/images/image_data.h"
@@ -99,6 +100,7 @@ private:
         std::uint64_t decodeStamp = 0; // while there is an image
         std::int64_t swollenBytes = 0;
         bool isTooLarge = false;
+        std::optional<xqExFull> failures[2]; // without and with tiles: a file fails each time
     };
 
     Entry* findEntry(const xqString& key) const;

@@ -153,13 +153,15 @@ TEST_F(ImageStoreTest, DamagedImagesAreNamed)
 {
     store.setImage("key", {.value = EncodeBase64("text")});
     store.setImage("raw", {.value = "text", .encoding = xqGfxImageSource::Encoding::none});
-    try {
-        store.getDecodedImage("key");
-        FAIL();
-    } catch (const xqExFull& error) {
-        EXPECT_EQ(error.getMessageId(0), ImageError::unknownFormat);
-        EXPECT_EQ(error.getMessageId(1), ImageError::cannotDecode);
-    }
+    for (int i = 0; i < 2; ++i) // the second time it isn't read any more
+        try {
+            store.getDecodedImage("key");
+            FAIL();
+        } catch (const xqExFull& error) {
+            EXPECT_EQ(error.getMessageCount(), 2);
+            EXPECT_EQ(error.getMessageId(0), ImageError::unknownFormat);
+            EXPECT_EQ(error.getMessageId(1), ImageError::cannotDecode);
+        }
     EXPECT_EQ(errorOf([&] { store.getDecodedImage("raw"); }), ImageError::unsupportedEncoding);
 }
 

@@ -8,6 +8,7 @@
 #include "forms/fields/kinds/push_button/icon_image.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -55,6 +56,8 @@ const PDFImageTable::Picture* PDFRDriverBase::findPicture()
     } catch (const xqExFull& error) {
         logLostPicture(error);
     } catch (const std::bad_alloc&) { // what else is on the page has room all the same
+        if (os::WorkLimit::isPresentTimeUp())
+            throw;
         logLostPicture(xqExFull(EngineError::outOfMemory));
     }
     return nullptr;

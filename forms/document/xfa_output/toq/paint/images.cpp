@@ -8,6 +8,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "pellumo/api/picture_file.h"
+#include "system/work_limit.h"
 
 #include <utility>
 
@@ -104,6 +105,8 @@ bool TOQDriver::drawImage()
         logLostPicture(error);
         return false;
     } catch (const std::bad_alloc&) { // what else is on the page has room all the same
+        if (os::WorkLimit::isPresentTimeUp())
+            throw;
         logLostPicture(xqExFull(EngineError::outOfMemory));
         return false;
     }
