@@ -58,11 +58,23 @@ private:
         const auto leftOf = [](const PageLine* line) { return line->place.left; };
         const Fixed left = leftOf(std::ranges::min(column.captions, {}, leftOf));
         if (std::ranges::all_of(column.captions,
-                [&](const PageLine* line) { return isNear(line->place.left, left, fixedOne); }))
+                [&](const PageLine* line) { return isNear(line->place.left, left, fixedOne); })
+            || std::ranges::any_of(column.captions,
+                [&](const PageLine* line) { return hasOtherBefore(line->place, left); }))
             return;
         const Fixed begin = findBegin(column, left);
         for (const PageLine* const line : column.captions)
             texts_.places[line->texts.front()].left = begin;
+    }
+
+    // In a sentence, words end in line with others by chance.
+    bool hasOtherBefore(const FixedRect& caption, Fixed left) const
+    {
+        const auto isBefore = [&](const FixedRect& place) {
+            return place.left < caption.left && place.right > left && isBeside(caption, place);
+        };
+        return std::ranges::any_of(lines_, isBefore, &PageLine::place)
+            || std::ranges::any_of(stops_, isBefore, &TabStop::place);
     }
 
     // That of the heading right above them, unless something else is on their left there.
