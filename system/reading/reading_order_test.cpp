@@ -9,6 +9,7 @@
 #include <random>
 #include <set>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -803,6 +804,99 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
 FixedRect at(int left, int top, int right, int bottom)
 {
     return {fixedFromInt(left), fixedFromInt(top), fixedFromInt(right), fixedFromInt(bottom)};
+}
+
+// A page in millimetres, drawn as it is written here.
+struct DrawnPage {
+    PageTexts texts;
+    std::vector<TabStop> stops;
+    std::vector<std::string> names;
+
+    void text(double x, double y, const std::string& words)
+    {
+        texts.places.push_back(place(x, y + 2.2, 1.7 * static_cast<double>(words.size()), 3));
+        texts.words.push_back(words);
+        texts.drawn.push_back(static_cast<std::uint32_t>(texts.words.size()));
+    }
+    void field(double x, double y, double width, double height = 7)
+    {
+        add(TabStop::Kind::field, place(x, y, width, height));
+    }
+    void box(double x, double y) { add(TabStop::Kind::box, place(x, y + 1.5, 3.5, 3.5)); }
+
+private:
+    static FixedRect place(double x, double y, double width, double height)
+    {
+        const auto points = [](double length) { return static_cast<int>(28.35 * length); };
+        return at(points(x), -points(y), points(x + width), -points(y + height));
+    }
+    void add(TabStop::Kind kind, const FixedRect& place)
+    {
+        stops.push_back({stops.size(), kind, place});
+        names.push_back('[' + std::to_string(stops.size()) + ']');
+    }
+};
+
+TEST(ReadingOrder, TellsWhatARowIsForBeforeItsFieldsOrRightBehindItsBoxes)
+{
+    const auto expect = [](const DrawnPage& page, const char* expected) {
+        EXPECT_EQ(tell(page.texts, page.stops, page.names), expected);
+    };
+    DrawnPage tables;
+    for (const double x : {30, 120}) {
+        tables.text(x, 20, "Years");
+        tables.text(x + 20, 20, "Certificate");
+    }
+    for (const auto& [y, left, right] :
+        std::initializer_list<std::tuple<int, const char*, const char*>>{
+            {27, "Welding", "Painting"}, {35, "Plumbing", "Tiling"}, {43, "Wiring", "Roofing"}}) {
+        tables.text(0, y, left);
+        tables.field(30, y, 18);
+        tables.field(50, y, 36);
+        tables.text(92, y, right);
+        tables.field(120, y, 18);
+        tables.field(140, y, 36);
+    }
+    expect(tables,
+        "Years Certificate Welding [1] [2] Plumbing [5] [6] Wiring [9] [10] "
+        "Years Certificate Painting [3] [4] Tiling [7] [8] Roofing [11] [12] ");
+
+    DrawnPage costs;
+    costs.text(0, 30, "Remarks");
+    costs.field(0, 37, 80, 23);
+    costs.text(135, 30, "Euro");
+    for (const auto& [y, words] : std::initializer_list<std::pair<int, const char*>>{
+             {37, "Rent"}, {45, "Food"}, {53, "Car"}}) {
+        costs.text(95, y, words);
+        costs.field(135, y, 25);
+    }
+    expect(costs, "Remarks [1] Euro Rent [2] Food [3] Car [4] ");
+
+    DrawnPage papers;
+    papers.text(0, 10, "enclosed follows");
+    for (const auto& [y, words] : std::initializer_list<std::pair<int, const char*>>{
+             {16, "Passport"}, {23, "Certificate"}, {30, "Proof of income"}, {37, "Other:"}}) {
+        papers.box(2.5, y);
+        papers.box(17.5, y);
+        papers.text(30, y, words);
+    }
+    papers.field(60, 37, 80);
+    expect(papers,
+        "enclosed follows [1] [2] Passport [3] [4] Certificate [5] [6] Proof of income "
+        "[7] [8] Other: [9] ");
+
+    DrawnPage sentences; // whose words end in line by chance
+    sentences.text(0, 0, "Form");
+    sentences.field(1, 8, 9);
+    sentences.text(12, 8, "persons, of these");
+    sentences.field(42, 8, 9);
+    sentences.text(53, 8, "children");
+    sentences.text(0, 16, "Height");
+    sentences.field(12, 16, 9);
+    sentences.text(23.9, 16, "cm, weight");
+    sentences.field(42, 16, 9);
+    sentences.text(53, 16, "kg");
+    expect(sentences, "Form [1] persons, of these [2] children Height [3] cm, weight [4] kg ");
 }
 
 // Blocks beside each other are looked for between lines that cross the strip.

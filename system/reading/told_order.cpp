@@ -60,6 +60,17 @@ OrderJudge::OrderJudge(const PageTexts& texts, const std::vector<TabStop>& stops
         if (names_.back().behind)
             isBehindBox_[*names_.back().behind] = true;
     }
+    for (std::size_t stop = 0; stop < stops.size(); ++stop) {
+        Names& names = names_[stop];
+        const auto isInColumn = [&](const TabStop& other) {
+            const Names& next = names_[static_cast<std::size_t>(&other - stops.data())];
+            return next.above == names.above && next.left != names.left
+                && isNear(other.place.left, stops[stop].place.left, height_ / 2);
+        };
+        names.toHead = names.left && names.above && std::ranges::any_of(stops, isInColumn)
+            ? std::max(names.toAbove, 1.05)
+            : names.toAbove;
+    }
     for (std::size_t stop = 0; stop < stops.size(); ++stop)
         if (names_[stop].behind && kinds_[stop] == TabStop::Kind::box)
             names_[stop].question = findQuestion(firstStop_ + stop);
@@ -278,16 +289,23 @@ double OrderJudge::judgeStop(const std::vector<std::size_t>& told, std::size_t i
     }
     if (isHeard(names.below) || endsLineAbove(told, i))
         return 0;
+    // Of several boxes before their words
+    if (kinds_[told[i] - firstStop_] == TabStop::Kind::box && names.follower
+        && *names.follower >= firstStop_ && names_[*names.follower - firstStop_].behind)
+        return (i + 1 < told.size() && told[i + 1] == names.follower)
+                || isHeard(names_[*names.follower - firstStop_].behind)
+            ? 0
+            : 1;
     double best = unknown;
     if (names.left)
         best = std::min(best, names.toLeft);
     if (names.above)
-        best = std::min(best, names.toAbove);
+        best = std::min(best, names.toHead);
     double found = unknown;
     if (isHeard(names.left))
         found = std::min(found, names.toLeft);
     if (isHeard(names.above))
-        found = std::min(found, names.toAbove);
+        found = std::min(found, names.toHead);
     // The cell before it may have several lines.
     for (std::size_t k = i; names.next && k-- > 0;) {
         const FixedRect &one = places_[told[k]], &place = places_[told[i]];
@@ -559,6 +577,23 @@ bool OrderJudge::areApart(const FixedRect& left, const FixedRect& right) const
         || (isRight && (rightHeading || isTable(left) || isStack(left, right)));
 }
 
+// Whether it tells what each row is for, in a column without a head.
+bool OrderJudge::namesRows(const FixedRect& block) const
+{
+    for (std::size_t stop = 0; stop < names_.size(); ++stop) {
+        const Names& names = names_[stop];
+        if (!isWithin(places_[firstStop_ + stop], block))
+            continue;
+        if (!names.left || !names.above || !isWithin(places_[*names.left], block))
+            return false;
+        for (std::size_t i = 0; i < firstStop_; ++i)
+            if (isNear(places_[i].top, places_[*names.above].top, height_ / 2)
+                && isAboveOrBelow(places_[i], places_[*names.left]))
+                return false;
+    }
+    return true;
+}
+
 // Whether both are columns of one table, with their heads on one line.
 bool OrderJudge::isTableAcross(const FixedRect& left, const FixedRect& right) const
 {
@@ -580,7 +615,7 @@ bool OrderJudge::isTableAcross(const FixedRect& left, const FixedRect& right) co
         if (others > below)
             return false;
     }
-    return true;
+    return !namesRows(left) || !namesRows(right);
 }
 
 bool OrderJudge::cutsName(const FixedRect& left, const FixedRect& right) const

@@ -45,6 +45,7 @@ private:
         std::optional<std::size_t> next; // the stop before it in a row
         std::optional<std::size_t> before; // the stop that it is right behind, in a row
         double toLeft = 0, toAbove = 0;
+        double toHead = 0; // as `toAbove`, but more where others have the same above them
     };
 
     Names findNames(std::size_t stop) const;
@@ -62,6 +63,7 @@ private:
     bool isStack(const FixedRect& block, const FixedRect& other) const;
     bool areApart(const FixedRect& left, const FixedRect& right) const;
     bool isNamedOutside(const FixedRect& block) const;
+    bool namesRows(const FixedRect& block) const;
     bool isTableAcross(const FixedRect& left, const FixedRect& right) const;
     bool isTable(const FixedRect& block) const;
     std::optional<std::size_t> findHeading(const FixedRect& block, const FixedRect& other) const;
