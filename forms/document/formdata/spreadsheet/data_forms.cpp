@@ -112,8 +112,11 @@ bool mayHave(CPDField& field, const FormLists& lists, const CAS::Text& answer)
             static_cast<CChkBxBasedField&>(field), FormString::fromText(answer.handle()))
             .has_value();
     const auto list = lists.items.find(std::u16string{field.getFullName().units()});
-    return list == lists.items.end() || list->second.empty()
-        || HasItem(list->second, answer.units());
+    if (list == lists.items.end() || list->second.empty() || HasItem(list->second, answer.units()))
+        return true;
+    return type == "ListBox"_atom // where several may be chosen
+        && std::ranges::all_of(SplitItems(answer.units(), list->second),
+            [&](const CAS::Text& each) { return HasItem(list->second, each.units()); });
 }
 
 using Nearness = KnownForms<DataForm>;

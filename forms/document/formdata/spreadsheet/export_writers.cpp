@@ -164,6 +164,7 @@ void joinChoices(CollectedFiles& collected)
         }
     for (auto& [key, row] : collected.rows) {
         std::map<CAS::Text, std::string, TextOrder> chosen;
+        NumberColumns& numbers = collected.numbers.ofRows[key];
         for (const auto& [column, list] : choices) {
             const auto cell = row.find(column);
             if (cell == row.end())
@@ -171,6 +172,8 @@ void joinChoices(CollectedFiles& collected)
             CAS::Text choice;
             choice.setFromUnicode(UnquoteCell(cell->second.units()));
             std::string& all = chosen[list];
+            if (!all.empty()) // "2,3" is no number
+                numbers[list].isUndecided = true;
             (all += all.empty() ? "" : ",") += choice.utf8();
             row.erase(cell);
         }
@@ -185,8 +188,12 @@ void nameChoices(CollectedFiles& collected)
 {
     for (const std::string& key : collected.rowsOfFields) {
         const NumberColumns& own = collected.numbers.ofRows[key];
+        const auto forms = collected.items.get().find(key);
         for (auto& [column, cell] : collected.rows[key]) {
-            if (collected.lists.contains(column))
+            if (collected.lists.contains(column)
+                && (forms == collected.items.get().end()
+                    || !AreTypedLines(
+                        forms->second, InFirstRows(column).units(), UnquoteCell(cell.units()))))
                 cell.replaceCString("\r", CAS::Text::fromChar(','));
             const auto field = collected.exportValues.find(column);
             const auto read = own.find(column);

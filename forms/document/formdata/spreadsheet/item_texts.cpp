@@ -447,6 +447,18 @@ std::set<std::u16string> FindTextsOfCode(
     return texts;
 }
 
+bool AreTypedLines(const std::set<const FormLists*>& forms, std::u16string_view column,
+    const std::u16string& lines)
+{
+    const auto haveAll = [&](const ListItems* items) {
+        return std::ranges::all_of(SplitItems(lines, *items),
+            [&](const CAS::Text& each) { return HasItem(*items, each.units()); });
+    };
+    return std::ranges::any_of(forms, [&](const FormLists* form) {
+        return form->texts.contains(std::u16string{column});
+    }) && std::ranges::none_of(FindListVersions(forms, column), haveAll);
+}
+
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))
 {
     FormLists lists;
@@ -498,12 +510,14 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
             lists.language = primaryLanguage(std::string{field->resolveLocaleName().view()});
         ListItems items = ReadListItems(node);
         const XFATag widget = GetXFATag(PeekXFAWidget(*node));
-        if (items.empty() && widget != XFATag::choiceList && widget != XFATag::textEdit)
+        const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
+            || widget == XFATag::dateTimeEdit;
+        if (items.empty() && widget != XFATag::choiceList && !isTyped)
             continue;
         const std::u16string name{CAS::Text::fromUTF8(
             WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData))
                                       .units()};
-        if (widget == XFATag::textEdit) {
+        if (isTyped) {
             lists.texts.insert(name);
             continue;
         }

@@ -138,6 +138,11 @@ std::vector<const ListItems*> FindListVersions(
 std::set<std::u16string> FindTextsOfCode(const std::set<const FormLists*>& forms,
     std::u16string_view column, const std::u16string& code);
 
+// Whether people have typed these lines into a text field, where another form has a list. Items
+// that are chosen there may be on lines of their own, too.
+bool AreTypedLines(const std::set<const FormLists*>& forms, std::u16string_view column,
+    const std::u16string& lines);
+
 // The row comes from a version of the form that isn't there, so that nobody knows what its codes
 // mean. The lists are those of another one. They are told once, for all rows.
 void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected);

@@ -81,6 +81,13 @@ template <class Read> void forEachScriptedText(PDDoc document, const Read& read)
     });
 }
 
+// With commas between them, "2" and "3" would be a number.
+bool hasSeveralChoices(CPDField& field)
+{
+    return field.getType() == "ListBox"_atom
+        && static_cast<CChoiceBasedField&>(field).getValueStrings(FormString::utf16).size() > 1;
+}
+
 // The fields of a copy, each with the one by which the form reads it. Rows that somebody has added
 // are like the first one.
 template <class Read> void forEachReadField(PDDoc copy, PDDoc reader, const Read& read)
@@ -102,7 +109,8 @@ template <class Read> void forEachReadField(PDDoc copy, PDDoc reader, const Read
                 field
                     = FindFieldByName(readers, FormString::fromText(InFirstRows(column).handle()));
             const TypedFormat format = field ? GetTypedFormat(*field) : TypedFormat::text;
-            if (field && (format != TypedFormat::text || HasCalculation(field->getDict())))
+            if (field && (format != TypedFormat::text || HasCalculation(field->getDict()))
+                && !hasSeveralChoices(*written))
                 read(*written, *field, format, column);
         });
 }
@@ -326,7 +334,9 @@ NumberColumn GetNumberColumn(XFAFieldImpl& field)
 void CollectedNumbers::addRow(const std::string& key, const NumberColumns& own)
 {
     ofRows[key] = own;
-    columns.insert(own.begin(), own.end());
+    for (const auto& [column, number] : own)
+        if (!number.isUndecided)
+            columns.emplace(column, number);
 }
 
 CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& column)
@@ -399,6 +409,8 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
         }
         if (cell != row.end() && cell->second.units() == QuoteCell(stored))
             cell->second.setFromUnicode(QuoteCell(values));
+        if (cell != row.end() && chosen.size() > 1)
+            numbers[cell->first].isUndecided = true;
     });
 }
 

@@ -130,7 +130,7 @@ public:
             const std::string key = keyOfRow(index);
             CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm, numbers);
             if (HasXFAForm(response))
-                noteButtons(response);
+                noteButtonsAndLists(response, numbers.ofRows[key]);
             else
                 readCellsOfCopy(response, rows[key], numbers.ofRows[key], numbers.columns);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
@@ -308,11 +308,15 @@ private:
         }
     }
 
-    void noteButtons(PDDoc response)
+    void noteButtonsAndLists(PDDoc response, NumberColumns& ofRow)
     {
         VisitDocumentFields(response, [&](const FieldAdaptor& field) {
-            if (field.getKind() == FieldAdaptor::Kind::pushButton)
+            const FieldAdaptor::Kind kind = field.getKind();
+            if (kind == FieldAdaptor::Kind::pushButton)
                 buttons_.insert(GetDataName(field));
+            else if (kind == FieldAdaptor::Kind::listBox
+                && GetXFARawValueText(*field.getXFANode()).view().find('\n') != std::string::npos)
+                ofRow[GetDataName(field)].isUndecided = true; // "2,3" is no number
             return true;
         });
     }

@@ -27,6 +27,12 @@ bool hasItems(const FieldAdaptor& field)
             || kind == FieldAdaptor::Kind::comboBox || kind == FieldAdaptor::Kind::exclusionGroup;
 }
 
+bool isTyped(FieldAdaptor::Kind kind)
+{
+    return kind == FieldAdaptor::Kind::text || kind == FieldAdaptor::Kind::numeric
+        || kind == FieldAdaptor::Kind::dateTime;
+}
+
 std::string utf8Of(const std::u16string& units)
 {
     CAS::Text text;
@@ -103,7 +109,7 @@ void ListCodes::add(PDDoc form)
         const ListItems items = !isList ? ListItems{}
             : field                     ? ReadAnsweredItems(*field)
                                         : ReadListItems(list.getXFANode());
-        if (list.getKind() == FieldAdaptor::Kind::text)
+        if (isTyped(list.getKind()))
             beside_.addText(name);
         else if (isList && field)
             beside_.addButtons(name, ReadWordlessStates(*field));

@@ -324,7 +324,9 @@ void setShownNumber(
     PDFileSpec response, Atom column, const FieldAdaptor& field, const DataValue& value)
 {
     const CAS::Text shown = showNumber(field, value.text);
-    Portfolio.setCollectionItemText(response, column, shown.handle());
+    const CAS::Text words
+        = ReadWordsForTable(FindFieldOfColumn(dataSetOfResponse(response), column), shown);
+    Portfolio.setCollectionItemText(response, column, words.handle());
     CPDField* const own = field.getPDField();
     const CAS::Text stored = own
         ? ValueForScripts(*own, FormString::fromText(value.text.handle())).toText()
@@ -338,6 +340,28 @@ void setShownNumber(
     Cos.putDictEntry(cell, "D"_atom, Cos.getDictEntry(row, column));
     Cos.putDictEntry(cell, "Number"_atom, Cos.newNumberFromDouble(objects, false, *number));
     Cos.putDictEntry(row, column, cell);
+}
+
+// What is no number or date is there in the words that people have written.
+void setNumberOrDate(PDFileSpec response, Atom column, Atom subtype, const DataValue& value)
+{
+    if (subtype == "N"_atom) {
+        const std::optional<double> read = isCode(value)
+            ? std::nullopt
+            : readNumericText(numberOfResponse(response, column, value).utf8());
+        if (read)
+            Portfolio.setCollectionItemNumber(response, column, *read);
+        else
+            Portfolio.setCollectionItemText(response, column, value.text.handle());
+    } else if (subtype == "D"_atom) {
+        const FieldAdaptor reader = dateReaderOf(response, column, value);
+        CPDField* const own = reader.getPDField();
+        if (HostTimeRec time;
+            (!own || ShowsWholeDates(*own)) && reader.getDateTimeValue(dateIn(value, reader), time))
+            Portfolio.setCollectionItemDate(response, column, &time);
+        else
+            Portfolio.setCollectionItemText(response, column, value.text.handle());
+    }
 }
 
 CAS::Text attachedNameOf(PDFileSpec response)
@@ -743,23 +767,15 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
 {
     if (value.text.isEmpty() && subtype != "S"_atom)
         return clearCell(response, column);
-    // What is no number or date is there in the words that people have written.
-    if (subtype == "N"_atom) {
-        const std::optional<double> read = isCode(value)
-            ? std::nullopt
-            : readNumericText(numberOfResponse(response, column, value).utf8());
-        if (read)
-            Portfolio.setCollectionItemNumber(response, column, *read);
-        else
-            Portfolio.setCollectionItemText(response, column, value.text.handle());
-    } else if (subtype == "D"_atom) {
-        const FieldAdaptor reader = dateReaderOf(response, column, value);
-        CPDField* const own = reader.getPDField();
-        if (HostTimeRec time;
-            (!own || ShowsWholeDates(*own)) && reader.getDateTimeValue(dateIn(value, reader), time))
-            Portfolio.setCollectionItemDate(response, column, &time);
-        else
-            Portfolio.setCollectionItemText(response, column, value.text.handle());
+    if (subtype == "N"_atom || subtype == "D"_atom) {
+        if (!isList(value.field) && !areButtons(value.field))
+            return setNumberOrDate(response, column, subtype, value);
+        DataValue chosen{value}; // its code is no number that somebody has typed
+        chosen.text = ReadChoicesForTable(
+            FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text);
+        if (value.field.getKind() != Kind::listBox || SplitChoices(value.text).size() == 1)
+            return setNumberOrDate(response, column, subtype, chosen);
+        Portfolio.setCollectionItemText(response, column, chosen.text.handle());
     } else {
         const FieldAdaptor shown = areButtons(value.field)
             ? FindFieldOfColumn(dataSetOfResponse(response), column)
