@@ -159,4 +159,15 @@ agreeing=()
 signing "$work/locking.pdf" next ''
 grep -q '"total" is empty and would be "900 EUR"' "$work/err" || fail "nobody hears of a locked total that doesn't fit: $(cat "$work/err")"
 
+# A price that another program leaves as it was for a former choice follows the present one with the next entry, as in an unsigned form.
+expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); var price = addField("price", "text", 0, [20, 30, 90, 10]);
+    price.readonly = true; getField("country").setAction("Validate", "getField(\"price\").value = event.value == \"Kenya\" ? 100 : 250");
+    addField("total", "text", 0, [100, 30, 200, 10]).setAction("Calculate", "event.value = 2 * getField(\"price\").value"); 1' \
+    choose country Norway save "$work/certified.pdf"
+sign "$work/certified.pdf" seal default
+overwrite "$work/certified.pdf" '/V (Norway)' '/V (Kenya)'
+expect 0 '^price	text	100$' "$work/certified.pdf" type name Ann fields
+grep -q '^total	text	200$' "$work/out" || fail 'the total of a former choice stays'
+grep -q 'do not fit its entries.*: price (250), total (500)' "$work/err" || fail 'nobody hears of a price that is about to change'
+
 finish

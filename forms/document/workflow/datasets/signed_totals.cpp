@@ -275,6 +275,25 @@ std::vector<SignedTotal> findApproved(const std::vector<SignedTotal>& totals, PD
     return approved;
 }
 
+// The fields, such as the price of an item, that a program without scripts has left as they were
+// for the former choice. They follow the present one with the next entry, as totals do.
+std::vector<CPDField*> followWithNextEntry(PDDoc document, const FieldNames& setByEntries)
+{
+    std::vector<CPDField*> fields;
+    for (const std::u16string& name : setByEntries) {
+        CAS::Text text;
+        text.setFromUnicode(name);
+        if (CPDField* const field
+            = FindFieldByName(GetAllFields(document, true), FormString::fromText(text.handle())))
+            fields.push_back(field);
+    }
+    if (!fields.empty()
+        && std::ranges::all_of(fields, [](CPDField* field) { return CanFormChangeField(*field); }))
+        GetDocScriptState(document, true)->followFormerEntries
+            = [document] { FollowEntries(document, nullptr); };
+    return fields;
+}
+
 void tellOfOtherLooks(void* opened)
 {
     PeluView.unregisterIdleProc(hostCallback<tellOfOtherLooks>(), opened);
@@ -324,6 +343,10 @@ void tellOfChangedTotals(void* opened)
             keepCorrected(revision.get(), ofSigner, true);
             std::ranges::move(ofSigner, std::back_inserter(corrected));
         }
+        for (CPDField* const price : followWithNextEntry(document, calculated.setByEntries))
+            if (isAmong(calculated.replaced, {price, {}}))
+                others.push_back({price->getFullName().toText(),
+                    price->getValueKey(FormString::utf16).toText()});
         for (const XFAOwnValue& misfit : calculated.replaced)
             if (std::erase_if(
                     doubtful, [&](const SignedTotal& total) { return isOf(total, misfit); }))
@@ -383,16 +406,8 @@ void tellOfOldTotals(void* opened)
         const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
         ReturnedTotals calculated = CalculateReturnedTotals(copy.get(), nullptr,
             state && IsCalculatedAsSent(*state) ? SentTotals::areCalculated : SentTotals::mayBeOld);
-        for (const std::u16string& name : calculated.setByEntries) {
-            CAS::Text text;
-            text.setFromUnicode(name);
-            if (CPDField* const price = FindFieldByName(
-                    GetAllFields(document, true), FormString::fromText(text.handle())))
-                totals.push_back(price);
-        }
-        if (!calculated.setByEntries.empty())
-            GetDocScriptState(document, true)->followFormerEntries
-                = [document] { FollowEntries(document, nullptr); };
+        std::ranges::copy(
+            followWithNextEntry(document, calculated.setByEntries), std::back_inserter(totals));
         old = std::move(calculated.replaced);
         std::ranges::move(calculated.ofNothing, std::back_inserter(old));
         std::erase_if(old, [&](const XFAOwnValue& total) {
