@@ -74,6 +74,7 @@ private:
     TextSize measureContent(const TextLimits& limits);
     void showAll();
     xqMeasureRect getShownRect() const; // of the text
+    bool isAboveText(const xqMeasurement& y) const;
     XFABoxModel splitAt(const Cut& cut);
     xqMeasurement getHeightBelowText() const;
     void splitCaption(XFABoxModelContentImpl& lower, const xqMeasurement& height);

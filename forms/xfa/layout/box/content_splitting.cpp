@@ -34,6 +34,17 @@ bool endsAbove(const xqTextDisplay& display, const xqTextPosnBase& end, const xq
 
 }
 
+// The page's end cuts no field of a fixed height above its first line, which may stand at its
+// bottom: the blank part would look as if nobody had filled it in.
+bool XFABoxModelContentImpl::isAboveText(const xqMeasurement& y) const
+{
+    const bool isFixed = !heightRange_.isGrowable
+        && !castObject<XFAContainerImpl>(getFormNode())->isHeightGrowable();
+    xqMeasureRect caret;
+    return isFixed && !piece_ && display_->getDisplay().getCaretRect(positions_->start, caret, true)
+        && caret.y1() > y;
+}
+
 xqMeasureRect XFABoxModelContentImpl::getShownRect() const
 {
     const xqMeasureRect content = getContentRect();
@@ -83,7 +94,8 @@ xqMeasurement XFABoxModelContentImpl::getSplitHeight(const xqMeasurement& height
     // The last line needs room below the cut, and the first one above it.
     if (const xqMeasurement last = lineHeightAt(*display, positions_->end); last > shown.y1() - y)
         y = findCut(*display, y - last).y;
-    if (lineHeightAt(*display, positions_->start) > y - shown.y0() || y <= shown.y0())
+    if (lineHeightAt(*display, positions_->start) > y - shown.y0() || y <= shown.y0()
+        || isAboveText(y))
         return {};
     return y + content.y0() - shown.y0();
 }
@@ -105,7 +117,7 @@ XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement& height, bool isFo
         const xqTextPosn& last = env_.splitsTextAsBefore() ? cut.position : positions_->end;
         if (const xqMeasurement below = lineHeightAt(*display, last); below > shown.y1() - cut.y)
             cut = findCut(*display, offset - below);
-        if (lineHeightAt(*display, positions_->start) > cut.y - shown.y0())
+        if (lineHeightAt(*display, positions_->start) > cut.y - shown.y0() || isAboveText(cut.y))
             return {};
     }
     if (cut.y < shown.y0() || cut.y > shown.y1())
