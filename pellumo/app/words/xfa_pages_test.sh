@@ -457,6 +457,18 @@ multiLine='1'/></ui><value><text>We moved</text></value></field>" --needs-render
 expect 0 '' "$work/middle.pdf" save "$work/written.pdf"
 [ "$(pages "$work/written.pdf" | grep -o moved | wc -l)" = 1 ] || fail "in the middle: $(pages "$work/written.pdf")"
 
+# Beside a longer text, one goes on on the next page without taking more room, and no field is cut above its only line.
+make beside "<subform layout='table' columnWidths='85pt 85pt'><subform name='row' layout='row'>$(for name in a b; do
+    echo "<field name='$name' w='85pt' minH='20pt'>$font<ui><textEdit multiLine='1'/></ui></field>"
+done)</subform></subform>" --needs-rendering
+expect 0 '' "$work/beside.pdf" type 'form[0].#subform[0].row[0].a[0]' "$(seq 40)" type 'form[0].#subform[0].row[0].b[0]' "$(seq 901 935)" \
+    print "$work/paper.pdf"
+[ "$(pages "$work/paper.pdf" | grep -o '9[0-3][0-9]' | wc -l)" = 35 ] || fail "beside a longer text: $(pages "$work/paper.pdf")"
+make low "<draw w='170pt' h='260pt'/><field name='low' w='170pt' h='40pt'>$font<para vAlign='bottom'/><ui><textEdit/></ui><caption
+reserve='50pt'>$font<value><text>Name</text></value></caption><value><text>Ann</text></value></field>" --needs-rendering
+expect 0 '' "$work/low.pdf" print "$work/paper.pdf"
+[[ $(pages "$work/paper.pdf") = *'|Name Ann' ]] || fail "at the end of a page: $(pages "$work/paper.pdf")"
+
 # Pages that were saved have every letter in the font that it had, the tabs in the field's value, and the
 # numbers of lists in their text.
 make letters "<field name='letter' w='170pt' minH='20pt'><font typeface='Liberation Serif'/><ui><textEdit multiLine='1'

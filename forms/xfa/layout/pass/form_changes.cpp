@@ -213,8 +213,12 @@ void XFAFormLayout::noteGrowth()
 {
     // Each pass makes leaders and trailers anew: those of the one before have ended, not shrunk.
     for (const auto& [container, before] : std::exchange(textsChanged_, {}))
-        haveContentsChanged |= IsNodeInModel(before.first)
-            && sizeOf(getFirstLayoutNode(*container).get()) != before.second;
+        if (IsNodeInModel(before.first)) {
+            const XFALayoutNode first = getFirstLayoutNode(*container);
+            // Beside a longer text, one may go on on the next page without taking more room.
+            haveContentsChanged
+                |= sizeOf(first.get()) != before.second || (first && first->getNextPiece());
+        }
 }
 
 void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
