@@ -211,7 +211,7 @@ private:
         }
         return rows[next].size() < most
             && (gaps_[next] > 5 * height
-                || (hasName(rows[next]) && gaps_[next] > widest + 0.6 * height));
+                || (hasName(rows[next]) && gaps_[next] > widest + 0.4 * height));
     }
 
     // Nothing stands in it.

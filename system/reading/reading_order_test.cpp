@@ -885,6 +885,28 @@ TEST(ReadingOrder, TellsWhatARowIsForBeforeItsFieldsOrRightBehindItsBoxes)
         "enclosed follows [1] [2] Passport [3] [4] Certificate [5] [6] Proof of income "
         "[7] [8] Other: [9] ");
 
+    DrawnPage dishes; // in columns of different lengths
+    for (const auto& [x, y, words] :
+        std::initializer_list<std::tuple<int, int, const char*>>{
+            {0, 0, "Soup"}, {60, 0, "Curry"}, {0, 8, "Salad"}, {60, 8, "Pizza"}, {60, 16, "Pie"}}) {
+        dishes.field(x, y, 12);
+        dishes.text(x + 14, y, words);
+    }
+    expect(dishes, "Soup [1] Curry [2] Salad [3] Pizza [4] Pie [5] ");
+
+    DrawnPage hours; // with another line a little below them
+    hours.text(40, 10, "Hours");
+    hours.text(75, 10, "Work");
+    for (const auto& [y, words] : std::initializer_list<std::pair<int, const char*>>{
+             {17, "Monday"}, {25, "Tuesday"}, {33, "Friday"}}) {
+        hours.text(0, y, words);
+        hours.field(40, y, 30);
+        hours.field(75, y, 80);
+    }
+    hours.text(0, 46, "Phone");
+    hours.field(40, 46, 30);
+    expect(hours, "Hours Work Monday [1] [2] Tuesday [3] [4] Friday [5] [6] Phone [7] ");
+
     DrawnPage sentences; // whose words end in line by chance
     sentences.text(0, 0, "Form");
     sentences.field(1, 8, 9);
