@@ -318,8 +318,18 @@ bool isCode(const DataValue& value)
     return numbersOf(value.field) == XFANumbers::asTexts && IsCodeText(value.text.units());
 }
 
-// As the answer's own form shows it, which may be in another language than the table: the cell also
-// has the number, by which the table is sorted.
+// The table is sorted by it, and shows the text.
+void putNumberBesideText(PDFileSpec response, Atom column, double number)
+{
+    const CosObj row = Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "CI"_atom);
+    const CosDoc objects = Cos.getObjectDoc(row);
+    const CosObj cell = Cos.newDictionary(objects, false, 2);
+    Cos.putDictEntry(cell, "D"_atom, Cos.getDictEntry(row, column));
+    Cos.putDictEntry(cell, "Number"_atom, Cos.newNumberFromDouble(objects, false, number));
+    Cos.putDictEntry(row, column, cell);
+}
+
+// As the answer's own form shows it, which may be in another language than the table.
 void setShownNumber(
     PDFileSpec response, Atom column, const FieldAdaptor& field, const DataValue& value)
 {
@@ -332,24 +342,21 @@ void setShownNumber(
         ? ValueForScripts(*own, FormString::fromText(value.text.handle())).toText()
         : value.text;
     const std::optional<double> number = readNumericText(stored.utf8());
-    if (!number || isCode(value) || isCodeOfDigits(shown))
-        return;
-    const CosObj row = Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "CI"_atom);
-    const CosDoc objects = Cos.getObjectDoc(row);
-    const CosObj cell = Cos.newDictionary(objects, false, 2);
-    Cos.putDictEntry(cell, "D"_atom, Cos.getDictEntry(row, column));
-    Cos.putDictEntry(cell, "Number"_atom, Cos.newNumberFromDouble(objects, false, *number));
-    Cos.putDictEntry(row, column, cell);
+    if (number && !isCode(value) && !isCodeOfDigits(shown))
+        putNumberBesideText(response, column, *number);
+}
+
+std::optional<double> readNumber(PDFileSpec response, Atom column, const DataValue& value)
+{
+    return isCode(value) ? std::nullopt
+                         : readNumericText(numberOfResponse(response, column, value).utf8());
 }
 
 // What is no number or date is there in the words that people have written.
 void setNumberOrDate(PDFileSpec response, Atom column, Atom subtype, const DataValue& value)
 {
     if (subtype == "N"_atom) {
-        const std::optional<double> read = isCode(value)
-            ? std::nullopt
-            : readNumericText(numberOfResponse(response, column, value).utf8());
-        if (read)
+        if (const std::optional<double> read = readNumber(response, column, value))
             Portfolio.setCollectionItemNumber(response, column, *read);
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());
@@ -773,9 +780,14 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         DataValue chosen{value}; // its code is no number that somebody has typed
         chosen.text = ReadChoicesForTable(
             FindFieldOfColumn(dataSetOfResponse(response), column), value.field, value.text);
-        if (value.field.getKind() != Kind::listBox || SplitChoices(value.text).size() == 1)
+        const bool isOne
+            = value.field.getKind() != Kind::listBox || SplitChoices(value.text).size() == 1;
+        if (isOne && subtype == "D"_atom)
             return setNumberOrDate(response, column, subtype, chosen);
         Portfolio.setCollectionItemText(response, column, chosen.text.handle());
+        if (isOne && subtype == "N"_atom)
+            if (const std::optional<double> number = readNumber(response, column, chosen))
+                putNumberBesideText(response, column, *number);
     } else {
         const FieldAdaptor shown = areButtons(value.field)
             ? FindFieldOfColumn(dataSetOfResponse(response), column)
