@@ -885,6 +885,22 @@ TEST(ReadingOrder, TellsWhatARowIsForBeforeItsFieldsOrRightBehindItsBoxes)
         "enclosed follows [1] [2] Passport [3] [4] Certificate [5] [6] Proof of income "
         "[7] [8] Other: [9] ");
 
+    DrawnPage accident; // of two drivers
+    for (const auto& [y, caption, event] :
+        std::initializer_list<std::tuple<int, const char*, const char*>>{
+            {0, "Driver", "parked"}, {8, "Plate", "turning"}, {16, "Phone", "reversing"}}) {
+        accident.text(0, y, caption);
+        accident.field(18, y, 36);
+        accident.box(58, y);
+        accident.text(66, y, event);
+        accident.box(115, y);
+        accident.text(125, y, caption);
+        accident.field(143, y, 35);
+    }
+    expect(accident,
+        "Driver [1] [2] parked [3] Plate [5] [6] turning [7] Phone [9] [10] reversing [11] "
+        "Driver [4] Plate [8] Phone [12] ");
+
     DrawnPage dishes; // in columns of different lengths
     for (const auto& [x, y, words] :
         std::initializer_list<std::tuple<int, int, const char*>>{

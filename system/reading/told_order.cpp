@@ -84,6 +84,30 @@ bool OrderJudge::isInLine(std::size_t one, std::size_t other) const
                                         || missOf(places_[other], places_[one]) == 0);
 }
 
+// Whether a text stands twice in its line, as where two people are asked the same, each time right
+// before a field, and the other one behind no box.
+bool OrderJudge::isCaptionAgain(std::size_t text) const
+{
+    const auto hasBeside = [&](std::size_t one, TabStop::Kind kind, bool isBehind) {
+        for (std::size_t i = firstStop_; i < places_.size(); ++i) {
+            const FixedRect &left = places_[isBehind ? one : i],
+                            &right = places_[isBehind ? i : one];
+            if (kinds_[i - firstStop_] == kind && isInLine(one, i) && left.left < right.left
+                && double(right.left) - left.right < 4 * height_)
+                return true;
+        }
+        return false;
+    };
+    const auto isCaption
+        = [&](std::size_t one) { return hasBeside(one, TabStop::Kind::field, true); };
+    for (std::size_t i = 0; i < firstStop_; ++i)
+        if (i != text && words_[i] == words_[text]
+            && isNear(places_[i].top, places_[text].top, height_ / 2)
+            && !hasBeside(i, TabStop::Kind::box, false) && isCaption(i) && isCaption(text))
+            return true;
+    return false;
+}
+
 OrderJudge::Names OrderJudge::findNames(std::size_t stop) const
 {
     Names names;
@@ -156,7 +180,8 @@ OrderJudge::Names OrderJudge::findNames(std::size_t stop) const
         });
         const bool isNearest = first - places_.begin() >= static_cast<std::ptrdiff_t>(firstStop_);
         if (gap < (isBox ? 4 : 1.5) * height_ && isName_[*behind]
-            && (isBox || (isNearest && !hasOwn() && !(names.above && names.toAbove < 0.1))))
+            && (isBox ? !isCaptionAgain(*behind)
+                      : (isNearest && !hasOwn() && !(names.above && names.toAbove < 0.1))))
             names.behind = behind;
     }
     return names;

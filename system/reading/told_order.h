@@ -48,6 +48,7 @@ private:
         double toHead = 0; // as `toAbove`, but more where others have the same above them
     };
 
+    bool isCaptionAgain(std::size_t text) const;
     Names findNames(std::size_t stop) const;
     bool isOnWay(std::size_t one, std::size_t next) const;
     std::vector<std::size_t> findTextsBefore(

@@ -146,10 +146,28 @@ xqString GetNameAtPlace(XFANodeImpl& box)
         return one + 1 != line.end() && (one + 1)->isText()
             && (one + 1)->start - one->end < widestGap && HasWord(GetXFACellText(*(one + 1)->node));
     };
+    // As "Driver", which stands before a field for each of two people
+    const auto hasCaptionBehind = [&](Place one) {
+        const auto isCaption = [&](Place text) {
+            return text + 1 != line.end() && !(text + 1)->isText()
+                && !IsXFACheckBox(*(text + 1)->node);
+        };
+        if (!hasWordsBehind(one) || !isCaption(one + 1))
+            return false;
+        const xqString words = GetXFACellText(*(one + 1)->node);
+        for (auto other = line.begin(); other != line.end(); ++other)
+            if (other != one + 1 && other->isText() && isCaption(other)
+                && (other == line.begin() || !(other - 1)->isBox())
+                && GetXFACellText(*other->node) == words)
+                return true;
+        return false;
+    };
+    if (hasCaptionBehind(own))
+        return {};
     bool areAllBefore = true, areAllBehind = true;
     double before = 0, behind = 0; // the room between boxes and words
     for (auto one = line.begin(); one != line.end(); ++one)
-        if (one->isBox()) {
+        if (one->isBox() && !hasCaptionBehind(one)) {
             areAllBefore &= hasWordsBefore(one);
             areAllBehind &= hasWordsBehind(one);
             if (areAllBefore && areAllBehind) {
