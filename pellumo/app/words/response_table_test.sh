@@ -772,18 +772,19 @@ grep -q 'texts of the items instead: stay, trip\.' "$work/err" && [ "$(tr '\r' '
     fail "an export has a code beside words: $(cat "$work/stays.csv")"
 ! grep -q 'Please choose' "$work/stays.csv" || fail 'nothing chosen is exported as a choice'
 # A number of one form is a list of another: what was typed stays so, and what was chosen has its words, in both tables and exports.
-expect 0 '' "$sample" draw ComboBox room 1 300,400 draw ListBox days 1 300,300 script \
-    "getField('days').multipleSelection = true; getField('days').setItems(['2', '3']); getField('room').setItems([['Barn', 1], ['Loft', 2]])" \
+# So it is with an amount and a percentage.
+expect 0 '' "$sample" draw ComboBox room 1 300,400 draw ListBox days 1 300,300 draw Tx fee 1 300,200 script \
+    "['Format', 'Keystroke'].forEach(on => getField('fee').setAction(on, 'AFNumber_' + on + '(0, 2, 0, 0, \"€\", true)')); getField('days').multipleSelection = true; getField('days').setItems(['2', '3']); getField('room').setItems([['Barn', 1], ['Loft', 2]])" \
     save "$work/chosen.pdf"
-expect 0 '' "$sample" draw Tx room 1 300,400 draw Tx days 1 300,300 script \
-    "for (const field of ['room', 'days']) getField(field).setAction('Format', 'AFNumber_Format(0, 0, 0, 0, \"\", true)')" save "$work/typed.pdf"
-expect 0 '' "$work/chosen.pdf" choose room Loft choose days 2 add days 3 save "$work/list.pdf"
-expect 0 '' "$work/typed.pdf" type room 2 type days 3 save "$work/number.pdf"
+expect 0 '' "$sample" draw Tx room 1 300,400 draw Tx days 1 300,300 draw Tx fee 1 300,200 script \
+    "['Format', 'Keystroke'].forEach(on => getField('fee').setAction(on, 'AFPercent_' + on + '(0, 0)')); for (const field of ['room', 'days']) getField(field).setAction('Format', 'AFNumber_Format(0, 0, 0, 0, \"\", true)')" save "$work/typed.pdf"
+expect 0 '' "$work/chosen.pdf" choose room Loft choose days 2 add days 3 type fee 5 save "$work/list.pdf"
+expect 0 '' "$work/typed.pdf" type room 2 type days 3 type fee 7 save "$work/number.pdf"
 for form in chosen typed; do
     expect 0 '' "$work/$form.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
-    expect 0 '	2	3$' "$work/${form}_responses.pdf" menu 'Compile Returned Forms...' answer "$work/list.pdf" click addf \
+    expect 0 '	2	3	700%$' "$work/${form}_responses.pdf" menu 'Compile Returned Forms...' answer "$work/list.pdf" click addf \
         answer "$work/number.pdf" click addf click OK rows answer "$work/rooms.csv" menu 'Export Responses...'
-    grep -q '	Loft	2,3$' "$work/out" && grep -q '"Loft","2,3"' "$work/rooms.csv" && grep -q '"2","3"' "$work/rooms.csv" ||
+    grep -q '	Loft	2,3	€5$' "$work/out" && grep -q '"Loft","2,3","5"' "$work/rooms.csv" && grep -q '"2","3"' "$work/rooms.csv" ||
         fail "an answer is read by another form's field: $(cat "$work/out" "$work/rooms.csv")"
 done
 # A form that fills itself in whenever it is opened leaves the answers that were sent alone, and they are saved by themselves.

@@ -138,7 +138,17 @@ CAS::Text readAs(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS:
 
 CAS::Text ReadWordsForTable(const FieldAdaptor& reader, const CAS::Text& words)
 {
-    return reader ? markWords(itemsOf(reader), reader.getKind(), words) : words;
+    if (!reader)
+        return words;
+    const std::vector<Item> items = itemsOf(reader);
+    const Kind kind = reader.getKind();
+    const CAS::Text marked = markWords(items, kind, words);
+    if (kind != Kind::listBox || marked.compare(words) != 0)
+        return marked;
+    std::string list; // a part of "1,2" might be taken for an item, too
+    for (const CAS::Text& part : SplitChoices(words))
+        list += (list.empty() ? "" : ",") + EscapeChoice(markWords(items, kind, part).utf8());
+    return CAS::Text::fromUTF8(list);
 }
 
 CAS::Text ReadChoicesAs(

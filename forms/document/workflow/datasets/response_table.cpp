@@ -352,6 +352,19 @@ std::optional<double> readNumber(PDFileSpec response, Atom column, const DataVal
                          : readNumericText(numberOfResponse(response, column, value).utf8());
 }
 
+// Where one form has a percentage and the other an amount, 2 is no 200%.
+bool isPercentageOfOne(PDFileSpec response, Atom column, const DataValue& value)
+{
+    CPDField* const own = value.field.getPDField();
+    if (!own || GetTypedFormat(*own) != TypedFormat::number)
+        return false;
+    const FieldAdaptor shown = FindFieldOfColumn(dataSetOfResponse(response), column);
+    CPDField* const reader = shown.getPDField();
+    const auto isPercentage
+        = [](CPDField* field) { return LoadFieldScripts(field).category == "Percent"_atom; };
+    return reader && isPercentage(own) != isPercentage(reader);
+}
+
 // What is no number or date is there in the words that people have written.
 void setNumberOrDate(PDFileSpec response, Atom column, Atom subtype, const DataValue& value)
 {
@@ -775,6 +788,9 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
     if (value.text.isEmpty() && subtype != "S"_atom)
         return clearCell(response, column);
     if (subtype == "N"_atom || subtype == "D"_atom) {
+        if (subtype == "N"_atom ? isPercentageOfOne(response, column, value)
+                                : value.field.getKind() == Kind::numeric)
+            return setShownNumber(response, column, value.field, value);
         if (!isList(value.field) && !areButtons(value.field))
             return setNumberOrDate(response, column, subtype, value);
         DataValue chosen{value}; // its code is no number that somebody has typed
