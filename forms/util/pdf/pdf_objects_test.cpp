@@ -1,6 +1,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 
 #include "forms/util/pdf/embedded_files.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/model/testing.h"
 
 #include <string>
@@ -41,6 +42,17 @@ TEST_F(PdfObjectsTest, ObjectsAreComparedByValueEvenWhenEndless)
         Cos.putArrayItem(self, 1, self);
     }
     EXPECT_FALSE(CosObjectsEquivalent(a, b));
+}
+
+TEST_F(PdfObjectsTest, LooksThatHoldThemselvesCanBeRemoved)
+{
+    const CosDoc document = PDModel.getCosDoc(newDocument(0));
+    const CosObj widget = Cos.newDictionary(document, true, 1),
+                 looks = Cos.newDictionary(document, true, 1);
+    Cos.putDictEntryString(looks, "N", looks);
+    Cos.putDictEntryString(widget, "AP", looks);
+    RemoveAppearances(widget);
+    EXPECT_FALSE(Cos.dictHasKeyString(widget, "AP"));
 }
 
 TEST_F(PdfObjectsTest, RecordsAreStoredAsArrays)

@@ -6,14 +6,19 @@
 
 namespace {
 
+bool releaseLook(CosObj, CosObj look, void*)
+{
+    if (!IsDict(look)) // a file may have them within each other, without end
+        Cos.releaseObject(look);
+    return true;
+}
+
 // A look, or a dictionary of looks by state.
-bool releaseLooks(CosObj, CosObj looks, void*)
+bool releaseLooks(CosObj key, CosObj looks, void*)
 {
     if (IsDict(looks))
-        Cos.enumerateEntries(looks, hostCallback<releaseLooks>(), nullptr);
-    else
-        Cos.releaseObject(looks);
-    return true;
+        Cos.enumerateEntries(looks, hostCallback<releaseLook>(), nullptr);
+    return releaseLook(key, looks, nullptr);
 }
 
 }
