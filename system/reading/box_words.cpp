@@ -155,6 +155,11 @@ private:
                 || (!areBefore && boxes > 1 && !last.starts_with('(')
                     && (isBeforeField ? last.find(',') != last.npos : !isNearer));
         }
+        // As "Own car   [ ] Plate ___", where boxes of several lines stand below each other
+        if (areBehind && !areBefore && boxes == 1 && isBeforeField && isText(parts[0])
+            && !isQuestion(words_[parts[0].number])
+            && words_[parts.back().number].find(',') == std::string::npos)
+            return;
         if (areBefore == areBehind)
             return;
         std::optional<std::size_t> question;

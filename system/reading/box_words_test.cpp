@@ -57,6 +57,8 @@ TEST(BoxWords, AreNoneOfTheNextBox)
                 "no|yes, these||"},
             {{{0, "I come"}, {3, "()"}, {8, "alone"}, {3, "()"}, {8, "with"}, {4, "[]"}}, "|||"},
             {{{0, "yes"}, {3, "()"}, {12, "no"}, {3, "()"}, {12, "Age"}, {4, "[]"}}, "yes|no||"},
+            {{{0, "Own car"}, {20, "()"}, {6, "Plate"}, {4, "[]"}}, "||"},
+            {{{0, "Pets?"}, {20, "()"}, {6, "yes:"}, {4, "[]"}}, "yes:||"},
             {{{0, "yes"}, {3, "()"}, {8, "no"}, {3, "()"}}, "yes|no|"},
         })
         EXPECT_EQ(nameBoxes(row), expected) << row.front().words;

@@ -155,6 +155,13 @@ xqString GetNameAtPlace(XFANodeImpl& box)
         if (!hasWordsBehind(one) || !isCaption(one + 1))
             return false;
         const xqString words = GetXFACellText(*(one + 1)->node);
+        // Or as "Own car   [ ] Plate ___", where boxes of several lines stand below each other
+        if (one != line.begin() && (one - 1)->isText() && !hasWordsBefore(one)
+            && std::ranges::count_if(line, &PlacedNode::isBox) == 1
+            && words.view().find(',') == std::string_view::npos) {
+            const xqString before = GetXFACellText(*(one - 1)->node);
+            return !before.view().ends_with('?') && !before.view().ends_with(':');
+        }
         for (auto other = line.begin(); other != line.end(); ++other)
             if (other != one + 1 && other->isText() && isCaption(other)
                 && (other == line.begin() || !(other - 1)->isBox())

@@ -432,6 +432,7 @@ TEST_F(TemplateQueries, BoxesAtPlacesOfTheirOwnAreCalledTheWordsBesideThem)
             {{{0, "Name"}, {40, "z"}, {95, "y"}, {107, "parked"}, {150, "x"}, {162, "Name"},
                  {202, "z"}},
                 "x"},
+            {{{0, "Own car"}, {60, "x"}, {75, "Plate"}, {115, "z"}}, "x"},
             {{{0, "لا"}, {40, "x"}, {52, "نعم"}, {92, "y"}, {104, "مدخن؟"}}, "مدخن؟. لا"},
         }) {
         std::string content;
