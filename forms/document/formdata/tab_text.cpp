@@ -256,17 +256,27 @@ std::size_t ImportTabTextRow(
                 = field && std::ranges::find(rows[0], field->getFullName()) != rows[0].end();
             return hasOwnColumn ? nullptr : field;
         };
-        for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
-             ++column) {
-            CPDField* const field = findField(rows[0][column]);
+        const FormString noHeading = FormString::plain("");
+        for (std::size_t column = 0; column < rows[row].size(); ++column) {
+            const FormString& heading = column < rows[0].size() ? rows[0][column] : noHeading;
+            CPDField* const field = heading.isEmpty() ? nullptr : findField(heading);
+            const auto former
+                = field ? std::ranges::find(names, field->getFullName()) : names.end();
             // Text would take the place of a signature.
-            if (field && field->hasWidgets() && field->getType() != "Sig"_atom) {
+            if (former != names.end()) { // the last one counts, and an empty one takes none away
+                FormString& cell = cells[static_cast<std::size_t>(former - names.begin())];
+                if (rows[row][column].isEmpty() || rows[row][column] == cell)
+                    continue;
+                if (!cell.isEmpty())
+                    misfits.addLost({heading.toText(), cell.toText()});
+                cell = rows[row][column];
+            } else if (field && field->hasWidgets() && field->getType() != "Sig"_atom) {
                 names.push_back(field->getFullName());
                 cells.push_back(rows[row][column]);
                 if (field->getType() == "Tx"_atom)
                     amounts.learn(*field, cells.back());
-            } else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty())) {
-                misfits.addLost({rows[0][column].toText(), rows[row][column].toText()});
+            } else if (!rows[row][column].isEmpty() && !(column == 0 && heading.isEmpty())) {
+                misfits.addLost({heading.toText(), rows[row][column].toText()});
             }
         }
         misfits.noteKept(document, names);

@@ -116,6 +116,13 @@ for format in fdf xfdf txt xml; do
     [ "$(grep -c '^name\..	text	$' "$work/out")" -eq 2 ] || fail "a row is filled in from the $format"
 done
 
+# Of two values for one field the last one counts, and the other is named, as what stands behind a table's columns is.
+printf 'name\tnotes\tname\nAnn\tNo fish\tIda\tnor nuts\n' >"$work/twice.txt"
+printf '<fields><name>Ann</name><name>Ida</name><name/></fields>' >"$work/twice.xml"
+expect 1 'Left out: name (Ann), .*(nor nuts)' "$sample" import "$work/twice.txt"
+expect 1 'Left out: name (Ann)\.' "$sample" import "$work/twice.xml" save "$work/ida.pdf"
+expect 0 '^name	text	Ida$' "$work/ida.pdf" fields
+
 # Another program reads ours, and we read its own.
 pdftk "$sample" fill_form "$work/data.fdf" output "$work/theirs.pdf" need_appearances
 holds "$work/theirs.pdf" "${filled[@]}"

@@ -262,7 +262,8 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
     noteKept(entries);
     compareWithSource(entries);
     learnAmounts(entries);
-    const std::set<const FDFFieldEntry*> outdone = findOutdone(entries);
+    std::set<const FDFFieldEntry*> outdone = findOutdone(entries);
+    outdone.merge(findGivenTwice(entries));
     std::vector<const FDFFieldEntry*> found;
     std::vector<FormString> names;
     for (const FDFFieldEntry& entry : entries)
@@ -302,6 +303,35 @@ std::set<const FDFFieldEntry*> FieldMerge::findOutdone(const std::vector<FDFFiel
     std::set<const FDFFieldEntry*> outdone;
     for (const std::size_t place : FindOutdoneXFAValues(document_, names, values, misfits_))
         outdone.insert(given[place]);
+    return outdone;
+}
+
+// The last value of a field counts, and an empty one takes no other away.
+std::set<const FDFFieldEntry*> FieldMerge::findGivenTwice(const std::vector<FDFFieldEntry>& entries)
+{
+    std::set<const FDFFieldEntry*> outdone;
+    std::map<std::u16string, const FDFFieldEntry*> last;
+    for (const FDFFieldEntry& entry : entries) {
+        if (Cos.getObjectType(Cos.getDictEntry(entry.dictionary, "V"_atom)) != CosKind::string
+            || !findField(entry.fullName))
+            continue;
+        const FDFFieldEntry*& former = last[std::u16string{entry.fullName.units()}];
+        if (former && !hasValue(entry.dictionary)) {
+            outdone.insert(&entry);
+            continue;
+        }
+        if (former) {
+            outdone.insert(former);
+            const FormString value = FormString::fromCosObj(
+                importValue(Cos.getDictEntry(former->dictionary, "V"_atom)));
+            if (hasValue(former->dictionary)
+                && value
+                    != FormString::fromCosObj(
+                        importValue(Cos.getDictEntry(entry.dictionary, "V"_atom))))
+                misfits_.addLost({former->fullName.toText(), value.toText()});
+        }
+        former = &entry;
+    }
     return outdone;
 }
 

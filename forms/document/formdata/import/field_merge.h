@@ -61,6 +61,7 @@ private:
     void addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries);
     CPDField* findField(const FormString& fullName) const;
     std::set<const FDFFieldEntry*> findOutdone(const std::vector<FDFFieldEntry>& entries);
+    std::set<const FDFFieldEntry*> findGivenTwice(const std::vector<FDFFieldEntry>& entries);
     void noteKept(const std::vector<FDFFieldEntry>& entries);
     void applyAttributes(CPDField& field, const FDFFieldEntry& entry);
     void MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool tellsRefused);
