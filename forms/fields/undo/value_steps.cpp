@@ -94,7 +94,7 @@ CWidget* FormerValues::Value::findWidget() const
 void FormerValues::keep(CPDField& field)
 {
     // A file that a person has chosen is his choice alone.
-    if (!isGivenUp_ && field.hasWidgets()
+    if (!isGivenUp_ && field.getWidget(0) // which a damaged file may lack
         && !(field.getType() == "Tx"_atom && field.getFlags() & flagFileSelect)
         && known_.insert(field.getDict()).second)
         values_.push_back(read(field));

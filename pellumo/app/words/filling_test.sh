@@ -164,4 +164,16 @@ trailer <</Root 1 0 R>>
 PDF
 expect 0 '^name	text	Eve$' "$work/drawn.pdf" fields
 
+# A field that names something else for its first widget can be reset.
+cat >"$work/damaged.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [5 0 R]>> endobj
+4 0 obj <</T (name) /Kids [20 5 0 R]>> endobj
+5 0 obj <</Type /Annot /Subtype /Widget /Parent 4 0 R /FT /Tx /Rect [9 9 90 30] /V (Ann)>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '^name	' "$work/damaged.pdf" script 'resetForm()' fields
+
 finish
