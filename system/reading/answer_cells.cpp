@@ -105,7 +105,7 @@ private:
     {
         const double height = std::max(heightOf(place), heightOf(next));
         const double gap = double(next.left) - place.right;
-        return isBeside(place, next) && gap > -height / 2 && gap < most * height;
+        return gap > -height / 2 && gap < most * height && isBeside(place, next);
     }
 
     // What follows a box as words do.

@@ -68,9 +68,9 @@ private:
             return isAboveOrBelow(text, lower) && middleOf(text) < upper.top
                 && middleOf(text) > lower.bottom;
         };
-        return std::ranges::none_of(texts_.places, isBetween)
-            && isNear(lower.left, upper.left, height / 4) && isNear(lower.top, upper.bottom, height)
-            && isNear(lower.top - lower.bottom, upper.top - upper.bottom, height / 4);
+        return isNear(lower.left, upper.left, height / 4) && isNear(lower.top, upper.bottom, height)
+            && isNear(lower.top - lower.bottom, upper.top - upper.bottom, height / 4)
+            && std::ranges::none_of(texts_.places, isBetween);
     }
 
     bool isAnyTextBeside(const FixedRect& field, double from, double to) const
