@@ -1112,10 +1112,11 @@ expect 0 '' "$work/fruit.pdf" choose 'f[0].kind[0]' Apples save "$work/apples.pd
 merge 0 "$work/fruit.csv" "$work"/{apples.pdf,pears.xml}
 ! grep -q 'another version' "$work/err" || fail "an answer is said to come from another version: $(<"$work/err")"
 
-# Where a text of last year is a list now, and a list a text, data of last year's form say what its file says.
+# Where a text of last year is a list now, and a list a number, data of last year's form say what its file says.
 expect 0 '' "$sample" draw Tx plan 1 300,400 draw ListBox room 1 300,300 script "getField('plan').multiline = true;
     getField('room').multipleSelection = true; getField('room').setItems([['Barn', 1], ['Loft', 2], ['Hall', 3]])" save "$work/last.pdf"
-expect 0 '' "$sample" draw ListBox plan 1 300,400 draw Tx room 1 300,300 script "getField('plan').setItems(['Sew', 'Cook'])" save "$work/next.pdf"
+expect 0 '' "$sample" draw ListBox plan 1 300,400 draw Tx room 1 300,300 script "getField('plan').setItems(['Sew', 'Cook']);
+    ['Format', 'Keystroke'].forEach(on => getField('room').setAction(on, 'AFNumber_' + on + '(0, 2, 0, 0, \"\", true)'))" save "$work/next.pdf"
 expect 0 '' "$work/last.pdf" type plan $'From May\nor later' choose room Loft add room Hall save "$in/year.pdf"
 expect 0 '' "$in/year.pdf" export "$in/year.fdf" export "$in/year.xfdf" export "$in/year.xml" export "$in/year.txt"
 merge 0 "$work/years.csv" "$work"/{last,next}.pdf "$in"/year.{pdf,fdf,xfdf,xml,txt}

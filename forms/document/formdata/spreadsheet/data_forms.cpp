@@ -184,6 +184,8 @@ bool isCopyWithoutFormats(const DataForm& copy, const DataForm& form)
     return !copy.numbers.hasFormats && form.numbers.hasFormats
         && std::ranges::includes(copy.whole.fields, form.whole.fields)
         && std::ranges::includes(copy.whole.choices, form.whole.choices) // totals are fixed there
+        && std::ranges::none_of(copy.lists.items,
+            [&](const auto& list) { return form.lists.texts.contains(list.first); })
         && std::ranges::all_of(form.constants, [&](const auto& constant) {
                const auto own = copy.constants.find(constant.first);
                return own == copy.constants.end() || isSameCell(own->second, constant.second);

@@ -164,7 +164,6 @@ void joinChoices(CollectedFiles& collected)
         }
     for (auto& [key, row] : collected.rows) {
         std::map<CAS::Text, std::string, TextOrder> chosen;
-        NumberColumns& numbers = collected.numbers.ofRows[key];
         for (const auto& [column, list] : choices) {
             const auto cell = row.find(column);
             if (cell == row.end())
@@ -172,8 +171,6 @@ void joinChoices(CollectedFiles& collected)
             CAS::Text choice;
             choice.setFromUnicode(UnquoteCell(cell->second.units()));
             std::string& all = chosen[list];
-            if (!all.empty()) // "2,3" is no number
-                numbers[list].isUndecided = true;
             (all += all.empty() ? "" : ",") += choice.utf8();
             row.erase(cell);
         }
@@ -251,6 +248,16 @@ void noteNumbersOfAddedRows(CollectedFiles& collected)
                 numbers.emplace(column, first->second);
 }
 
+// "2,3" is a number in another form alone.
+void keepSeveralChoices(CollectedFiles& collected)
+{
+    for (const auto& [key, forms] : collected.items.get())
+        for (const auto& [column, cell] : collected.rows[key])
+            if (collected.lists.contains(column)
+                && AreSeveralItems(forms, InFirstRows(column).units(), UnquoteCell(cell.units())))
+                collected.numbers.ofRows[key][column].isUndecided = true;
+}
+
 // In the order of their paths, and those of a text in that of its lines: "#10" stands behind "#9".
 std::vector<const ExportRowTable::value_type*> orderRows(const ExportRowTable& rows)
 {
@@ -278,6 +285,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
 
     joinChoices(collected);
     nameChoices(collected);
+    keepSeveralChoices(collected);
     const std::vector<CAS::Text> columns = chooseColumns(collected);
     Spreadsheet sheet;
     for (const CAS::Text& column : columns)

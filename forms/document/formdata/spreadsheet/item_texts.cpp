@@ -447,16 +447,29 @@ std::set<std::u16string> FindTextsOfCode(
     return texts;
 }
 
+static bool areItems(const std::vector<CAS::Text>& choices, const ListItems& items)
+{
+    return std::ranges::all_of(
+        choices, [&](const CAS::Text& each) { return HasItem(items, each.units()); });
+}
+
 bool AreTypedLines(const std::set<const FormLists*>& forms, std::u16string_view column,
     const std::u16string& lines)
 {
-    const auto haveAll = [&](const ListItems* items) {
-        return std::ranges::all_of(SplitItems(lines, *items),
-            [&](const CAS::Text& each) { return HasItem(*items, each.units()); });
-    };
     return std::ranges::any_of(forms, [&](const FormLists* form) {
         return form->texts.contains(std::u16string{column});
-    }) && std::ranges::none_of(FindListVersions(forms, column), haveAll);
+    }) && std::ranges::none_of(FindListVersions(forms, column), [&](const ListItems* items) {
+        return areItems(SplitItems(lines, *items), *items);
+    });
+}
+
+bool AreSeveralItems(
+    const std::set<const FormLists*>& forms, std::u16string_view column, const std::u16string& cell)
+{
+    return std::ranges::any_of(FindListVersions(forms, column), [&](const ListItems* items) {
+        const std::vector<CAS::Text> choices = SplitItems(cell, *items);
+        return choices.size() > 1 && areItems(choices, *items);
+    });
 }
 
 FormLists ReadFormLists(PDDoc form, ListItems (*readItems)(CPDField&))

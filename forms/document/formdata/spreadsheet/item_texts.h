@@ -143,6 +143,10 @@ std::set<std::u16string> FindTextsOfCode(const std::set<const FormLists*>& forms
 bool AreTypedLines(const std::set<const FormLists*>& forms, std::u16string_view column,
     const std::u16string& lines);
 
+// Whether the cell has several items of a list in one of these forms.
+bool AreSeveralItems(const std::set<const FormLists*>& forms, std::u16string_view column,
+    const std::u16string& cell);
+
 // The row comes from a version of the form that isn't there, so that nobody knows what its codes
 // mean. The lists are those of another one. They are told once, for all rows.
 void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected);
