@@ -27,9 +27,11 @@ constexpr double asideCost = 0.3; // of a text above or below that isn't in line
 
 class Labelling {
 public:
-    Labelling(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+    Labelling(
+        const std::vector<PageLine>& lines, const std::vector<TabStop>& stops, bool isAboveTable)
         : lines_{lines}
         , stops_{stops}
+        , isAboveTable_{isAboveTable}
     {
         for (const PageLine& line : lines)
             owners_.push_back(findOwner(line.place));
@@ -241,6 +243,35 @@ private:
         });
     }
 
+    // As "2025" beside "2026", right above a table with "planned" and "actual" below each.
+    bool isOverHeads(const FixedRect& text) const
+    {
+        const double height = heightOf(text);
+        const auto isBeside = [&](const PageLine& line) {
+            return std::abs(middleOf(line.place) - middleOf(text)) < height / 4
+                && line.place.left > text.right;
+        };
+        const auto isBelow = [&](const auto& one) { return middleOf(one.place) < text.bottom; };
+        return isAboveTable_ && std::ranges::any_of(lines_, isBeside)
+            && std::ranges::none_of(lines_, isBelow) && std::ranges::none_of(stops_, isBelow);
+    }
+
+    // As "cm" apart from its field, and before no other.
+    bool isUnitOfOther(const FixedRect& text) const
+    {
+        const auto isBefore = [&](const FixedRect& place) {
+            return isBeside(text, place) && place.right <= text.left;
+        };
+        double field = std::numeric_limits<double>::lowest();
+        for (const TabStop& stop : stops_)
+            if (stop.kind == Kind::field && isBefore(stop.place))
+                field = std::max(field, double(stop.place.right));
+        return text.left - field < 3 * heightOf(text)
+            && std::ranges::none_of(lines_, [&](const PageLine& line) {
+                   return isBefore(line.place) && line.place.left >= field;
+               });
+    }
+
     // As "for two nights." behind the last of several answers.
     bool goesOnBehindBoxes(const PageLine& line) const
     {
@@ -403,6 +434,11 @@ private:
         for (const Side side : {left, above, below, right})
             if (found[side].line && isOtherBetween(stop, found[side].line->place, side))
                 found[side] = {};
+        if (found[left].line && found[below].line && isOverHeads(found[below].line->place))
+            found[below].cost += 0.2;
+        if (found[left].line && found[above].line && isUnitOfOther(found[above].line->place)
+            && found[left].distance < 8 * heightOf(found[left].line->place))
+            found[above] = {};
         return found;
     }
 
@@ -510,6 +546,7 @@ private:
 
     const std::vector<PageLine>& lines_;
     const std::vector<TabStop>& stops_;
+    bool isAboveTable_;
     std::vector<Candidates> candidates_; // of each stop
     std::vector<std::vector<TabStop>::const_iterator> owners_; // of each line; the end for none
 };
@@ -520,7 +557,7 @@ private:
 // may as well be the heading of the next ones, if any, and comes behind it.
 void findLabels(std::vector<PageLine>& lines, const std::vector<TabStop>& stops, bool isEndOfPage)
 {
-    const auto found = Labelling{lines, stops}.run();
+    const auto found = Labelling{lines, stops, !isEndOfPage}.run();
     std::vector<bool> isBelow(stops.size());
     for (const auto& label : found)
         if (label && label->second == below)

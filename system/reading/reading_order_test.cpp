@@ -937,6 +937,53 @@ TEST(ReadingOrder, TellsWhatARowIsForBeforeItsFieldsOrRightBehindItsBoxes)
     expect(sentences, "Form [1] persons, of these [2] children Height [3] cm, weight [4] kg ");
 }
 
+// However near the lines are, and whatever stands below or above by chance
+TEST(ReadingOrder, TellsNeitherUnitsNorHeadsOfTheNextTableAsCaptions)
+{
+    const auto expect = [](const DrawnPage& page, const char* expected) {
+        EXPECT_EQ(tell(page.texts, page.stops, page.names), expected);
+    };
+    DrawnPage units;
+    units.text(0, 0, "Distance");
+    units.field(16, 0, 14, 5.3);
+    units.text(33.5, 0, "km");
+    units.text(0, 7.8, "Number of nights");
+    units.field(31.8, 7.8, 14, 5.3);
+    units.text(49.4, 7.8, "at");
+    units.field(63.5, 7.8, 14, 5.3);
+    units.text(81, 7.8, "euros");
+    expect(units, "Distance [1] km Number of nights [2] at [3] euros ");
+
+    DrawnPage years;
+    years.text(0, 0, "Company");
+    years.field(35.3, -0.3, 70, 5.6);
+    for (const double x : {35.3, 91.7}) {
+        years.text(x, 5.9, x < 50 ? "2025" : "2026");
+        years.text(x, 14, "planned");
+        years.text(x + 28.2, 14, "actual");
+    }
+    for (const auto& [y, month] :
+        std::initializer_list<std::pair<int, const char*>>{{21, "January"}, {28, "February"}}) {
+        years.text(0, y, month);
+        for (const double x : {35.3, 63.5, 91.7, 119.9})
+            years.field(x, y, 26.5, 5.6);
+    }
+    expect(years,
+        "Company [1] 2025 2026 planned actual planned actual January [2] [3] [4] [5] February [6] "
+        "[7] [8] [9] ");
+
+    DrawnPage parties; // with their captions a little indented
+    parties.text(0, 0, "Landlord");
+    parties.text(91.7, 0, "Tenant");
+    for (const auto& [y, caption] : std::initializer_list<std::pair<int, const char*>>{
+             {7, "Name"}, {14, "Street"}, {21, "Town"}})
+        for (const double x : {3.5, 95.2}) {
+            parties.text(x, y, caption);
+            parties.field(x + 17.6, y, 63.5, 5.3);
+        }
+    expect(parties, "Landlord Name [1] Street [3] Town [5] Tenant Name [2] Street [4] Town [6] ");
+}
+
 // Blocks beside each other are looked for between lines that cross the strip.
 TEST(ReadingOrder, TellsALineThatBeginsWithAFieldBehindTheOneAboveIt)
 {

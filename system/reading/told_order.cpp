@@ -672,6 +672,7 @@ double OrderJudge::countJumps(
     if (!areApart(left, right))
         return 0;
     double count = 0;
+    const auto leftHeading = findHeading(left, right), rightHeading = findHeading(right, left);
     const auto isBox = [&](std::size_t i) {
         return i < firstStop_ ? isBehindBox_[i] : kinds_[i - firstStop_] == TabStop::Kind::box;
     };
@@ -682,7 +683,8 @@ double OrderJudge::countJumps(
             continue;
         // Boxes may stand in several columns below one question.
         if (last && isWithin(places_[*last], left) != isLeft && !(isBox(*last) && isBox(i)))
-            count += 0.12;
+            // Both headings before all that is below them tell nobody whose that is.
+            count += last == leftHeading && i == rightHeading ? 0.5 : 0.12;
         last = i;
     }
     return std::min(count, 0.75); // no more for longer blocks
