@@ -1123,5 +1123,12 @@ merge 0 "$work/years.csv" "$work"/{last,next}.pdf "$in"/year.{pdf,fdf,xfdf,xml,t
 [ "$(tr '\r' '\n' <"$work/years.csv" | grep -c '"Loft,Hall"')" = 5 ] && [ "$(tr '\r' '\n' <"$work/years.csv" | grep -c '"From May$')" = 5 ] ||
     fail "data are read by another form: $(<"$work/years.csv")"
 
+# A table without some of the fields, which says in words what was chosen, gets no codes for them.
+expect 0 '' "$sample" draw ComboBox bed 1 300,400 script "getField('bed').setItems([['Barn', 1], ['Loft', 2]])" save "$work/beds1.pdf" \
+    script "getField('bed').setItems([['Loft', 1], ['Hall', 2]])" save "$work/beds2.pdf"
+printf 'name\tbed\nAnn\tLoft\nBob\tHall\n' >"$work/beds.txt"
+merge 0 "$work/beds.csv" "$work"/beds{1,2}.pdf "$work/beds.txt"
+grep -q '"Ann".*"Loft"' "$work/beds.csv" && grep -q '"Bob".*"Hall"' "$work/beds.csv" || fail "words become codes: $(<"$work/beds.csv")"
+
 [ -z "$(ls -A "$TMPDIR")" ] || fail "temporary files stay: $(ls -A "$TMPDIR")"
 finish

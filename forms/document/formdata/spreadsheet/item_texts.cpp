@@ -840,15 +840,23 @@ void ListsOfRows::dropItems(const std::string& rowKey)
 
 void NoteUnknownCodes(const std::string& rowKey, const FormLists& lists, CollectedFiles& collected)
 {
-    collected.items.add(rowKey, wordsOf(lists));
+    FormLists known = wordsOf(lists); // with those lists whose items the row has in words
     for (const auto& [column, cell] : collected.rows[rowKey]) {
         const std::u16string code = UnquoteCell(cell.units());
         const ListItems* const items = findList(lists, column.units());
+        if (const auto list = lists.items.find(std::u16string{column.units()});
+            list != lists.items.end() && !code.empty() && !FindItemText(*items, code)
+            && HasItem(*items, code)) {
+            known.items.insert(*list);
+            if (lists.closed.contains(list->first))
+                known.closed.insert(list->first);
+        }
         const auto buttons = lists.buttons.find(std::u16string{column.units()});
         if ((items && !code.empty() && showItems(*items, code) != code)
             || (buttons != lists.buttons.end() && buttons->second.contains(code)))
             collected.unknownCodes[WithoutIndices(column.units())].insert(rowKey);
     }
+    collected.items.add(rowKey, std::move(known));
 }
 
 void TellMixedCodes(CollectedFiles& collected)
