@@ -984,6 +984,37 @@ TEST(ReadingOrder, TellsNeitherUnitsNorHeadsOfTheNextTableAsCaptions)
     expect(parties, "Landlord Name [1] Street [3] Town [5] Tenant Name [2] Street [4] Town [6] ");
 }
 
+// The first or last line of what two are asked may differ between them, and have other fields.
+TEST(ReadingOrder, TellsWhatTwoAreAskedWhollyByLinesOrByBlocks)
+{
+    const auto read = [](const std::vector<std::array<const char*, 2>>& lines, int shorter) {
+        DrawnPage page;
+        for (int i = 0; i < static_cast<int>(lines.size()); ++i)
+            for (const int side : {0, 1}) {
+                page.text(76 * side, 7 * i, lines[i][side]);
+                if (lines[i][side] != std::string{"Mother"}
+                    && lines[i][side] != std::string{"Father"})
+                    page.field(76 * side + 25, 7 * i, i == shorter ? 20 : 45, 5.3);
+            }
+        return tell(page.texts, page.stops, page.names);
+    };
+    EXPECT_EQ(read({{"Pick-up at", "Return at"}, {"Date", "Date"}, {"Time", "Time"}}, 0),
+        "Pick-up at [1] Return at [2] Date [3] Date [4] Time [5] Time [6] ");
+    EXPECT_EQ(
+        read({{"Mother", "Father"}, {"Name", "Name"}, {"Job", "Job"}, {"Phone", "Mobile"}}, 3),
+        "Mother Name [1] Job [3] Phone [5] Father Name [2] Job [4] Mobile [6] ");
+    DrawnPage parcel; // with captions above their fields
+    for (const auto& [y, from, to] :
+        std::initializer_list<std::tuple<double, const char*, const char*>>{
+            {0, "FROM: name", "TO: name"}, {10.6, "Street", "Street"}, {21.2, "Town", "Town"}})
+        for (const int side : {0, 1}) {
+            parcel.text(87 * side, y - 2.2, side == 0 ? from : to);
+            parcel.field(87 * side, y + 3.2, 86, 6.3);
+        }
+    EXPECT_EQ(tell(parcel.texts, parcel.stops, parcel.names),
+        "FROM: name [1] TO: name [2] Street [3] Street [4] Town [5] Town [6] ");
+}
+
 // Blocks beside each other are looked for between lines that cross the strip.
 TEST(ReadingOrder, TellsALineThatBeginsWithAFieldBehindTheOneAboveIt)
 {

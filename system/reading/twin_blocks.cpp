@@ -142,13 +142,26 @@ private:
         const double height = heightOf(row.captions[0]);
         const auto isAlike = [&](const TabStop& stop, const FixedRect& field) {
             return middleOf(stop.place) < top && middleOf(stop.place) > bottom
-                && isNear(stop.place.left, field.left, height / 4)
-                && isNear(stop.place.right, field.right, height / 4);
+                && isNear(stop.place.left, field.left, height / 4);
         };
         const auto isNext = [&](const FixedRect& text) {
             const double gap = std::max(double(text.bottom) - top, double(bottom) - text.top);
             return gap > -height / 2 && gap < 1.5 * height;
         };
+        // The first line may name them in its captions, which stand above their fields there.
+        const auto hasFieldAbove = [&](const FixedRect& caption) {
+            return std::ranges::any_of(stops_, [&](const TabStop& field) {
+                const double gap = double(field.place.bottom) - top;
+                return gap > -height / 2 && gap < 1.5 * height
+                    && isNear(field.place.left, caption.left, height / 2)
+                    && std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                           return isAlike(stop, field.place)
+                               && isNear(stop.place.right, field.place.right, height / 4);
+                       });
+            });
+        };
+        if (std::ranges::all_of(row.captions, hasFieldAbove))
+            return true;
         if (std::ranges::any_of(rows_, [&](const Row& one) { return isNext(one.captions[0]); }))
             return true;
         return std::ranges::any_of(lines_, [&](const PageLine& line) {
