@@ -275,6 +275,11 @@ echo '<f><who>Ann</who><town>Graz</town><old>y</old></f>' >"$work/data.xml"
 expect 0 '^f\[0\].who\[0\]	text	Ann$' "$work/order.pdf" import "$work/data.xml" fields
 grep -q 'is gone: unit (g), n (4), n (5)\.' "$work/err" || fail 'nobody hears of rows that are gone'
 grep -q 'has no field: town (Graz)\.' "$work/err" || fail 'nobody hears of values without a field'
+# A script that names the field means the form's own, and not what stands elsewhere in the data.
+form taxed "<field name='wages'/><field name='tax'><calculate><script>wages * 0.2</script></calculate></field>" ''
+echo '<f><income><wages>500</wages></income><tax/></f>' >"$work/data.xml"
+expect 0 '' "$work/taxed.pdf" import "$work/data.xml" fields
+grep -q 'has no field: wages (500)\.' "$work/err" || fail 'nobody hears of an amount without a field'
 echo '<all><f><who>Ann</who></f></all>' >"$work/data.xml"
 expect 1 "no data for the form's fields" "$work/order.pdf" script 'xfa.form.f.who.rawValue' import "$work/data.xml"
 

@@ -4,6 +4,8 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "pellumo/api/ascii.h"
 
+#include <algorithm>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -48,6 +50,7 @@ bool hasWordsOf(const Words& words, std::string_view name)
 struct KnownNames {
     Words words;
     Words read; // by scripts and references
+    Words ofForm; // of its own fields and groups
     // Fields look for their data right in the record, and further in only where groups lead there.
     bool isAnywhere = false;
 };
@@ -63,6 +66,9 @@ KnownNames namesOfTemplate(XFAAppModelImpl& form)
     forEachElementBelow(*root, [&](const xqElementImpl& element) {
         addWords(element.getParentNode() == root ? ofRecord : known.words,
             element.getAttribute("name"_xa).view());
+        if (const xqAtom kind = element.getLocalName();
+            kind == "field"_xa || kind == "exclGroup"_xa || kind == "subform"_xa)
+            known.ofForm.emplace(element.getAttribute("name"_xa).view());
         for (const char* name : {"ref", "labelRef", "valueRef"}) {
             const xqString reference = element.getAttribute(InternAtom(name));
             addWords(known.read, reference.view());
@@ -124,7 +130,7 @@ bool MayBeDataOfForm(XFAAppModelImpl& form, const xqElementImpl& record)
     forEachElementBelow(record, addName);
     if (names.empty() || isRenamed(form, names))
         return true;
-    auto [known, read, isAnywhere] = namesOfTemplate(form);
+    auto [known, read, ofForm, isAnywhere] = namesOfTemplate(form);
     if (!isAnywhere && !hasRecordsFurtherIn(GetXFADataModel(form))) {
         names.clear();
         for (const xqElement& element : GetChildElements(&record))
@@ -144,12 +150,17 @@ XFADataReaders::XFADataReaders(XFAAppModelImpl& form)
 {
     KnownNames known = namesOfTemplate(form);
     words_ = std::move(known.read);
+    const auto hasWord = [&](const char* word) { return words_.contains(word); };
+    if (std::ranges::none_of(std::initializer_list<const char*>{"data", "datasets", "dataWindow",
+                                 "dataNode", "record"},
+            hasWord))
+        ofForm_ = std::move(known.ofForm);
     hasGlobalFields_ = known.isAnywhere;
 }
 
 bool XFADataReaders::mayRead(const xqString& name) const
 {
-    return hasWordsOf(words_, name.view());
+    return !ofForm_.contains(std::string(name.view())) && hasWordsOf(words_, name.view());
 }
 
 bool XFADataReaders::mayReadOtherRecords() const

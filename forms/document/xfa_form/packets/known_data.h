@@ -20,5 +20,6 @@ public:
 
 private:
     std::unordered_set<std::string> words_;
+    std::unordered_set<std::string> ofForm_; // what scripts mean by these, unless they read data
     bool hasGlobalFields_ = false;
 };
