@@ -90,7 +90,7 @@ public:
 
     // Whether the workflow has the texts of a mail; adopts the address of the submission.
     bool checkEmailSubmit(const SubmitRequest& request);
-    MailFields getMailFields();
+    MailFields getMailFields(bool isWebForm);
     void recordSubmission(const SubmitRequest& request);
     void submitToCollection(CAS::File& data, const CAS::Text& submissionId);
     bool describeSubmitButton(CPDField* field, CAS::Text& description) const override;

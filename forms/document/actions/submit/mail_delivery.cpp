@@ -30,6 +30,13 @@ CAS::Cab makeMessage(const MailFields& fields, const CAS::Path& attachment, View
     return message;
 }
 
+// As web pages send theirs: for a program at the other end, and nothing that opens here.
+bool isWebForm(const SubmitRequest& request)
+{
+    const std::string type = request.contentType;
+    return type.starts_with("application/x-www-form-urlencoded") || type.starts_with("multipart/");
+}
+
 // Where the request names no window, that of the active one.
 DocFormState* getSentForm(const SubmitRequest& request)
 {
@@ -50,7 +57,7 @@ void DeliverByMail(Submission& submission)
 
     DocFormState* state = GetOpenDocuments().getDocStateForView(request.viewDoc);
     const MailFields fields = isWorkflowMail && state
-        ? state->getMailFields()
+        ? state->getMailFields(isWebForm(request))
         : ParseMailtoURL(request.url, request.requireMailUI);
     const CAS::Cab message = makeMessage(fields, *submission.location, request.viewDoc);
     const std::int32_t error = tryHost([&] { SendMail.sendMail(message.handle()); });

@@ -156,8 +156,10 @@ TEST_F(Export, URLEncodedBodies)
         textField("b", "/Ff 4096 /V (1\\r\\n2\\n3\\r4)"),
         widget("list", "/FT /Ch /Ff 2097152 /Opt [(A) (B)] /V [(A) (B)]"),
         widget("combo", "/FT /Ch /Ff 131072 /V ( )"), checkBox("on", "/V /Yes"),
-        checkBox("off", "/V /Off"), textField("none")});
-    EXPECT_EQ(body(), "E+mail=x+y%7e*1%262&b=1%0d%0a2%0d%0a3%0d%0a4&combo=&list=A&list=B&on=Yes");
+        checkBox("off", "/V /Off"), textField("none"),
+        checkBox("pay", "/V /\\376\\377\\000c\\000a\\000s\\000h")}); // as LaTeX writes it
+    EXPECT_EQ(body(),
+        "E+mail=x+y%7e*1%262&b=1%0d%0a2%0d%0a3%0d%0a4&combo=&list=A&list=B&on=Yes&pay=cash");
     EXPECT_EQ(contentType, "application/x-www-form-urlencoded; charset=utf-8");
     EXPECT_EQ(body({.includeEmpty = true, .extraPairs = "go.x=10&go.y=20"}, "[(none) (off)]"),
         "none=&go.x=10&go.y=20");

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
@@ -132,7 +133,7 @@ private:
         if (kind == CosKind::null)
             return "";
         if (kind == CosKind::name)
-            return encoding_.encode(FormString::fromCosObj(value));
+            return encoding_.encode(ReadableState(FormString::fromCosObj(value)));
         if (kind != CosKind::string && kind != CosKind::stream)
             return std::nullopt;
         const FormString text = FormString::fromCosObj(value);

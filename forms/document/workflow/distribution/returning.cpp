@@ -30,7 +30,7 @@ bool DocFormState::checkEmailSubmit(const SubmitRequest& request)
     return kind == FormKind::pdfForm || kind == FormKind::xfaForm || kind == FormKind::unsavable;
 }
 
-MailFields DocFormState::getMailFields()
+MailFields DocFormState::getMailFields(bool isWebForm)
 {
     MailFields fields = mail_ ? *mail_ : MailFields{};
     const bool asPDF = FormSubmitsAsPDF(*this);
@@ -51,9 +51,10 @@ MailFields DocFormState::getMailFields()
                 ? IDS_TOOLBAR_SUBMIT_BODY_WF
                 : IDS_TOOLBAR_SUBMIT_BODY_PDF));
     } else {
-        for (const UIStringId part :
-            {IDS_TOOLBAR_SUBMIT_BODY1, IDS_TOOLBAR_SUBMIT_BODY2, IDS_TOOLBAR_SUBMIT_BODY3})
-            fields.body.append(MakeUIStringText(part));
+        fields.body.append(MakeUIStringText(IDS_TOOLBAR_SUBMIT_BODY1));
+        if (!isWebForm)
+            for (const UIStringId part : {IDS_TOOLBAR_SUBMIT_BODY2, IDS_TOOLBAR_SUBMIT_BODY3})
+                fields.body.append(MakeUIStringText(part));
     }
     return fields;
 }
