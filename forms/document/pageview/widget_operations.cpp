@@ -132,7 +132,7 @@ bool loseFocus(const WidgetTarget& target, PDAnnot annotation, PageView pageView
     piDocumentContext* form = FindInteractiveXFAForm(target.view);
     const XFANode node
         = form && !form->focusFromPageView ? FindXFANodeForAnnot(form, annotation) : XFANode();
-    const ValueStep step{target.view, ValueStep::leaving};
+    const ValueStep step{target.view, *target.field};
     // Their edits fire the event themselves, when they commit.
     const bool firesExit = target.type != "Tx"_atom && target.type != "ComboBox"_atom;
 

@@ -46,6 +46,10 @@ std::uint64_t changesBefore = 0;
 bool isOutdated = false; // its results were calculated anew since
 int openGroups = 0;
 std::optional<UIStringId> groupTitle; // that of the first record
+struct {
+    CosObj field = nullptr;
+    std::weak_ptr<FormerValues> values;
+} latestEdit; // while it is the latest step
 
 UIStringId titleOf(FieldEdit edit)
 {
@@ -319,6 +323,7 @@ public:
         };
         if (!record)
             return;
+        latestEdit = {};
         record->takeOtherValues();
         if (openGroups > 0 && !groupTitle)
             groupTitle = titleOf(record->kind_);
@@ -344,6 +349,8 @@ private:
         if (const auto typed = KeystrokeStep::take(*widget->getField()))
             values_->keepOlder(*typed);
         values_->leaveOut(*widget->getField());
+        if (kind_ == FieldEdit::valueChange)
+            latestEdit = {widget->getField()->getDict(), values_};
     }
 
     static Record& of(UndoRecord undo) { return *static_cast<Record*>(PeluView.getUndoData(undo)); }
@@ -381,6 +388,7 @@ private:
             focusBefore = PeluView.getFocusAnnot(pageView);
             PeluView.clearFocusAnnot(pageView);
         }
+        latestEdit = {};
         calculatedBefore = std::exchange(
             GetDocScriptState(PeluView.getPDFDocument(view), true)->calculate, false);
     }
@@ -584,6 +592,11 @@ void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view)
     if (!isUndoRunning && values->count() > 0)
         FieldEditUndo::Record::registerWithHost(
             std::make_unique<FieldEditUndo::Record>(std::move(values), view));
+}
+
+std::shared_ptr<FormerValues> FindLatestEditValues(CPDField& field)
+{
+    return latestEdit.field == field.getDict() ? latestEdit.values.lock() : nullptr;
 }
 
 FieldEditUndo::~FieldEditUndo() = default;

@@ -48,6 +48,9 @@ void TakeBackKeystrokes(CPDField& field, ViewDoc view);
 // What has changed without an edit, as a step of its own.
 void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view);
 
+// What the latest step has kept of other fields, when it is an edit of that field; null otherwise.
+std::shared_ptr<FormerValues> FindLatestEditValues(CPDField& field);
+
 // While one lives a field is being deleted, and the widgets that go leave nothing to undo.
 class FieldDeletionMark {
 public:

@@ -248,6 +248,13 @@ ValueStep::ValueStep(ViewDoc view, Kind kind)
         outer_ = std::exchange(current(), std::make_shared<FormerValues>());
 }
 
+ValueStep::ValueStep(ViewDoc view, CPDField& left)
+    : ValueStep{view, leaving}
+{
+    if (auto values = FindLatestEditValues(left))
+        current() = std::move(values);
+}
+
 ValueStep::~ValueStep()
 {
     if (isPart_)

@@ -76,6 +76,9 @@ public:
         commit, // of an edit, which may be part of any of these
     };
     ValueStep(ViewDoc view, Kind kind);
+    // The focus leaves that field. Its edit may be in the undo list already: what its scripts
+    // change now still belongs to that.
+    ValueStep(ViewDoc view, CPDField& left);
     ~ValueStep();
     ValueStep(const ValueStep&) = delete;
     ValueStep& operator=(const ValueStep&) = delete;

@@ -467,7 +467,8 @@ cat >"$work/order.pdf" <<'END'
 4 0 obj <</Subtype /Widget /Rect [9 159 90 180] /FT /Ch /Ff 131072 /T (item) /Opt [[(3) (Pens)] [(99) (Chair)]]
   /AA <</K <</S /JavaScript /JS (if \(!event.willCommit\) getField\('price'\).value = event.changeEx;)>> >> >> endobj
 5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (price)>> endobj
-6 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Tx /T (note)>> endobj
+6 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Tx /T (note)
+  /AA <</Bl <</S /JavaScript /JS (if \(event.target.value == 'free'\) getField\('price'\).value = '')>> >> >> endobj
 7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (none) /AA <</D <</S /ResetForm>> >> >> endobj
 8 0 obj <</Subtype /Widget /Rect [9 39 90 60] /FT /Btn /T (gift) /AP <</N <</Yes 9 0 R>> >>
   /AA <</U <</S /JavaScript /JS (getField\('note'\).value = 'A gift'; getField\('price'\).hidden = true)>> >> >> endobj
@@ -487,6 +488,8 @@ values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}"
 values 'gift=Off item=99 none= note=new price=99' "${ordered[@]}" menu Undo
 values 'gift=Off item=3 none= note=new price=3' "${ordered[@]}" menu Undo menu Undo
 values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}" menu Undo menu Undo menu Redo menu Redo
+values 'gift=Off item= none= note=free price=' type price 5 type note free
+values 'gift=Off item= none= note= price=5' type price 5 type note free menu Undo
 for clear in 'key Shift+Tab key Return' 'press none' 'menu PeluForm:Forms_ClearForm' 'script resetForm()'; do
     read -ra words <<<"$clear"
     values 'gift=Off item= none= note= price=' "${ordered[@]}" "${words[@]}"
