@@ -987,22 +987,26 @@ TEST(ReadingOrder, TellsNeitherUnitsNorHeadsOfTheNextTableAsCaptions)
 // The first or last line of what two are asked may differ between them, and have other fields.
 TEST(ReadingOrder, TellsWhatTwoAreAskedWhollyByLinesOrByBlocks)
 {
-    const auto read = [](const std::vector<std::array<const char*, 2>>& lines, int shorter) {
-        DrawnPage page;
-        for (int i = 0; i < static_cast<int>(lines.size()); ++i)
-            for (const int side : {0, 1}) {
-                page.text(76 * side, 7 * i, lines[i][side]);
-                if (lines[i][side] != std::string{"Mother"}
-                    && lines[i][side] != std::string{"Father"})
-                    page.field(76 * side + 25, 7 * i, i == shorter ? 20 : 45, 5.3);
-            }
-        return tell(page.texts, page.stops, page.names);
-    };
+    const auto read
+        = [](const std::vector<std::array<const char*, 2>>& lines, int shorter, double step = 7) {
+              DrawnPage page;
+              for (int i = 0; i < static_cast<int>(lines.size()); ++i)
+                  for (const int side : {0, 1}) {
+                      page.text(76 * side, step * i, lines[i][side]);
+                      if (lines[i][side] != std::string{"Mother"}
+                          && lines[i][side] != std::string{"Father"})
+                          page.field(76 * side + 25, step * i, i == shorter ? 20 : 45, 5.3);
+                  }
+              return tell(page.texts, page.stops, page.names);
+          };
     EXPECT_EQ(read({{"Pick-up at", "Return at"}, {"Date", "Date"}, {"Time", "Time"}}, 0),
         "Pick-up at [1] Return at [2] Date [3] Date [4] Time [5] Time [6] ");
     EXPECT_EQ(
         read({{"Mother", "Father"}, {"Name", "Name"}, {"Job", "Job"}, {"Phone", "Mobile"}}, 3),
         "Mother Name [1] Job [3] Phone [5] Father Name [2] Job [4] Mobile [6] ");
+    EXPECT_EQ(read({{"Mother", "Father"}, {"Name", "Name"}, {"Job", "Job"}, {"Town", "Country"}}, 9,
+                  10.6),
+        "Mother Name [1] Job [3] Town [5] Father Name [2] Job [4] Country [6] ");
     DrawnPage parcel; // with captions above their fields
     for (const auto& [y, from, to] :
         std::initializer_list<std::tuple<double, const char*, const char*>>{

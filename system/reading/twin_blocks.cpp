@@ -1,6 +1,7 @@
 #include "system/reading/twin_blocks.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <functional>
 #include <limits>
@@ -148,6 +149,23 @@ private:
             const double gap = std::max(double(text.bottom) - top, double(bottom) - text.top);
             return gap > -height / 2 && gap < 1.5 * height;
         };
+        // Lines may be far apart, and the next one then is as far.
+        std::vector<double> middles;
+        double step = 0;
+        for (const Row& one : rows_)
+            if (const double middle = middleOf(one.captions[0]); middle < top && middle > bottom) {
+                if (!middles.empty() && middles.back() - middle > height)
+                    step = step > 0 ? std::min(step, middles.back() - middle)
+                                    : middles.back() - middle;
+                middles.push_back(middle);
+            }
+        const auto isNextLine = [&](const FixedRect& text) {
+            const double middle = middleOf(text);
+            return isNext(text)
+                || ((middle > top || middle < bottom)
+                    && std::ranges::any_of(middles,
+                        [&](double one) { return std::abs(middle - one) < step + height / 2; }));
+        };
         // The first line may name them in its captions, which stand above their fields there.
         const auto hasFieldAbove = [&](const FixedRect& caption) {
             return std::ranges::any_of(stops_, [&](const TabStop& field) {
@@ -167,7 +185,7 @@ private:
         return std::ranges::any_of(lines_, [&](const PageLine& line) {
             const FixedRect& text = line.place;
             const TabStop* const field = findFieldBeside(text);
-            return field && isNext(text)
+            return field && isNextLine(text)
                 && std::ranges::any_of(row.captions,
                     [&](const FixedRect& one) { return isNear(text.left, one.left, height / 2); })
                 && std::ranges::any_of(
