@@ -275,6 +275,13 @@ echo '<f><who>Ann</who><town>Graz</town><old>y</old></f>' >"$work/data.xml"
 expect 0 '^f\[0\].who\[0\]	text	Ann$' "$work/order.pdf" import "$work/data.xml" fields
 grep -q 'is gone: unit (g), n (4), n (5)\.' "$work/err" || fail 'nobody hears of rows that are gone'
 grep -q 'has no field: town (Graz)\.' "$work/err" || fail 'nobody hears of values without a field'
+# A text with more letters than its field has cells is named as it comes in, and on paper.
+form celled "<field name='code' w='80pt' h='20pt'><ui><textEdit><comb numberOfCells='4'/></textEdit></ui></field>" ''
+echo '<f><code>12 345</code></f>' >"$work/data.xml"
+expect 1 'too long for their fields: code (12 345)' "$work/celled.pdf" import "$work/data.xml"
+form celled "<field name='code' w='80pt' h='20pt'><ui><textEdit><comb numberOfCells='4'/></textEdit></ui></field>" '<code>12 345</code>'
+expect 0 '' "$work/celled.pdf" print "$work/paper.pdf"
+grep -q 'no room .*: code (12 345)' "$work/err" || fail 'paper lacks letters without a word'
 # A script that names the field means the form's own, and not what stands elsewhere in the data.
 form taxed "<field name='wages'/><field name='tax'><calculate><script>wages * 0.2</script></calculate></field>" ''
 echo '<f><income><wages>500</wages></income><tax/></f>' >"$work/data.xml"

@@ -256,7 +256,8 @@ UnreadValues findUnread(XFAFormModelImpl& form)
 xqString FindTooLongXFAText(XFANodeImpl& field)
 {
     auto* const text = castObject<XFATextImpl>(PeekXFAValueContent(field));
-    const int longest = text ? text->getInteger(XFATag::maxChars) : 0;
+    const int most = text ? text->getInteger(XFATag::maxChars) : 0,
+              longest = most > 0 || !text ? most : CountXFACells(field);
     const xqString value = longest > 0 ? text->getValue().trimBlank() : xqString();
     return std::cmp_greater(value.countCodePoints(), longest) ? value : xqString();
 }

@@ -23,6 +23,7 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <set>
+#include <utility>
 
 namespace {
 
@@ -32,6 +33,13 @@ bool isCut(CPDField& field)
         if (CWidget* const widget = field.getWidget(i); widget && widget->isTextCut())
             return true;
     return false;
+}
+
+bool hasMoreThanItsCells(XFANodeImpl& node)
+{
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    const std::int32_t cells = field ? CountXFACells(node) : 0;
+    return cells > 0 && std::cmp_greater(field->getFormattedValue().countCodePoints(), cells);
 }
 
 // What is for the screen alone can be scrolled there.
@@ -146,6 +154,8 @@ bool IsXFATextCut(XFALayoutNodeImpl& field)
     XFANodeImpl* const widget = PeekXFAWidget(*field.getFormNode());
     if (!box || box->isSplitPiece() || GetXFATag(widget) == XFATag::passwordEdit)
         return false;
+    if (hasMoreThanItsCells(*field.getFormNode()))
+        return true;
     if (!box->isContentOverflowing()) {
         const auto onPage = findRoomOnPage(field);
         xqTextDisplay* const text = onPage ? box->getTextDisplay() : nullptr;
@@ -175,7 +185,8 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
             = isList || field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
         const bool isLaidOut
             = node && !isList && (node->isPropertySpecified(XFATag::h) || isMisreadWhenCut(*node));
-        if (IsXFAKindOf(node, classField) && !isLaidOut && isOnPaper(*node) && isCut(*field))
+        if (IsXFAKindOf(node, classField) && isOnPaper(*node)
+            && (hasMoreThanItsCells(*node) || (!isLaidOut && isCut(*field))))
             cut.push_back({.field = NewASTextFromXQString(GetXFAKnownName(node)),
                 .value = GetToldValue(*field),
                 .path = field->getFullName().toText()});

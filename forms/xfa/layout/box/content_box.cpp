@@ -37,24 +37,6 @@ bool isMultiLine(XFANodeImpl& formNode, XFANodeImpl* widget)
     return GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine);
 }
 
-// 0 without a comb.
-std::int32_t getCombCells(XFANodeImpl& formNode, XFANodeImpl* widget)
-{
-    const XFATag kind = GetXFATag(widget);
-    if (formNode.getTag() != XFATag::field
-        || (kind != XFATag::textEdit && kind != XFATag::dateTimeEdit && kind != XFATag::numericEdit)
-        || isMultiLine(formNode, widget))
-        return 0;
-    XFANodeImpl* comb = widget->peekElement(XFATag::comb);
-    if (!comb)
-        return 0;
-    if (const std::int32_t cells = comb->getInteger(XFATag::numberOfCells); cells >= 1)
-        return cells;
-    XFANodeImpl* content = PeekXFAValueContent(formNode);
-    return std::max(
-        1, GetXFATag(content) == XFATag::text ? content->getInteger(XFATag::maxChars) : 1);
-}
-
 // How many lines a list needs for its items beside those of its value.
 std::int64_t countFurtherItems(XFANodeImpl& formNode, const xqTextRange& value)
 {
@@ -158,7 +140,7 @@ void XFABoxModelContentImpl::makeText()
     xqTextRegion& region = display_->getRegion();
     region.setNoWrap(!hasLines);
     region.setHiddenTextOmitted(GetXFATag(widget) != XFATag::choiceList); // lists are scrolled
-    if (const std::int32_t cells = getCombCells(formNode, widget))
+    if (const std::int32_t cells = CountXFACells(formNode))
         region.setLineCharCount(static_cast<std::size_t>(cells));
 
     xqTextAttr look

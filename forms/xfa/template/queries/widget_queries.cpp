@@ -15,6 +15,24 @@ bool isFieldWith(const XFANode& node, XFATag widget)
 
 }
 
+std::int32_t CountXFACells(XFANodeImpl& field)
+{
+    XFANodeImpl* const widget = PeekXFAWidget(field);
+    const XFATag kind = GetXFATag(widget);
+    if (field.getTag() != XFATag::field
+        || (kind != XFATag::textEdit && kind != XFATag::dateTimeEdit && kind != XFATag::numericEdit)
+        || (kind == XFATag::textEdit && widget->getFlag(XFATag::multiLine)))
+        return 0;
+    XFANodeImpl* const comb = widget->peekElement(XFATag::comb);
+    if (!comb)
+        return 0;
+    if (const std::int32_t cells = comb->getInteger(XFATag::numberOfCells); cells >= 1)
+        return cells;
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    return std::max(
+        1, GetXFATag(content) == XFATag::text ? content->getInteger(XFATag::maxChars) : 1);
+}
+
 std::size_t GetColumnSpan(XFANodeImpl& cell)
 {
     if (!cell.isValidAttribute(XFATag::colSpan))

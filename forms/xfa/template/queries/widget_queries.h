@@ -3,6 +3,8 @@
 #include "forms/xfa/dom/node/node.h"
 
 #include <array>
+#include <cstddef>
+#include <cstdint>
 
 // Each takes any node, or none.
 
@@ -19,6 +21,9 @@ bool IsInRepeatableContainer(const XFANode& node);
 
 enum class XFAFontOf : bool { object, caption };
 bool IsFontSizeZero(const XFANode& node, XFAFontOf which); // false where there is no such font
+
+// Into which the text of a field is divided, a letter each; 0 without a comb.
+std::int32_t CountXFACells(XFANodeImpl& field);
 
 // How many columns the cell of a table takes, or all that are left.
 std::size_t GetColumnSpan(XFANodeImpl& cell);
