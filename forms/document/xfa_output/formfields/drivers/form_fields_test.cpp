@@ -5,9 +5,14 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/exported_entries.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/names/common_texts.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/testing/replaced.h"
 #include "pellumo/testing/workbench.h"
+#include "system/work_limit.h"
 
 #include <gmock/gmock.h>
 
@@ -274,6 +279,25 @@ TEST_F(XFAFormFields, AFieldThatCannotBeWrittenLeavesTheOthers)
     EXPECT_THAT(fields, HasSubstr("last[0]"));
     EXPECT_THAT(fields, Not(HasSubstr("strange")));
     EXPECT_EQ(form.messenger->getMessages().size(), 2U);
+}
+
+TEST_F(XFAFormFields, OnceTheTimeIsUpNoFieldIsPassedOver)
+{
+    struct Driver : AFDriver {
+        using AFDriver::AFDriver;
+        using AFDriver::updateFieldAppearances;
+    };
+    const pellumo::Replaced failing(PeluTextServices.drawText,
+        [](PLTSLayoutContext*, HostText, const TextEditAttrs*, const FixedRect*, bool) -> HostText {
+            os::mayAllocate(std::size_t{1} << 30); // looks at the time
+            raiseHostError(errOutOfMemory);
+        });
+    FormInDocument<Driver> form(field(0, "a", "<textEdit/>", value("<text>b</text>")));
+    form.write();
+    CPDField& a = *GetAllFields(form.document, true)->getTerminalField(0);
+    EXPECT_FALSE(form.driver->updateFieldAppearances(a));
+    const os::WorkLimit limit{std::chrono::seconds{0}};
+    EXPECT_THROW(form.driver->updateFieldAppearances(a), std::bad_alloc);
 }
 
 TEST_F(XFAFormFields, AFieldThatNamesNoWidgetTakesText)

@@ -11,6 +11,9 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "pellumo/api/pd_model.h"
+#include "system/work_limit.h"
+
+#include <new>
 
 // Which objects become fields, and which field of the document is whose.
 
@@ -115,6 +118,8 @@ bool AFDriver::draws(CPDField& field, const std::function<void()>& draw)
             return true;
     } catch (const xqExFull&) {
     }
+    if (os::WorkLimit::isPresentTimeUp()) // nor would there be any for the other fields
+        throw std::bad_alloc();
     log(xqMessage(OutputError::cannotCreateField, name), logWarning);
     return false;
 }
