@@ -348,6 +348,8 @@ private:
         values_->isRecorded = true;
         if (const auto typed = KeystrokeStep::take(*widget->getField()))
             values_->keepOlder(*typed);
+        if (const auto entered = ValueStep::takeEntry(*widget->getField()))
+            values_->keepOlder(*entered);
         values_->leaveOut(*widget->getField());
         if (kind_ == FieldEdit::valueChange)
             latestEdit = {widget->getField()->getDict(), values_};

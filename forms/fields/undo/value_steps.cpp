@@ -4,6 +4,7 @@
 #include "forms/fields/above/xfa_rows.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/fields/support/form_objects.h"
@@ -19,6 +20,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
 #include <utility>
@@ -30,12 +32,29 @@ struct TypedValues {
     std::shared_ptr<FormerValues> values;
 };
 TypedValues typedValues; // changed by the keystrokes of the edit that goes on
+TypedValues enteredValues; // changed by the clicks into it
 ValueCounts valueCounts;
 
 void forget(const std::shared_ptr<FormerValues>& values)
 {
     if (values && values->hasCalculated)
         ++valueCounts.unkeptCalculations;
+}
+
+// The host drops the steps that an open edit has in its list when that ends.
+void keepForOpenEdit(const FormerValues& changed, ViewDoc view)
+{
+    const PageView pageView = PeluView.getPageView(view);
+    const PDAnnot focus = pageView ? PeluView.getFocusAnnot(pageView) : nullptr;
+    CPDField* const field
+        = focus && FindInPlaceEdit(pageView, focus) ? GetFieldFromAnnot(focus) : nullptr;
+    if (!field || changed.count() == 0)
+        return;
+    const auto values = std::make_shared<FormerValues>();
+    values->keepOlder(changed);
+    if (enteredValues.field == field->getDict())
+        values->keepOlder(*enteredValues.values);
+    enteredValues = {field->getDict(), values};
 }
 
 CosObjShadow copyOfEntry(CosObj dictionary, Atom key)
@@ -260,14 +279,26 @@ ValueStep::~ValueStep()
     if (isPart_)
         return;
     const auto changed = std::exchange(current(), std::move(outer_));
-    if (kind_ == leaving)
+    if (kind_ == leaving) {
         forget(std::exchange(typedValues, {}).values);
+        enteredValues = {};
+    }
     if (changed->isRecorded)
         return;
     if ((kind_ == gesture || kind_ == command) && IsViewDocAlive(view_))
-        tryHost([&] { RecordValueChanges(changed, view_); });
+        tryHost([&] {
+            RecordValueChanges(changed, view_);
+            if (kind_ == gesture)
+                keepForOpenEdit(*changed, view_);
+        });
     else
         forget(changed);
+}
+
+std::shared_ptr<FormerValues> ValueStep::takeEntry(CPDField& field)
+{
+    return enteredValues.field == field.getDict() ? std::exchange(enteredValues, {}).values
+                                                  : nullptr;
 }
 
 KeystrokeStep::KeystrokeStep(CPDField& field)

@@ -83,6 +83,9 @@ public:
     ValueStep(const ValueStep&) = delete;
     ValueStep& operator=(const ValueStep&) = delete;
 
+    // What the click has changed with which the field's edit began; null for nothing.
+    static std::shared_ptr<FormerValues> takeEntry(CPDField& field);
+
     // Where changes go now; null when nobody keeps them.
     static std::shared_ptr<FormerValues>& current();
 

@@ -468,7 +468,8 @@ cat >"$work/order.pdf" <<'END'
   /AA <</K <</S /JavaScript /JS (if \(!event.willCommit\) getField\('price'\).value = event.changeEx;)>> >> >> endobj
 5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (price)>> endobj
 6 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Tx /T (note)
-  /AA <</Bl <</S /JavaScript /JS (if \(event.target.value == 'free'\) getField\('price'\).value = '')>> >> >> endobj
+  /AA <</D <</S /JavaScript /JS (if \(getField\('price'\).value == 7\) getField\('price'\).value = 8)>>
+    /Bl <</S /JavaScript /JS (if \(event.target.value == 'free'\) getField\('price'\).value = '')>> >> >> endobj
 7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (none) /AA <</D <</S /ResetForm>> >> >> endobj
 8 0 obj <</Subtype /Widget /Rect [9 39 90 60] /FT /Btn /T (gift) /AP <</N <</Yes 9 0 R>> >>
   /AA <</U <</S /JavaScript /JS (getField\('note'\).value = 'A gift'; getField\('price'\).hidden = true)>> >> >> endobj
@@ -490,6 +491,7 @@ values 'gift=Off item=3 none= note=new price=3' "${ordered[@]}" menu Undo menu U
 values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}" menu Undo menu Undo menu Redo menu Redo
 values 'gift=Off item= none= note=free price=' type price 5 type note free
 values 'gift=Off item= none= note= price=5' type price 5 type note free menu Undo
+values 'gift=Off item= none= note= price=7' type price 7 type note free menu Undo
 for clear in 'key Shift+Tab key Return' 'press none' 'menu PeluForm:Forms_ClearForm' 'script resetForm()'; do
     read -ra words <<<"$clear"
     values 'gift=Off item= none= note= price=' "${ordered[@]}" "${words[@]}"
