@@ -135,9 +135,13 @@ xqString convertByLocale(
         const xqString picture = locale.getDateTimePattern(style, DateTimeForm::clauses);
         result = reads ? readDateTime(text, picture, locale)
                        : xqPicture::format(locale, text, picture).text;
-    } else
-        result = (reads ? xqPicture::parseNum : xqPicture::formatNum)(
-            text, numberPicture(content, text, locale, view, way), locale);
+    } else {
+        // The cells of a comb are as many as the digits of a year or a code.
+        XFANodeImpl* const widget = PeekXFAWidget(field);
+        const bool hasCells = widget && widget->peekElement(XFATag::comb);
+        result = (reads ? xqPicture::parseNum : xqPicture::formatNum)(text,
+            numberPicture(content, text, locale, hasCells ? View::edited : view, way), locale);
+    }
     return result.value_or(xqString());
 }
 
