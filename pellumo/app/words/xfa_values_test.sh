@@ -282,6 +282,12 @@ expect 1 'too long for their fields: code (12 345)' "$work/celled.pdf" import "$
 form celled "<field name='code' w='80pt' h='20pt'><ui><textEdit><comb numberOfCells='4'/></textEdit></ui></field>" '<code>12 345</code>'
 expect 0 '' "$work/celled.pdf" print "$work/paper.pdf"
 grep -q 'no room .*: code (12 345)' "$work/err" || fail 'paper lacks letters without a word'
+# A date is typed with its points into cells for its digits.
+for option in --dynamic ''; do
+    form dated "<field name='born' locale='de_DE' w='160pt' h='20pt'><ui><dateTimeEdit><comb numberOfCells='8'/></dateTimeEdit></ui>
+        <value><date/></value><format><picture>date{DDMMYYYY}</picture></format></field>" '' $option
+    expect 0 '	05062031$' "$work/dated.pdf" type 'f[0].born[0]' 05.06.2031 fields
+done
 # A script that names the field means the form's own, and not what stands elsewhere in the data.
 form taxed "<field name='wages'/><field name='tax'><calculate><script>wages * 0.2</script></calculate></field>" ''
 echo '<f><income><wages>500</wages></income><tax/></f>' >"$work/data.xml"

@@ -124,6 +124,16 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     set(params, Flags::isTextField);
     params.zeroDigit = GetXFAZeroDigit(formField);
     GetXFAFieldTextAttrs(document, formField, params.attrs, false);
+    // "5.6.2031" is typed whole, also where the field has cells for its digits alone.
+    if (const bool isTyped = kind == XFATag::dateTimeEdit || kind == XFATag::numericEdit;
+        isTyped && params.attrs.hAlign >= TextEditAttrs::combLeft) {
+        params.attrs.hAlign = static_cast<TextEditAttrs::HorizontalAlign>(
+            params.attrs.hAlign - TextEditAttrs::combLeft);
+        params.attrs.combCells = 0;
+        params.maxLength = 0;
+        set(params, Flags::comb, false);
+        set(params, Flags::scrolls);
+    }
     if (!params.attrs.hasLineMetrics) {
         FixedRect upright;
         GetXFAWidgetInsets(widget, formField, upright);

@@ -18,7 +18,9 @@ std::unique_ptr<xqTextRegion> NewXFAEditedText(const XFALayoutNode& node)
     text->setContext(source->getContext());
     TakeTextSettings(*text, *source);
     text->directionOverride = source->directionOverride;
-    text->setLineCharCount(source->getLineCharCount());
+    // "5.6.2031" is typed whole, also where the field has cells for its digits alone.
+    if (GetXFATag(PeekXFAWidget(*node->getFormNode())) == XFATag::textEdit)
+        text->setLineCharCount(source->getLineCharCount());
     text->setNoWrap(source->getFrame(0)->getNoWrap());
     const xqMeasureRect room = ComputeContentRect(node);
     text->setMinWidth(room.getWidth());

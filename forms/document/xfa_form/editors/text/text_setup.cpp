@@ -77,16 +77,16 @@ XFATextEditor::Rules::Rules(const XFALayoutNode& node)
     const auto* const box = node->getBoxModel().as<XFABoxModelContentImpl>();
     isPiece = box && box->isSplitPiece();
     using enum xqTextWidget::Orientation;
+    const XFATag kind = GetXFATag(widget);
+    const bool hasCells = widget && kind == XFATag::textEdit && widget->peekElement(XFATag::comb);
     if (isMultiLine && (canScroll(XFATag::vScrollPolicy) || (isEditable && isPiece)))
         scrolls = vertical;
-    else if (!isMultiLine && canScroll(XFATag::hScrollPolicy)
-        && !(widget && widget->peekElement(XFATag::comb)))
+    else if (!isMultiLine && canScroll(XFATag::hScrollPolicy) && !hasCells)
         scrolls = horizontal;
-    const XFATag kind = GetXFATag(widget);
-    if (!isMultiLine && !scrolls && !fitsFont && !widget->peekElement(XFATag::comb)
+    if (!isMultiLine && !scrolls && !fitsFont
         && (kind == XFATag::numericEdit || kind == XFATag::dateTimeEdit)) {
         scrolls = horizontal;
-        isNarrow = kind == XFATag::numericEdit;
+        isNarrow = kind == XFATag::numericEdit && !widget->peekElement(XFATag::comb);
     }
 }
 
