@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <string>
 #include <string_view>
@@ -13,6 +14,16 @@ struct AmountMarks {
     char open = 0; // the only mark of "1.250", which stands before three decimals or between groups
 };
 
+// Whether this follows the digits of "1.250,-", whose comma stands before the decimals.
+inline bool HasDashForCents(std::string_view rest)
+{
+    if (!rest.starts_with('.') && !rest.starts_with(','))
+        return false;
+    rest.remove_prefix(rest.substr(1).starts_with(' ') ? 2 : 1);
+    return std::ranges::any_of(std::array<std::string_view, 4>{"-", "\u2013", "\u2014", "\u2212"},
+        [&](std::string_view dash) { return rest.starts_with(dash); });
+}
+
 // Signs, currencies and units around the digits don't count. A text that is no amount has no marks.
 inline AmountMarks FindAmountMarks(std::string_view text)
 {
@@ -21,7 +32,10 @@ inline AmountMarks FindAmountMarks(std::string_view text)
     const std::size_t first = text.find_first_of(digits);
     if (first == text.npos)
         return {};
-    std::string amount(text.substr(first, text.find_last_of(digits) + 1 - first));
+    const std::size_t end = text.find_last_of(digits) + 1;
+    std::string amount(text.substr(first, end - first));
+    if (HasDashForCents(text.substr(end)))
+        amount.append(1, text[end]).append("00");
     std::erase_if(amount, [](char each) { return each == ' ' || each == '\''; });
     const std::size_t last = amount.find_last_of(".,");
     if (last == amount.npos || amount.find_first_not_of("0123456789.,") != amount.npos)

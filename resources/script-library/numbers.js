@@ -61,7 +61,9 @@
             ? digits.split(mark).map(part => part.replace(/\D/g, "")).join(".") : null);
         const isStored = !isShown && amount === text && /^\d+\.\d+$/.test(digits)
             && (unsigned === around || digits.startsWith("0"));
-        const plain = (isStored ? null : readWith(separatorStyles[style]?.mark))
+        // Where a dash stands for the cents, no decimals stand before it: "1.250,-" is 1250 in every style.
+        const whole = amount === text ? null : readWith(".") ?? readWith(",");
+        const plain = whole ?? (isStored ? null : readWith(separatorStyles[style]?.mark))
             ?? (makeNumber(digits) === null ? null : digits.replace(",", "."))
             ?? readWith(".") ?? readWith(",");
         return plain === null ? null : sign + plain;

@@ -89,18 +89,10 @@ std::optional<DecimalNotation> notationOf(CPDField& field)
 // Three digits behind the decimal mark of a field that shows fewer: others have them as thousands.
 bool mayBeThousands(CPDField& field, std::string_view text)
 {
-    constexpr std::string_view digits = "0123456789";
-    constexpr std::size_t digitsOfGroup = 3;
-    const std::size_t start = std::min(text.find_first_of(digits), text.size());
-    const std::string_view number
-        = text.substr(start, text.find_last_of(digits) + 1 - start); // without sign and currency
-    const std::size_t mark = std::min(number.find_first_not_of(digits), number.size());
-    if (mark == 0 || mark > digitsOfGroup || mark + 1 + digitsOfGroup != number.size()
-        || number.find_first_not_of(digits, mark + 1) != number.npos || number[0] == '0')
-        return false;
-    const auto notation = notationOf(field);
-    return notation && number[mark] == notation->mark
-        && notation->decimals < static_cast<int>(digitsOfGroup);
+    constexpr int digitsOfGroup = 3;
+    const char mark = FindAmountMarks(text).open;
+    const auto notation = mark ? notationOf(field) : std::nullopt;
+    return notation && mark == notation->mark && notation->decimals < digitsOfGroup;
 }
 
 constexpr int months = 12;

@@ -148,6 +148,7 @@ TEST_F(XFATyping, NumbersNeedNotBeWrittenAsTheirPictureAsks)
             {"de[0].sum", u"12.5", "12.5"},
             {"de[0].price", u"7", "7"},
             {"fr[0].sum", u"0,5", "0.5"},
+            {"fr[0].sum", u"1.250,-", "1250"},
             {"fr[0].price", u"12\u20AC50", "12.5"},
             {"en[0].sum", u"1,500", "1500"},
             {"en[0].sum", u"1,500.5", "1500.5"},

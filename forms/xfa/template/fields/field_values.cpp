@@ -16,6 +16,7 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
+#include "pellumo/api/amount_marks.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/same_entry.h"
@@ -363,7 +364,7 @@ bool hasMarkOfAmount(const xqString& text, const xqLocaleFallbackList& locale)
         || ToPlainDigits(plain, locale) != plain;
 }
 
-// "20,-" is a whole amount, and has no minus.
+// "20,-" is a whole amount, and has no minus; nor has "1.250,-" decimals, in any language.
 xqString withoutMissingCents(const xqString& number)
 {
     const std::string_view text = number.view();
@@ -371,7 +372,13 @@ xqString withoutMissingCents(const xqString& number)
     const bool isMissing = mark != text.npos && mark > 0 && mark + 1 < text.size()
         && (text[mark] == ',' || text[mark] == '.') && text[mark - 1] >= '0'
         && text[mark - 1] <= '9';
-    return isMissing ? number.substring(0, mark) : number;
+    if (!isMissing)
+        return number;
+    std::string whole{text.substr(0, mark)};
+    const AmountMarks marks = FindAmountMarks(whole);
+    if (marks.open || (marks.decimal && whole.find(marks.decimal) == whole.npos))
+        std::erase_if(whole, [](char each) { return each == '.' || each == ','; });
+    return xqString(whole);
 }
 
 // In "12€50", the sign stands for the decimal mark. Elsewhere between digits it has no meaning, and
