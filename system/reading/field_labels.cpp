@@ -39,6 +39,7 @@ public:
             candidates_.push_back(stop.kind == Kind::button ? Candidates{} : findCandidates(stop));
         leaveTextsBelowTables();
         leaveHeadings();
+        preferCaptionsAbove();
     }
 
     using Labels = std::vector<std::optional<std::pair<std::size_t, Side>>>; // of each line
@@ -111,6 +112,41 @@ private:
                 && std::ranges::any_of(labelledBelow,
                     [&](const FixedRect& next) { return missOf(next, stops_[i].place) == 0; }))
                 candidates_[i][above] = {};
+    }
+
+    // Captions above a column of fields may touch the fields before them. Then each field has one
+    // at the same distance, and the last has none below.
+    void preferCaptionsAbove()
+    {
+        const auto isAsFar = [](const Candidate& one, const Candidate& other) {
+            const double height = heightOf(one.line->place);
+            return std::abs(one.distance - other.distance) < height / 10
+                && std::abs(heightOf(other.line->place) - height) < height / 10;
+        };
+        const auto hasOneBelow = [&](std::size_t i) {
+            const PageLine* const line = candidates_[i][below].line;
+            return line && owners_[indexOf(line)] == stops_.end();
+        };
+        for (std::size_t last = 0; last < stops_.size(); ++last) {
+            const Candidate& own = candidates_[last][above];
+            if (stops_[last].kind != Kind::field || !own.line || own.isLoose || hasOneBelow(last))
+                continue;
+            std::vector<std::size_t> column;
+            bool haveAll = true;
+            for (std::size_t i = 0; i < stops_.size(); ++i) {
+                const FixedRect &place = stops_[i].place, &end = stops_[last].place;
+                if (std::abs(double(place.left) - end.left) > fixedOne
+                    || std::abs(double(place.right) - end.right) > fixedOne)
+                    continue;
+                column.push_back(i);
+                const Candidate& other = candidates_[i][above];
+                haveAll = haveAll && middleOf(place) >= middleOf(end) && other.line
+                    && !other.isLoose && isAsFar(own, other);
+            }
+            if (haveAll)
+                for (const std::size_t i : column)
+                    candidates_[i][below].cost += 0.1;
+        }
     }
 
     bool isTextBetween(std::size_t one, std::size_t other) const

@@ -1500,6 +1500,19 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
                       {2, Kind::field, at(53, 634, 290, 618)}},
                   {"[1]", "[2]", "[3]"}),
         "Name [1] Street [2] Town [3] ");
+
+    // Without frames, and with another heading
+    texts = {};
+    texts.places = {at(36, 782, 63, 772), at(36, 766, 62, 756), at(36, 732, 62, 722),
+        at(36, 698, 64, 688), at(36, 682, 62, 672), at(36, 648, 62, 638)};
+    texts.words = {"Seller", "Name", "Street", "Buyer", "Name", "Street"};
+    texts.drawn = {1, 2, 3, 4, 5, 6};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(36, 752, 286, 732)}, {1, Kind::field, at(36, 718, 286, 698)},
+                {2, Kind::field, at(36, 668, 286, 648)}, {3, Kind::field, at(36, 634, 286, 614)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Seller Name [1] Street [2] Buyer Name [3] Street [4] ");
 }
 
 TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
