@@ -622,6 +622,10 @@ expect 0 '' "$work/address.pdf" accessible
 sed 's, /StructTreeRoot 10 0 R,,' "$work/headed.pdf" >"$work/untagged.pdf"
 expect 0 '' "$work/untagged.pdf" accessible
 [ "$(grep -c She "$work/out")" -eq 2 ] || fail 'without tags, nothing tells whose rent it is'
+# Nor do tags that know of no table.
+sed 's,/S /Table,/S /Div,; s,/S /T[RHD],/S /P,g' "$work/headed.pdf" >"$work/paragraphs.pdf"
+expect 0 '' "$work/paragraphs.pdf" accessible
+[ "$(grep -c She "$work/out")" -eq 2 ] || fail 'with tags for paragraphs alone, nothing tells whose rent it is'
 # On the next page, no tag has them.
 sed 's,/P <</MCID [01]>> BDC,/Artifact BMC     ,g; s,<</S /TR /K \[<</S /TH>> <</S /TH /K 0>> <</S /TH /K 1>>\]>>,,' "$work/headed.pdf" >"$work/next.pdf"
 expect 0 '' "$work/next.pdf" accessible

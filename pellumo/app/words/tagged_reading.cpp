@@ -17,6 +17,7 @@
 #include <limits>
 #include <list>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <span>
 #include <string>
@@ -272,6 +273,24 @@ struct Page {
                 head.value = table.heads[found[i]];
                 row->insert(fields[i].second->place, std::move(head));
             }
+        }
+    }
+
+    // Only the cells of a table tell in which column a field is.
+    void repeatHeadsOutsideTables()
+    {
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const PagePart& part = parts[i];
+            const auto isInTable = [&](std::size_t k) {
+                return parts[k].mark == part.markOfHead && findCellAround(nodes[k]);
+            };
+            if (part.headAgain.empty() || findCellAround(nodes[i])
+                || std::ranges::any_of(std::views::iota(std::size_t{0}, parts.size()), isInTable))
+                continue;
+            AccessibleItem head;
+            head.role = Desc::staticText;
+            head.value = part.headAgain;
+            nodes[i]->parent->insert(nodes[i]->place, std::move(head));
         }
     }
 
@@ -1021,6 +1040,7 @@ public:
         for (Page& page : pages_) {
             page.addLeftOut();
             page.repeatHeads();
+            page.repeatHeadsOutsideTables();
             page.groupByFrames();
             all.push_back(takeItems(page.root));
         }
@@ -1278,14 +1298,29 @@ std::vector<std::vector<AccessibleItem>> arrangeByTags(
         std::erase_if(pages[i], [](const PagePart& part) {
             return part.mark == graphics::colourOfPagination && !part.labelled;
         });
-    // Above rows with holes, heads are heard again, which the tags have once.
+    // Above rows with holes, heads are heard again, which the tags have once, and tables need no
+    // more.
     if (model::isDictionary(root))
         for (std::vector<PagePart>& parts : pages) {
             std::set<std::tuple<std::uint32_t, Fixed, Fixed>> passed;
-            std::erase_if(parts, [&](const PagePart& part) {
-                return part.mark
-                    && !passed.emplace(part.mark, part.place.left, part.place.top).second;
-            });
+            std::vector<PagePart> kept;
+            std::string again;
+            std::uint32_t mark = 0;
+            for (PagePart& part : parts) {
+                if (part.mark
+                    && !passed.emplace(part.mark, part.place.left, part.place.top).second) {
+                    again.append(again.empty() || part.goesOnInWord ? "" : " ")
+                        .append(part.item.value);
+                    mark = part.mark;
+                    continue;
+                }
+                if (std::string head = std::exchange(again, {}); part.source) {
+                    part.headAgain = std::move(head);
+                    part.markOfHead = mark;
+                }
+                kept.push_back(std::move(part));
+            }
+            parts = std::move(kept);
         }
     return TagReader{document, std::move(pages)}.read(root);
 }

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 namespace pellumo {
@@ -26,6 +27,8 @@ struct PagePart {
 
     std::size_t frame = 0; // as that of its line or stop
     FixedRect firstLine = {}; // of a text that may have several; `place` is that of the last one
+    std::string headAgain = {}; // of a field: the text, told before, that is its column's head
+    std::uint32_t markOfHead = 0;
 };
 
 bool hasToolTip(CosObj widget); // that says more than the name of the field
