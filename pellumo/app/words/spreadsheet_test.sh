@@ -472,6 +472,13 @@ expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350
     getField("amount").value = 234.555; getField("code").value = "1.5"' save "$work/amount.pdf"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/amount.pdf"; } 2>/dev/null
 grep -q '"234,555";"1.5";"117,2775"' "$work/one.csv" || fail "a German file has other numbers"
+# Another form with the same fields doesn't tell that they have numbers.
+expect 0 '' "$work/amount.pdf" export "$work/amount.xfdf"
+rm "$work/amount.pdf" # which the data name
+sed -i 's/original="[^"]*"/original="0123456789ABCDEF0123456789ABCDEF"/' "$work/amount.xfdf"
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 draw Tx half 1 300,300 save "$work/plain.pdf"
+{ LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/amount.xfdf" "$work/plain.pdf"; } 2>/dev/null
+tells 'The form of amount.xfdf is not here'
 
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"

@@ -593,6 +593,10 @@ void ReadDataRow(
         = readers.empty() || std::ranges::any_of(readers, [&](const DataForm* form) {
               return hasFieldsOf(*form) && IsFormOf(row.form, row.asWritten, *form);
           });
+    if (!row.form.id.empty() && std::ranges::all_of(readers, [&](const DataForm* form) {
+            return !form->numbers.hasFormats && Likeness{row.form, form->files, true}.isOther;
+        }))
+        collected.unreadRows.insert(row.key);
     const std::vector<ReadCells> all = readByEach(row.asWritten, readers);
     for (std::size_t i = 0; i < readers.size(); ++i) {
         const DataForm* const form = readers[i];

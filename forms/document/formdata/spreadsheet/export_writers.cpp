@@ -218,6 +218,7 @@ void tellOfMissingForms(CollectedFiles& collected)
     };
     const auto check = [&](const std::string& key) {
         const auto forms = collected.items.get().find(key);
+        const bool isUnread = collected.unreadRows.contains(key);
         const auto isOfForm = [&](const CAS::Text& column) {
             return collected.fieldOrder.contains(column)
                 || (forms != collected.items.get().end()
@@ -227,7 +228,8 @@ void tellOfMissingForms(CollectedFiles& collected)
         };
         const auto row = collected.rows.find(key);
         if (row == collected.rows.end() || std::ranges::none_of(row->second, [&](const auto& cell) {
-                return MayBeMisread(textOf(cell)) && !isOfForm(InFirstRows(cell.first));
+                return MayBeMisread(textOf(cell))
+                    && (isUnread || !isOfForm(InFirstRows(cell.first)));
             }))
             return;
         collected.reports.addMissingForm("NoForm", GetRowName(key));

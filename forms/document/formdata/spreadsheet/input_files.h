@@ -100,6 +100,8 @@ struct CollectedFiles {
     std::vector<DataRow> dataRows; // these, and XML of plain forms
     std::vector<XFADataText> xfaData; // all other XML, and XDP
     std::set<std::string> rowsWithForm; // of these data, whose form is here
+    // Of data that name another form than those with their fields, which have no formats either.
+    std::set<std::string> unreadRows;
     std::vector<CAS::Path> namedForms; // by data, and there
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
