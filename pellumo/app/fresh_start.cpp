@@ -305,9 +305,8 @@ void startAnew(const std::string& reason)
         describe(*outermost) + ": " + reason + (reason.ends_with('.') ? " " : ". ") + remark);
     for (const Command* sender : senders)
         ui::tellPerson(describe(*sender)
-            + " has sent or saved something, and isn't done once more. What it has filled in may "
-              "be "
-              "missing now.");
+            + " has sent or saved something, and isn't done once more. "
+              "What it has filled in may be missing now.");
     std::vector<std::string> arguments{"run", "--again", std::to_string(words)};
     arguments.insert(arguments.end(), present->options.begin(), present->options.end());
     arguments.push_back(present->file);

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <iterator>
 #include <span>
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
 #include <utility>
 
 namespace os {
@@ -18,20 +16,6 @@ struct Part {
     FixedRect place;
 };
 using Parts = std::span<const Part>;
-
-// A price or a sign says less than words do.
-bool saysSomething(const std::string& words)
-{
-    std::int32_t i = 0;
-    const auto length = static_cast<std::int32_t>(words.size());
-    while (i < length) {
-        UChar32 character = 0;
-        U8_NEXT_OR_FFFD(words.data(), i, length, character);
-        if (u_isalnum(character))
-            return true;
-    }
-    return false;
-}
 
 bool isQuestion(const std::string& words)
 {
@@ -46,7 +30,7 @@ public:
     {
         std::vector<std::size_t> telling;
         for (std::size_t i = 0; i < lines.size(); ++i)
-            if (saysSomething(words[i]))
+            if (hasLetters(words[i])) // a sign says nothing
                 telling.push_back(i);
         for (const StopRow& row : findRows(stops)) {
             std::vector<Part> parts;

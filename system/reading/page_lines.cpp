@@ -724,6 +724,18 @@ std::int32_t lettersFromRight(const std::string& text)
     return count;
 }
 
+bool hasLetters(const std::string& text, bool orDigits)
+{
+    const auto size = static_cast<std::int32_t>(text.size());
+    for (std::int32_t i = 0; i < size;) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(text.data(), i, size, character);
+        if (orDigits ? u_isalnum(character) : u_isalpha(character))
+            return true;
+    }
+    return false;
+}
+
 bool isItemNumber(const std::string& text)
 {
     std::int32_t first = 0;

@@ -59,6 +59,8 @@ bool isQuestionAbove(const FixedRect& text, const TabStop& stop);
 using StopRow = std::vector<std::size_t>;
 std::vector<StopRow> findRows(const std::vector<TabStop>& stops);
 
+bool hasLetters(const std::string& text, bool orDigits = true);
+
 // "3.", "b)" or a bullet.
 bool isItemNumber(const std::string& text);
 

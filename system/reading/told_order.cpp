@@ -4,27 +4,12 @@
 #include <cmath>
 #include <limits>
 #include <set>
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
 #include <utility>
 
 namespace os {
 namespace {
 
 constexpr double unknown = 3;
-
-// Unlike a dash between two fields, or a currency
-bool hasLetters(const std::string& words, UBool (*isLetter)(UChar32) = u_isalnum)
-{
-    const auto size = static_cast<std::int32_t>(words.size());
-    for (std::int32_t i = 0; i < size;) {
-        UChar32 character = 0;
-        U8_NEXT_OR_FFFD(words.data(), i, size, character);
-        if (isLetter(character))
-            return true;
-    }
-    return words.empty(); // a link
-}
 
 bool startsNear(const FixedRect& one, const FixedRect& other, double distance)
 {
@@ -43,7 +28,8 @@ OrderJudge::OrderJudge(const PageTexts& texts, const std::vector<TabStop>& stops
             words_.back() += texts.words[text];
         for (const std::size_t text : line.texts)
             lineOf_[text] = places_.size();
-        isName_.push_back(hasLetters(words_.back()));
+        // Unlike a dash between two fields, or a currency; a link has no words
+        isName_.push_back(words_.back().empty() || hasLetters(words_.back()));
         places_.push_back(line.place);
         heights.push_back(heightOf(line.place));
     }
@@ -517,9 +503,9 @@ bool OrderJudge::isNamedOutside(const FixedRect& block) const
         bool isOutside = false, isInside = false;
         for (std::size_t i = 0; i < places_.size(); ++i)
             if (i != one && places_[i].left < places_[one].left && isInLine(i, one))
-                (isWithin(places_[i], block)
-                        ? isInside |= i < firstStop_ && hasLetters(words_[i], u_isalpha)
-                        : isOutside |= i >= firstStop_ || isName_[i]);
+                (isWithin(places_[i], block) ? isInside
+                        |= i < firstStop_ && (words_[i].empty() || hasLetters(words_[i], false))
+                                             : isOutside |= i >= firstStop_ || isName_[i]);
         if (isOutside && !isInside)
             return true;
     }

@@ -34,6 +34,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -257,20 +258,21 @@ std::size_t ImportTabTextRow(
             return hasOwnColumn ? nullptr : field;
         };
         const FormString noHeading = FormString::plain("");
+        std::unordered_map<const CPDField*, std::size_t> places; // of the fields among the names
         for (std::size_t column = 0; column < rows[row].size(); ++column) {
             const FormString& heading = column < rows[0].size() ? rows[0][column] : noHeading;
             CPDField* const field = heading.isEmpty() ? nullptr : findField(heading);
-            const auto former
-                = field ? std::ranges::find(names, field->getFullName()) : names.end();
+            const auto former = places.find(field);
             // Text would take the place of a signature.
-            if (former != names.end()) { // the last one counts, and an empty one takes none away
-                FormString& cell = cells[static_cast<std::size_t>(former - names.begin())];
+            if (former != places.end()) { // the last one counts, and an empty one takes none away
+                FormString& cell = cells[former->second];
                 if (rows[row][column].isEmpty() || rows[row][column] == cell)
                     continue;
                 if (!cell.isEmpty())
                     misfits.addLost({heading.toText(), cell.toText()});
                 cell = rows[row][column];
             } else if (field && field->hasWidgets() && field->getType() != "Sig"_atom) {
+                places.emplace(field, names.size());
                 names.push_back(field->getFullName());
                 cells.push_back(rows[row][column]);
                 if (field->getType() == "Tx"_atom)

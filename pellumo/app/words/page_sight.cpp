@@ -1,8 +1,6 @@
 #include "pellumo/app/words/page_sight.h"
 
 #include <algorithm>
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
 #include <utility>
 
 namespace pellumo {

@@ -311,6 +311,9 @@ std::set<const FDFFieldEntry*> FieldMerge::findGivenTwice(const std::vector<FDFF
 {
     std::set<const FDFFieldEntry*> outdone;
     std::map<std::u16string, const FDFFieldEntry*> last;
+    const auto valueOf = [&](const FDFFieldEntry& entry) {
+        return FormString::fromCosObj(importValue(Cos.getDictEntry(entry.dictionary, "V"_atom)));
+    };
     for (const FDFFieldEntry& entry : entries) {
         if (Cos.getObjectType(Cos.getDictEntry(entry.dictionary, "V"_atom)) != CosKind::string
             || !findField(entry.fullName))
@@ -322,13 +325,8 @@ std::set<const FDFFieldEntry*> FieldMerge::findGivenTwice(const std::vector<FDFF
         }
         if (former) {
             outdone.insert(former);
-            const FormString value = FormString::fromCosObj(
-                importValue(Cos.getDictEntry(former->dictionary, "V"_atom)));
-            if (hasValue(former->dictionary)
-                && value
-                    != FormString::fromCosObj(
-                        importValue(Cos.getDictEntry(entry.dictionary, "V"_atom))))
-                misfits_.addLost({former->fullName.toText(), value.toText()});
+            if (hasValue(former->dictionary) && valueOf(*former) != valueOf(entry))
+                misfits_.addLost({former->fullName.toText(), valueOf(*former).toText()});
         }
         former = &entry;
     }

@@ -106,7 +106,8 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     const PDDoc document = widget.getDocument();
     const XFANode ui = GetXFAChoice(formField, XFATag::ui);
     const XFATag kind = GetXFATag(ui);
-    set(params, Flags::isFormatted, kind == XFATag::dateTimeEdit || kind == XFATag::numericEdit);
+    const bool isFormatted = kind == XFATag::dateTimeEdit || kind == XFATag::numericEdit;
+    set(params, Flags::isFormatted, isFormatted);
     if (kind == XFATag::barcode) {
         set(params, Flags::multiline, ui->getText(XFATag::type) == xqString{"pdf417"});
         const std::string length = NewASTextFromXQString(ui->getText(XFATag::dataLength)).utf8();
@@ -125,8 +126,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     params.zeroDigit = GetXFAZeroDigit(formField);
     GetXFAFieldTextAttrs(document, formField, params.attrs, false);
     // "5.6.2031" is typed whole, also where the field has cells for its digits alone.
-    if (const bool isTyped = kind == XFATag::dateTimeEdit || kind == XFATag::numericEdit;
-        isTyped && params.attrs.hAlign >= TextEditAttrs::combLeft) {
+    if (isFormatted && params.attrs.hAlign >= TextEditAttrs::combLeft) {
         params.attrs.hAlign = static_cast<TextEditAttrs::HorizontalAlign>(
             params.attrs.hAlign - TextEditAttrs::combLeft);
         params.attrs.combCells = 0;

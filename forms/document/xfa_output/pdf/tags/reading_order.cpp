@@ -5,12 +5,9 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
-#include "forms/xfa/template/queries/captions.h"
-#include "forms/xfa/template/queries/table_rows.h"
 
 #include <algorithm>
 #include <iterator>
-#include <limits>
 #include <unordered_map>
 #include <vector>
 
@@ -220,20 +217,18 @@ void PDFTagger::attachChildElements(const Level& level, CosObj element, ReadingO
         for (const auto& button : child->buttons)
             elements.emplace(button->node.get(), button->element);
     }
-    const auto attach = [&](CosObj parent, const XFALayoutNodeImpl* piece) {
-        const auto found = elements.find(piece);
+    for (const XFALayoutNode& piece : pieces) {
+        const auto found = elements.find(piece.get());
         if (found == elements.end())
-            return;
-        attachChild(parent, found->second);
-        if (const auto mixed = groups.find(piece); mixed != groups.end())
+            continue;
+        attachChild(element, found->second);
+        if (const auto mixed = groups.find(piece.get()); mixed != groups.end())
             for (const XFALayoutNode& inside : mixed->second)
                 if (const auto own = elements.find(inside.get()); own != elements.end()) {
                     attachChild(found->second, own->second);
                     elements.erase(own);
                 }
-    };
-    for (const XFALayoutNode& piece : pieces)
-        attach(element, piece.get());
+    }
 }
 
 // What can't be put there is left out, and the rest goes on.
