@@ -417,6 +417,14 @@ expect 0 '	2	2		14$' "$work/Freight_responses.pdf" rows
 expect 0 'radio button	2		checked' "$work/Freight_responses.pdf" open 1 accessible
 expect 0 '' "$work/Freight_responses.pdf" cell 1 way Freight save "$work/Freight_responses.pdf"
 expect 0 'radio button	Freight		checked' "$work/Freight_responses.pdf" open 1 accessible
+# A database writes many answers into one file, and later all of them again beside new ones. Two people may say the same.
+for counts in '3 4' '5 3 4 4'; do
+    { echo '<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data>'
+        printf '<f><count>%s</count></f>' $counts
+        echo '</xfa:data></xfa:datasets>'; } >"$(echo "$work"/share/Freight*/Responses)/many.xml"
+    expect 0 '' "$work/Freight_responses.pdf" rows
+done
+[ "$(tail -n +2 "$work/out" | cut -f 4 | paste -sd ' ')" = '2 3 4 5 4' ] || fail "a file's answers don't come in once each: $(cat "$work/out")"
 rm "$work"/{Freight,Delivery}.pdf
 # Once another form was taken in, a blank one into which a portal has written data still has the fields of this one.
 expect 0 '' "$sample" type name Lee save "$work/lee.pdf"

@@ -192,6 +192,16 @@ tells "'less.xdp' again.*total.0. (9)\. The same holds for less.xml"
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
 merge 0 "$work/bills.xml" "$work"/{bill.pdf,less.xml}
 [ "$(grep -c '<sum>6\(.00\)*</sum>.*<total>16\(.00\)*</total>' "$work/bills.xml")" -eq 2 ] || fail "XML stays without totals: $(cat "$work/bills.xml")"
+# Databases write the data of several people beside each other.
+{ head -n 1 "$work/less.xdp"
+    sed '/^<?/d' "$work/less.xml"
+    sed '/^<?/d; s/Jane/Ann/' "$work/less.xml"
+    echo '</xfa:data></xfa:datasets></xdp:xdp>'; } >"$work/two.xdp"
+sed 's,</*xdp:xdp[^>]*>,,' "$work/two.xdp" >"$work/two.xml"
+merge 0 "$work/bills.csv" "$work"/{bill.pdf,two.xml,two.xdp}
+[ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'two.x../#[12],"\(Jane\|Ann\)".*,"16"')" -eq 4 ] || fail "people in one file share a row: $(tr '\r' '\n' <"$work/bills.csv")"
+merge 0 "$work/bills.xml" "$work"/{bill.pdf,two.xml}
+[ "$(grep -c '<total>16\(.00\)*</total>' "$work/bills.xml")" -eq 3 ] || fail "one of them stays without totals: $(cat "$work/bills.xml")"
 # Data that have all totals may come from another version of the form, with other prices. They keep theirs.
 tells_other_totals() { tells "other totals than '$1'.*$2\|other totals than .*$2.*$1" && tr '\r' '\n' <"$3" | grep -q "$1,.*$4" || fail "$1 has another total: $(cat "$3")"; }
 merge 0 "$work/bills.csv" "$work"/{bill.pdf,less.fdf}

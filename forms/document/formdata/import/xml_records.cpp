@@ -6,6 +6,8 @@
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/dialogs/dialogs.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/dom/names/namespaces.h"
 
 #include <algorithm>
 
@@ -76,6 +78,28 @@ std::vector<XMLRecord> ListXMLRecords(const xqElementImpl* root)
         name = nullptr;
     }
     return records;
+}
+
+std::vector<XMLRecord> ListXMLAnswers(const xqElementImpl* root)
+{
+    std::vector<XMLRecord> answers = ListXMLRecords(root);
+    const xqElementImpl* data = root;
+    if (data && data->getNamespaceURI().view() == XFANamespace::xdp)
+        data = FirstChildElementNamed(data, "datasets"_xa);
+    if (data && IsDataElement(*data, "datasets"_xa))
+        data = FirstChildElementNamed(data, "data"_xa);
+    if (!answers.empty() || !data || !IsDataElement(*data, "data"_xa))
+        return answers;
+    // A form may have other data beside its own, such as the items of its lists.
+    const std::vector<xqElement> records = GetChildElements(data);
+    if (records.size() > 1
+        && std::ranges::any_of(records.begin() + 1, records.end(), [&](const xqElement& record) {
+               return record->getLocalName() == records.front()->getLocalName()
+                   && FirstChildElementNamed(record.get(), {});
+           }))
+        for (const xqElement& record : records)
+            answers.push_back({record, xqString{"#" + std::to_string(answers.size() + 1)}});
+    return answers;
 }
 
 std::optional<DataFile> ChooseXMLRecord(const CAS::Path& path)

@@ -391,7 +391,7 @@ std::int32_t writeXMLInput(
             CAS::File file;
             file.open(path, fileOpenRead);
             data = LoadInputXML(file);
-            records = ListXMLRecords(data->getDocumentElement());
+            records = ListXMLAnswers(data->getDocumentElement());
             if (records.empty())
                 answers.complete(*data->getDocumentElement(), fileKey);
         }))

@@ -413,18 +413,33 @@ void readResponseRows(
     }
 }
 
-void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFiles& collected)
+void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFiles& collected,
+    const FormIdentity& form = {})
 {
     if (!isOfPlainForm(*data)) {
         collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData,
             &collected.attributes);
-        collected.xfaData.push_back({.key = rowKey, .xml = GetRootElementText(*data)});
+        collected.xfaData.push_back({rowKey, GetRootElementText(*data), form});
         return;
     }
     collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
     addRowOfData(rowKey, collected);
     noteLoneValues(collected.rows[rowKey], collected.loneValues);
+}
+
+// False for the data of one person.
+bool readXMLAnswers(xqDocumentImpl& data, const std::string& fileKey, CollectedFiles& collected,
+    const FormIdentity& form = {})
+{
+    const std::vector<XMLRecord> answers = ListXMLAnswers(data.getDocumentElement());
+    if (!answers.empty())
+        collected.rows.erase(fileKey);
+    for (const XMLRecord& answer : answers)
+        readXMLRow(parse(GetElementText(data, *answer.data)),
+            AddRowOfPart(fileKey, std::string{answer.name.view()}, collected.rows), collected,
+            form);
+    return !answers.empty();
 }
 
 void readTextRows(const CAS::Path& path, const std::string& fileKey, CollectedFiles& collected)
@@ -520,24 +535,20 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         });
     case InputKind::xml: {
         const xqDocument data = loadFile(path);
-        const std::vector<XMLRecord> records = ListXMLRecords(data->getDocumentElement());
-        if (records.empty()) {
-            readXMLRow(data, rowKey, collected);
-            if (collected.rows[rowKey].empty()) // a web page, say
-                raiseHostError(errGeneral);
+        if (readXMLAnswers(*data, rowKey, collected))
             return;
-        }
-        collected.rows.erase(rowKey);
-        for (const XMLRecord& record : records)
-            readXMLRow(parse(GetElementText(*data, *record.data)),
-                AddRowOfPart(rowKey, std::string{record.name.view()}, collected.rows), collected);
+        readXMLRow(data, rowKey, collected);
+        if (collected.rows[rowKey].empty()) // a web page, say
+            raiseHostError(errGeneral);
         return;
     }
     case InputKind::xdp: {
         const xqDocument data = loadFile(path);
+        const FormIdentity form = findForm(GetIdentityOfFormInXDP(path));
+        if (readXMLAnswers(*data, rowKey, collected, form))
+            return;
         collect(data, &collected.attributes);
-        collected.xfaData.push_back(
-            {rowKey, GetRootElementText(*data), findForm(GetIdentityOfFormInXDP(path))});
+        collected.xfaData.push_back({rowKey, GetRootElementText(*data), form});
         return;
     }
     case InputKind::text:

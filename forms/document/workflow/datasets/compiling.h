@@ -65,6 +65,11 @@ public:
     AddResult add(DocFormState& form, AddedResponse& response);
     // Whether the response file doesn't become too large to be worked with by one of that size.
     bool hasRoomFor(std::uint64_t size) const;
+    // Whether it is or was the response of a file in the collection's folder.
+    bool hasTaken(const FolderFile& file) const
+    {
+        return takenFiles_.find(file) != TakenFiles::State::isNew;
+    }
     // A file in the collection's folder is the response of that id.
     void noteKnownFile(const FolderFile& file, const std::string& id)
     {

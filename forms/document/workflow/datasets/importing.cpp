@@ -1,5 +1,6 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/spreadsheet/fitting_forms.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
@@ -20,6 +21,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/files/file_writing.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/embedded_files.h"
@@ -206,8 +208,9 @@ private:
 
 class Importer {
 public:
-    explicit Importer(DocFormState& dataSet)
+    Importer(DocFormState& dataSet, Clock::time_point end)
         : dataSet_{dataSet}
+        , end_{end}
         , compiler_{dataSet}
     {
     }
@@ -261,7 +264,7 @@ public:
                 return true;
             }
             if (!isForm)
-                return addData(response.name, copy.path());
+                return addAnswers(response.name, copy.path());
             return addForm(response.name, copy.path());
         }
         CAS::Text message = NameInMessage(response.name);
@@ -272,6 +275,8 @@ public:
         return false;
     }
 
+    // Whether the last one has more answers than there was time for. The next opening goes on.
+    bool isUnfinished() { return std::exchange(isUnfinished_, false); }
     // Whether the last one is data for which no form here has a place.
     bool lacksForm() { return std::exchange(lacksForm_, false); }
     // From now on, such data are read as by the answers of other forms that the person has taken
@@ -321,7 +326,7 @@ private:
         }
         TempFilePath named;
         copyTo(named, path, nameArrivedFile(name, respondent));
-        return compile(named, name, respondent.isEmpty() ? name : CAS::Text{});
+        return compile(named, respondent.isEmpty() ? name : CAS::Text{});
     }
 
     // The file goes with its collection, and may be the only one that has what a form lacks.
@@ -334,6 +339,63 @@ private:
                 PDModel.getEmbeddedFileCosObj(PDModel.newEmbeddedFile(
                     PDModel.getCosDoc(form), file.handle(), "FlateDecode"_atom))))
             raiseHostError(errGeneral);
+    }
+
+    // XML may have those of several people, each of which is known by its bytes: a database writes
+    // the former ones again beside the new ones.
+    bool addAnswers(const CAS::Text& name, const CAS::Path& path)
+    {
+        xqDocument data;
+        std::vector<XMLRecord> answers;
+        if (GetInputKind(path) == InputKind::xml
+            && ReadResponseProperties(path).getText("submissionId").isEmpty())
+            StopErrors([&] {
+                CAS::File file;
+                file.open(path, fileOpenRead);
+                data = LoadInputXML(file);
+                answers = ListXMLAnswers(data->getDocumentElement());
+            });
+        if (answers.size() < 2)
+            return addData(name, path);
+        const FolderFile whole = file_;
+        const std::string title = name.utf8().substr(0, name.utf8().rfind('.'));
+        std::map<std::string, int> equalOnes;
+        std::int32_t error = 0;
+        bool areThere = true;
+        for (std::size_t i = 0; i < answers.size(); ++i) {
+            const CAS::Text own = CAS::Text::fromUTF8(title + "#" + std::to_string(i + 1) + ".xml");
+            const std::string text = GetElementText(*data, *answers[i].data);
+            size_ = text.size();
+            TempFilePath copy;
+            if (const std::int32_t failure = copy.createEmpty(own))
+                raiseHostError(failure);
+            CAS::File file;
+            file.open(copy.path(), fileOpenRead | fileOpenWrite);
+            WriteAllBytes(file, text);
+            file.close();
+            file_ = {.digest = DigestFolderFile(copy.path()), .seen = whole.seen};
+            file_.name = CAS::Text::fromUTF8(
+                name.utf8() + "#" + file_.digest + "-" + std::to_string(++equalOnes[file_.digest]));
+            if (partsAdded_.contains(file_.name.utf8()) || compiler_.hasTaken(file_))
+                continue;
+            if (Clock::now() > end_) {
+                isUnfinished_ = true;
+                return false;
+            }
+            bool isThere = false;
+            const std::int32_t failure = tryHost([&] { isThere = addData(own, copy.path()); });
+            if (lacksForm_)
+                return false;
+            error = error ? error : failure;
+            areThere = areThere && isThere;
+            if (isThere)
+                partsAdded_.insert(file_.name.utf8());
+        }
+        if (error)
+            raiseHostError(error);
+        if (areThere)
+            compiler_.noteKnownFile(whole, IdOfResponse(file_.name));
+        return areThere;
     }
 
     bool addData(const CAS::Text& name, const CAS::Path& path)
@@ -395,7 +457,7 @@ private:
         if (const std::int32_t error
             = filled.saveDoc(blank.get(), nameArrivedFile(name, respondent)))
             raiseHostError(error);
-        const bool isThere = compile(filled, name, respondent.isEmpty() ? name : CAS::Text{}, &data,
+        const bool isThere = compile(filled, respondent.isEmpty() ? name : CAS::Text{}, &data,
             theirs.missing != nullptr,
             data.isOfOtherForm ? theirs.marks : std::set<std::u16string>{}, theirs.undecided);
         if (isThere && !leftOut.isEmpty())
@@ -564,14 +626,14 @@ private:
     }
 
     // The name of a file that its sender has chosen tells more than ours.
-    bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName,
+    bool compile(const TempFilePath& file, const CAS::Text& shownName,
         const FilledInData* data = nullptr, bool lacksItsForm = false,
         std::set<std::u16string> otherForm = {}, const std::vector<XFAOwnValue>& undecided = {})
     {
         const FormFile form{file.path()};
         const DayOfAnswer day{form.get(), received_};
         readInTime([&] { LoadReturnedForm(form.get()); });
-        AddedResponse added{.name = name,
+        AddedResponse added{.name = file_.name,
             .received = received_,
             .file = file_,
             .shownName = shownName,
@@ -605,6 +667,7 @@ private:
     }
 
     DocFormState& dataSet_;
+    const Clock::time_point end_;
     ResponseCompiler compiler_;
     HostTimeRec received_; // of the response that is being added
     std::uint64_t size_ = 0; // of its file
@@ -618,6 +681,8 @@ private:
     std::set<std::string> seenAnswers_;
     bool areAnswersListed_ = false; // until another form comes in
     bool lacksForm_ = false, usesAnswers_ = false;
+    std::set<std::string> partsAdded_; // of files with several answers
+    bool isUnfinished_ = false;
 };
 
 // Folders list them in any order. Forms from other programs don't say when they were sent, but
@@ -689,7 +754,7 @@ ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
         ShowAlertByCode(dataSet.getViewDoc(), IDS_AUTERC_PERMISSION_DENIED);
         return imported;
     }
-    Importer importer{dataSet};
+    Importer importer{dataSet, begin + longest};
     RefusedFiles refused{dataSet.getWorkflowText("workflowId")};
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
     std::vector<ArrivedResponse> sorted
@@ -728,6 +793,8 @@ ImportedResponses ImportArrivedResponses(DocFormState& dataSet,
                 importer.reports().add(message);
             }
         }
+        if (importer.isUnfinished())
+            return leaveUnread(response);
         if (importer.lacksForm())
             return withoutForm.push_back(response);
         if (error == errTakesTooLong && !refused.find(response) && time < longestLayout) {
