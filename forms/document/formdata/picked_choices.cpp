@@ -62,9 +62,13 @@ void NotePickedChoices(PDDoc document)
                      is = GetInheritedEntry(field->getDict(), "V"_atom);
         if (CosObjectsEquivalent(was, is) || (IsBlankValue(was) && IsBlankValue(is)))
             continue;
-        // What he has taken away must not come back without a word.
-        Cos.putDictEntry(field->getDict(), "DV"_atom,
-            IsBlankValue(is) ? Cos.copyObject(was, PDModel.getCosDoc(document), true)
-                             : NewBlankValue(field->getDict()));
+        // What he has taken away must not come back without a word, nor as the form's default: the
+        // blank form may be one in which somebody had ticked it.
+        const CosObj dictionary = field->getDict();
+        if (IsBlankValue(is))
+            Cos.putDictEntry(dictionary, "PelluStruckOut"_atom,
+                Cos.newBoolean(PDModel.getCosDoc(document), false, true));
+        else
+            Cos.putDictEntry(dictionary, "DV"_atom, NewBlankValue(dictionary));
     }
 }

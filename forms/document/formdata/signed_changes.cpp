@@ -443,10 +443,13 @@ void NoteStruckOutEntries(PDDoc document, CosObj signatureField)
             = isPlain ? FindFieldByName(GetAllFields(copy.get(), true), name) : nullptr;
         const XFANode node = nodes ? nodes->find(path) : nullptr;
         const FieldAdaptor before = own ? FieldAdaptor{*own} : FieldAdaptor{node};
-        if (!before || !before.isFilled() || isResult(before))
+        if (!before || isResult(before))
             continue;
         const std::string value = ReadEntry(before).value.utf8();
-        if (!isEntryRequest(value, lastNameOf(before)) && !isPlaceholderItem(value))
+        const bool isNoted = own && Cos.dictHasKey(own->getDict(), "PelluStruckOut"_atom),
+                   isEntry = before.isFilled() && !isEntryRequest(value, lastNameOf(before))
+            && !isPlaceholderItem(value);
+        if (isNoted || isEntry) // in an earlier draft, or in this one
             Cos.insertArrayItem(struckOut, Cos.getArrayLength(struckOut),
                 NewStringObject(objects,
                     FormString::fromText(CAS::Text::fromUTF8(path).handle())

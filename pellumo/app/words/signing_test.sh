@@ -546,10 +546,12 @@ Firmado digitalmente por: ROE EVA - 12X|Fecha: 2027.01.02 09:46:00 +01'00'|"ROE 
 This is to be digitally signed by both parties|before 2027-01-02 09:46|
 Digitally signed by|Name and date|
 END
-# So it is with a box that the form ticks without a default of its own.
+# So it is with a box that the form ticks without a default of its own; somebody may have ticked it before, which is none.
 expect 0 '' "$sample" press agree script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/boxed.pdf"
 qpdf --qdf --object-streams=disable "$work/boxed.pdf" - | LC_ALL=C sed 's|/DV /Off|/Dv /Off|' | fix-qdf >"$work/own.pdf"
-sign "$work/own.pdf" seal '' press agree
+expect 0 '' "$work/own.pdf" press agree save "$work/own.pdf"
+expect 0 $'^agree\tcheckbox\tOff$' "$work/own.pdf" menu 'Clear Form' fields
+sign "$work/own.pdf" seal ''
 expect 0 '' "$work/own.pdf" press agree save "$work/own.pdf"
 expect 0 '' "$work/own.pdf" fields
 grep -q '"agree" was "" and is "Yes"' "$work/err" || fail 'a clause that was struck out comes back without a word'
