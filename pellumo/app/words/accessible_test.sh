@@ -342,14 +342,20 @@ cat >"$work/rooms.xdp" <<'END'
 <subform name="f" layout="tb"><pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
   <field name="rooms" w="300pt" h="50pt"><ui><choiceList open="multiSelect"/></ui><items><text>Hall</text><text>Bath</text>
     <text>Kitchen</text><text>Attic</text><text>Yard</text><text>Cellar</text></items></field>
+  <field name="heating" w="80pt" h="20pt"><ui><choiceList/></ui><items><text>Gas</text><text>Wood pellets and solar panels</text></items></field>
 </subform></template></xfa>
 END
 for option in '' --dynamic; do
     resources/test-forms/xfa/to_pdf.py "$work/rooms.xdp" "$work/rooms.pdf" $option
-    expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' Bath print "$work/paper.pdf"
+    expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' Bath choose 'f[0].heating[0]' Gas print "$work/paper.pdf"
     [ -s "$work/err" ] && fail "$option: an item that is in sight is told as hidden: $(cat "$work/err")"
-    expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' Bath add 'f[0].rooms[0]' Cellar print "$work/paper.pdf"
-    grep -q 'these fields: rooms (Bath, Cellar)' "$work/err" || fail "$option: nobody hears what the paper lacks: $(cat "$work/err")"
+    for rooms in 'Bath Cellar' 'Cellar Bath'; do
+        expect 0 '' "$work/rooms.pdf" choose 'f[0].rooms[0]' ${rooms% *} add 'f[0].rooms[0]' ${rooms#* } \
+            choose 'f[0].heating[0]' 'Wood pellets and solar panels' print "$work/paper.pdf"
+        for told in 'rooms (.*Cellar' 'heating (Wood'; do
+            grep -q "these fields: .*$told" "$work/err" || fail "$option, $rooms: nobody hears that the paper lacks $told"
+        done
+    done
 done
 
 # Where the caret stands is told, and what is selected.

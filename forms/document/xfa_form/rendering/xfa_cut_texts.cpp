@@ -83,6 +83,13 @@ bool holdsText(XFANodeImpl& field)
     }
 }
 
+// A dropdown is an empty cell in the layout of a form whose pages are in the file.
+bool hasLaidOutText(XFANodeImpl& field, XFAFormLayout& layout)
+{
+    const XFALayoutNode laidOut = layout.getFirstLayoutNode(field);
+    return laidOut && castObject<XFABoxModelContentImpl>(laidOut->getBoxModel().get());
+}
+
 bool isSpace(char32_t character)
 {
     const xqCharProps properties = GetCharProperties(character);
@@ -179,12 +186,16 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
         = form.needsDynamicRender(true) ? nullptr : GetAllFields(form.getDocument(), true);
     if (!tree)
         return cut;
+    XFAFormLayout* const layout = form.rendering().getLayout();
     tree->forEachField(true, [&](CPDField* field) {
-        const bool isList = field->getType() == "ListBox"_atom;
-        const XFANode node
-            = isList || field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
-        const bool isLaidOut
-            = node && !isList && (node->isPropertySpecified(XFATag::h) || isMisreadWhenCut(*node));
+        const bool isList = field->getType() == "ListBox"_atom,
+                   isDropDown = field->getType() == "ComboBox"_atom;
+        const XFANode node = isList || isDropDown || field->getType() == "Tx"_atom
+            ? field->getXFANode(true)
+            : nullptr;
+        const bool isLaidOut = isDropDown
+            ? node && layout && hasLaidOutText(*node, *layout)
+            : node && !isList && (node->isPropertySpecified(XFATag::h) || isMisreadWhenCut(*node));
         if (IsXFAKindOf(node, classField) && isOnPaper(*node)
             && (hasMoreThanItsCells(*node) || (!isLaidOut && isCut(*field))))
             cut.push_back({.field = NewASTextFromXQString(GetXFAKnownName(node)),

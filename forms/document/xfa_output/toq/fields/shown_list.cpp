@@ -15,6 +15,7 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/ascii.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace {
@@ -98,8 +99,9 @@ XFAShownList LayOutShownList(XFALayoutNodeImpl& list, XFALayoutPass& layout)
             && display->getLinesExtent(result.first, wanted + 1) > content.getHeight())
             ++result.first;
     constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
-    result.hidesSelected = display->getLinesExtent(result.first, result.selected.back() + 1)
-        > content.getHeight() + barelySeen;
+    const auto [top, bottom] = std::ranges::minmax(result.selected);
+    result.hidesSelected = top < result.first
+        || display->getLinesExtent(result.first, bottom + 1) > content.getHeight() + barelySeen;
     if (result.first > 0)
         result.items = layOutFrom(result.first);
     return result;

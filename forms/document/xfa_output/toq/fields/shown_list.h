@@ -9,6 +9,6 @@ struct XFAShownList {
     XFALayoutNode items; // null when it has none
     std::size_t first = 0;
     std::vector<std::size_t> selected; // counted from the first of all
-    bool hidesSelected = false; // below the last line that is there in full
+    bool hidesSelected = false; // any of them, out of the lines that are there in full
 };
 XFAShownList LayOutShownList(XFALayoutNodeImpl& list, XFALayoutPass& layout);
