@@ -99,6 +99,7 @@ bool gainFocus(
     if (XFAUsesZazoFormLayout(target.document))
         return focusLaidOutField(target, annotation);
     refreshPanels(target);
+    const ValueStep step{target.view, ValueStep::entering, *target.field};
     const PageViewDestroyWatcher watcher{pageView};
     const auto isThere = [&] { return pageView && FindLiveWidget(target.view, annotation); };
     piDocumentContext* form = FindDocumentContextForView(target.view);
@@ -132,7 +133,7 @@ bool loseFocus(const WidgetTarget& target, PDAnnot annotation, PageView pageView
     piDocumentContext* form = FindInteractiveXFAForm(target.view);
     const XFANode node
         = form && !form->focusFromPageView ? FindXFANodeForAnnot(form, annotation) : XFANode();
-    const ValueStep step{target.view, *target.field};
+    const ValueStep step{target.view, ValueStep::leaving, *target.field};
     // Their edits fire the event themselves, when they commit.
     const bool firesExit = target.type != "Tx"_atom && target.type != "ComboBox"_atom;
 

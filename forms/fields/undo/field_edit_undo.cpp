@@ -350,7 +350,7 @@ private:
             values_->keepOlder(*typed);
         if (const auto entered = ValueStep::takeEntry(*widget->getField()))
             values_->keepOlder(*entered);
-        values_->leaveOut(*widget->getField());
+        values_->leaveOut(widget->getField()->getDict());
         if (kind_ == FieldEdit::valueChange)
             latestEdit = {widget->getField()->getDict(), values_};
     }
@@ -412,9 +412,9 @@ private:
             if (XFAFormOfFields* form = FindXFAFormOfFields(document, true))
                 form->recalculate();
         });
-        isUndoRunning = false;
         ForgetGoneAutoFillValues(view);
         tryHost([&] { showChange(view); });
+        isUndoRunning = false;
     }
 
     // Who fills in a form goes on where the value has changed.
@@ -474,7 +474,7 @@ private:
             change();
         }
         if (const CWidget* const widget = snapshot_ ? snapshot_->findWidget() : nullptr)
-            before->leaveOut(*widget->getField());
+            before->leaveOut(widget->getField()->getDict());
         values_->keepOlder(*before);
     }
 
@@ -575,7 +575,7 @@ void TakeBackKeystrokes(CPDField& field, ViewDoc view)
         return form->takeBackEdit(field);
     if (!values)
         return;
-    values->leaveOut(field);
+    values->leaveOut(field.getDict());
     const UnkeptValues noStep;
     const auto restore = [&] {
         const AtEnd restored{[before = std::exchange(isRestoring, true)] { isRestoring = before; }};
@@ -594,6 +594,22 @@ void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view)
     if (!isUndoRunning && values->count() > 0)
         FieldEditUndo::Record::registerWithHost(
             std::make_unique<FieldEditUndo::Record>(std::move(values), view));
+}
+
+void RecordFocusChanges(std::shared_ptr<FormerValues> values, CosObj field, ViewDoc view)
+{
+    if (!isUndoRunning)
+        return RecordValueChanges(std::move(values), view);
+    values->leaveOut(field);
+    const UnkeptValues noStep;
+    const PDDoc document = PeluView.getPDFDocument(view);
+    {
+        const AtEnd restored{[before = std::exchange(isRestoring, true)] { isRestoring = before; }};
+        const CalculationPause resultsAreKept{document};
+        values->restore(view);
+    }
+    if (XFAFormOfFields* const form = FindXFAFormOfFields(document, true))
+        form->recalculate();
 }
 
 std::shared_ptr<FormerValues> FindLatestEditValues(CPDField& field)

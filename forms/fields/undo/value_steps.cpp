@@ -4,6 +4,7 @@
 #include "forms/fields/above/xfa_rows.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/kinds/push_button/button_field.h"
@@ -41,20 +42,25 @@ void forget(const std::shared_ptr<FormerValues>& values)
         ++valueCounts.unkeptCalculations;
 }
 
-// The host drops the steps that an open edit has in its list when that ends.
-void keepForOpenEdit(const FormerValues& changed, ViewDoc view)
+// The field that is edited in place; the null object for none.
+CosObj findOpenEdit(ViewDoc view)
 {
     const PageView pageView = PeluView.getPageView(view);
     const PDAnnot focus = pageView ? PeluView.getFocusAnnot(pageView) : nullptr;
-    CPDField* const field
+    const CPDField* const field
         = focus && FindInPlaceEdit(pageView, focus) ? GetFieldFromAnnot(focus) : nullptr;
-    if (!field || changed.count() == 0)
+    return field ? field->getDict() : Cos.getNullObject();
+}
+
+void keepEntry(CosObj field, const FormerValues& changed)
+{
+    if (changed.count() == 0)
         return;
     const auto values = std::make_shared<FormerValues>();
     values->keepOlder(changed);
-    if (enteredValues.field == field->getDict())
+    if (enteredValues.field == field)
         values->keepOlder(*enteredValues.values);
-    enteredValues = {field->getDict(), values};
+    enteredValues = {field, values};
 }
 
 CosObjShadow copyOfEntry(CosObj dictionary, Atom key)
@@ -139,10 +145,10 @@ void FormerValues::keepOlder(const FormerValues& older)
     }
 }
 
-void FormerValues::leaveOut(CPDField& field)
+void FormerValues::leaveOut(CosObj field)
 {
-    known_.insert(field.getDict());
-    std::erase_if(values_, [&](const Value& value) { return value.field == field.getDict(); });
+    known_.insert(field);
+    std::erase_if(values_, [&](const Value& value) { return value.field == field; });
 }
 
 void FormerValues::giveUp()
@@ -174,6 +180,16 @@ CPDField* FormerValues::firstField() const
 {
     const CWidget* widget = values_.empty() ? nullptr : values_.front().findWidget();
     return widget ? widget->getField() : nullptr;
+}
+
+bool FormerValues::hasLostEntry() const
+{
+    return std::ranges::any_of(values_, [](const Value& former) {
+        const CWidget* const widget = former.findWidget();
+        return widget && !(former.flags & flagReadOnly) && !IsBlankValue(former.value.getObject())
+            && !CosObjectsEquivalent(former.value.getObject(),
+                Cos.getDictEntry(widget->getField()->getDict(), "V"_atom));
+    });
 }
 
 bool FormerValues::canRestore() const
@@ -261,17 +277,24 @@ std::shared_ptr<FormerValues>& ValueStep::current()
 ValueStep::ValueStep(ViewDoc view, Kind kind)
     : view_{view}
     , kind_{kind}
-    , isPart_{current() && (kind == command || kind == commit)}
+    , isPart_{current()
+          && (kind == command || kind == commit
+              || (kind == entering && !current()->isOfKeystrokes))}
 {
     if (!isPart_)
         outer_ = std::exchange(current(), std::make_shared<FormerValues>());
 }
 
-ValueStep::ValueStep(ViewDoc view, CPDField& left)
-    : ValueStep{view, leaving}
+ValueStep::ValueStep(ViewDoc view, Kind kind, CPDField& field)
+    : ValueStep{view, kind}
 {
-    if (auto values = FindLatestEditValues(left))
-        current() = std::move(values);
+    field_ = field.getDict();
+    const auto hasChanged = [&](const TypedValues& pending) {
+        return pending.field == field_ && pending.values->count() > 0;
+    };
+    if (kind == leaving && !hasChanged(typedValues) && !hasChanged(enteredValues))
+        if (auto values = FindLatestEditValues(field))
+            current() = std::move(values);
 }
 
 ValueStep::~ValueStep()
@@ -279,18 +302,52 @@ ValueStep::~ValueStep()
     if (isPart_)
         return;
     const auto changed = std::exchange(current(), std::move(outer_));
-    if (kind_ == leaving) {
-        forget(std::exchange(typedValues, {}).values);
-        enteredValues = {};
-    }
-    if (changed->isRecorded)
+    if (kind_ == leaving)
+        finishLeaving(changed);
+    else if (changed->isRecorded)
         return;
-    if ((kind_ == gesture || kind_ == command) && IsViewDocAlive(view_))
-        tryHost([&] {
-            RecordValueChanges(changed, view_);
-            if (kind_ == gesture)
-                keepForOpenEdit(*changed, view_);
-        });
+    else if (kind_ == commit || !IsViewDocAlive(view_))
+        forget(changed);
+    else
+        tryHost([&] { kind_ == entering ? finishEntering(changed) : finishAction(changed); });
+}
+
+void ValueStep::finishAction(const std::shared_ptr<FormerValues>& changed)
+{
+    RecordValueChanges(changed, view_);
+    // The host drops the steps that an open edit has in its list when that ends.
+    const CosObj edited = kind_ == gesture ? findOpenEdit(view_) : Cos.getNullObject();
+    if (!IsNull(edited))
+        keepEntry(edited, *changed);
+}
+
+void ValueStep::finishLeaving(const std::shared_ptr<FormerValues>& changed)
+{
+    const TypedValues typed = std::exchange(typedValues, {});
+    const TypedValues entered = std::exchange(enteredValues, {});
+    if (changed->isRecorded)
+        return forget(typed.values);
+    for (const TypedValues& before : {typed, entered})
+        if (before.field == field_) {
+            changed->keepOlder(*before.values);
+            changed->hasCalculated |= before.values->hasCalculated;
+        }
+    if (!IsViewDocAlive(view_) || !changed->hasLostEntry())
+        return forget(changed);
+    tryHost([&] { RecordFocusChanges(changed, field_, view_); });
+}
+
+void ValueStep::finishEntering(const std::shared_ptr<FormerValues>& changed)
+{
+    changed->dropUnchanged();
+    const auto ofOthers = std::make_shared<FormerValues>();
+    ofOthers->keepOlder(*changed);
+    ofOthers->leaveOut(field_);
+    const bool isStep = ofOthers->hasLostEntry();
+    if (!isStep || findOpenEdit(view_) == field_)
+        keepEntry(field_, *changed);
+    if (isStep)
+        RecordFocusChanges(ofOthers, field_, view_);
     else
         forget(changed);
 }
@@ -303,8 +360,10 @@ std::shared_ptr<FormerValues> ValueStep::takeEntry(CPDField& field)
 
 KeystrokeStep::KeystrokeStep(CPDField& field)
 {
-    if (typedValues.field != field.getDict())
+    if (typedValues.field != field.getDict()) {
         typedValues = {field.getDict(), std::make_shared<FormerValues>()};
+        typedValues.values->isOfKeystrokes = true;
+    }
     outer_ = std::exchange(ValueStep::current(), typedValues.values);
 }
 

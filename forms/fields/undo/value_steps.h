@@ -25,7 +25,7 @@ public:
     void keep(XFANodeImpl& part, XFATag attribute);
     void keepOlder(const FormerValues& older);
     // Its value is kept elsewhere, and doesn't come here any more.
-    void leaveOut(CPDField& field);
+    void leaveOut(CosObj field);
     // Nothing that was kept or still changes can be put back.
     void giveUp();
     // Fields that are as before are forgotten; all of them when none has another value.
@@ -34,12 +34,15 @@ public:
     std::size_t count() const { return values_.size(); }
     CPDField* firstField() const;
 
+    // Whether an entry that people could have made has another value now, or none.
+    bool hasLostEntry() const;
     bool canRestore() const; // any of them
     // Puts them back, and keeps those that they replace.
     void restore(ViewDoc view);
 
     bool isRecorded = false; // in the undo list
     bool hasCalculated = false; // the results are among the values
+    bool isOfKeystrokes = false; // in an edit that goes on
 
 private:
     struct Value {
@@ -73,12 +76,13 @@ public:
         gesture, // what it changes without an edit is a step as well
         command, // the same, unless it is part of something larger
         leaving, // the focus leaves a field
+        entering, // it comes to one
         commit, // of an edit, which may be part of any of these
     };
     ValueStep(ViewDoc view, Kind kind);
-    // The focus leaves that field. Its edit may be in the undo list already: what its scripts
-    // change now still belongs to that.
-    ValueStep(ViewDoc view, CPDField& left);
+    // The focus leaves that field, or comes to it. What its scripts change belongs to its edit,
+    // which may be in the undo list already. Without one it is a step when an entry is lost.
+    ValueStep(ViewDoc view, Kind kind, CPDField& field);
     ~ValueStep();
     ValueStep(const ValueStep&) = delete;
     ValueStep& operator=(const ValueStep&) = delete;
@@ -90,8 +94,13 @@ public:
     static std::shared_ptr<FormerValues>& current();
 
 private:
+    void finishAction(const std::shared_ptr<FormerValues>& changed);
+    void finishLeaving(const std::shared_ptr<FormerValues>& changed);
+    void finishEntering(const std::shared_ptr<FormerValues>& changed);
+
     ViewDoc view_;
     Kind kind_;
+    CosObj field_ = nullptr; // which is left or entered
     bool isPart_;
     std::shared_ptr<FormerValues> outer_;
 };

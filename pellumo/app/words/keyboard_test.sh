@@ -472,7 +472,8 @@ cat >"$work/order.pdf" <<'END'
     /Bl <</S /JavaScript /JS (if \(event.target.value == 'free'\) getField\('price'\).value = '')>> >> >> endobj
 7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (none) /AA <</D <</S /ResetForm>> >> >> endobj
 8 0 obj <</Subtype /Widget /Rect [9 39 90 60] /FT /Btn /T (gift) /AP <</N <</Yes 9 0 R>> >>
-  /AA <</U <</S /JavaScript /JS (getField\('note'\).value = 'A gift'; getField\('price'\).hidden = true)>> >> >> endobj
+  /AA <</Fo <</S /JavaScript /JS (if \(getField\('price'\).value == 6\) getField\('price'\).value = '')>>
+    /U <</S /JavaScript /JS (getField\('note'\).value = 'A gift'; getField\('price'\).hidden = true)>> >> >> endobj
 9 0 obj <</Subtype /Form /BBox [0 0 9 9] /Length 0>> stream
 endstream endobj
 trailer <</Root 1 0 R>>
@@ -492,6 +493,15 @@ values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}" menu Undo m
 values 'gift=Off item= none= note=free price=' type price 5 type note free
 values 'gift=Off item= none= note= price=5' type price 5 type note free menu Undo
 values 'gift=Off item= none= note= price=7' type price 7 type note free menu Undo
+# So is what is lost as a field is only passed, and undo itself passes some.
+passed=(edit price 7 key Tab edit note '' key Tab)
+values 'gift=Off item= none= note= price=8' "${passed[@]}"
+values 'gift=Off item= none= note= price=7' "${passed[@]}" menu Undo
+for passed in 'edit price 6 key Tab key Tab key Tab' 'type price 6 press gift'; do
+    read -ra words <<<"$passed"
+    expect 0 '^price	text	$' "$work/order.pdf" "${words[@]}" fields
+    expect 0 '^price	text	6$' "$work/order.pdf" "${words[@]}" menu Undo fields
+done
 for clear in 'key Shift+Tab key Return' 'press none' 'menu PeluForm:Forms_ClearForm' 'script resetForm()'; do
     read -ra words <<<"$clear"
     values 'gift=Off item= none= note= price=' "${ordered[@]}" "${words[@]}"

@@ -18,6 +18,7 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"

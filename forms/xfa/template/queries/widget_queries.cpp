@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/occur.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/properties/event.h"
 
 #include <algorithm>
