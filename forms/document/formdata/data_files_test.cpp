@@ -114,6 +114,11 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
              {"\xEF\xBB\xBF"
               "Жé",
                  "Жé|/"},
+             // Semicolons and commas are between the cells of a table, and belong to all other
+             // texts.
+             {"a;b;c\r\n1,5;\"x;\"\"y\"\"\";\r\n\r\n", "a|b|c|/1,5|x;\"y\"||/|/"},
+             {",a,b\n1,\"2,5\",3\n", "|a|b|/1|2,5|3|/"}, {"a;b\n1;2;3\n", "a;b|/1;2;3|/"},
+             {"Graz, May\nDear Ann, hi\n", "Graz, May|/Dear Ann, hi|/"}, {"a\n1;2\n", "a|/1;2|/"},
              {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
              {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {
         bench.write("a.txt", bytes);
@@ -130,7 +135,7 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
     for (const auto& [bytes, isWhole] :
         std::vector<std::pair<std::string, bool>>{{"a\tb\n1\t\"2,50\"", true},
             {"a\tb\n1\t\"2,5", false}, {"a\tb\n1\t\"", true}, {"a\tb\r1\t2", false},
-            {"a\tb\n1", false}, {"a\tb\n1\n", true}, {"a\tb\t\n1\t2", true}}) {
+            {"a\tb\n1", false}, {"a;b\n1", false}, {"a\tb\n1\n", true}, {"a\tb\t\n1\t2", true}}) {
         bench.write("a.txt", bytes);
         EXPECT_EQ(ReadTabTextFile(pathOf("a.txt")).has_value(), isWhole) << bytes;
     }

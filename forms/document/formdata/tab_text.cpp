@@ -219,7 +219,7 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
         return std::nullopt;
     const std::string_view bytes{reinterpret_cast<const char*>(content.data()), content.size()};
     const std::optional<std::string> unicode = DecodeTextFile(bytes);
-    const std::string text = unicode ? *unicode : decodeOlderText(bytes);
+    const std::string text = PutTabsBetweenCells(unicode ? *unicode : decodeOlderText(bytes));
 
     TabTextRows rows;
     const FormString empty{"", FormString::pdfDocEncoding};

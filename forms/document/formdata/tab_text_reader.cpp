@@ -1,7 +1,7 @@
 #include "forms/document/formdata/tab_text_reader.h"
 
 #include <algorithm>
-#include <string>
+#include <optional>
 
 namespace {
 
@@ -130,6 +130,58 @@ std::string readCell(std::string_view& text, const Place& place)
     return cell.append(rest);
 }
 
+// With its quotes, if one closes it that opens it.
+std::string_view takeCell(std::string_view& text, char separator)
+{
+    const std::string ends{separator, '\r', '\n'};
+    std::size_t length = std::min(text.size(), text.find_first_of(ends));
+    if (text.starts_with('"')) {
+        std::size_t quote = text.find('"', 1);
+        while (quote != text.npos && text.substr(quote + 1).starts_with('"'))
+            quote = text.find('"', quote + 2);
+        if (quote != text.npos
+            && (quote + 1 == text.size() || ends.find(text[quote + 1]) != ends.npos))
+            length = quote + 1;
+    }
+    const std::string_view cell = text.substr(0, length);
+    text.remove_prefix(length);
+    return cell;
+}
+
+// Nothing for a text that is no table with this separator.
+std::optional<std::string> separateByTabs(std::string_view text, char separator)
+{
+    std::string table;
+    for (std::size_t columns = 0; !text.empty();) {
+        std::size_t column = 0;
+        bool isBlank = false;
+        do {
+            const std::string_view cell = takeCell(text, separator);
+            if (columns == 0 && cell.starts_with(' '))
+                return std::nullopt;
+            isBlank = column == 0 && cell.empty();
+            table.append(column++ ? "\t" : "").append(cell);
+        } while (skip(text, {&separator, 1}));
+        columns = columns ? columns : column;
+        const bool isCutOff = text.empty() && column < columns;
+        if (columns == 1 || (column != columns && !isBlank && !isCutOff))
+            return std::nullopt;
+        const std::string_view rest = text;
+        skipLineEnd(text);
+        table.append(rest.substr(0, rest.size() - text.size()));
+    }
+    return table;
+}
+
+}
+
+std::string PutTabsBetweenCells(std::string text)
+{
+    if (text.find('\t') == text.npos)
+        for (const char separator : {';', ','})
+            if (std::optional<std::string> table = separateByTabs(text, separator))
+                return *std::move(table);
+    return text;
 }
 
 bool ParseTabText(
