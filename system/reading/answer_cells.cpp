@@ -43,7 +43,9 @@ public:
         while (!boxes.empty())
             if (const std::vector<FixedRect> lines = takeLines(boxes); lines.size() > 1) {
                 const FixedRect cell = around(lines);
-                if (hasAnswerWithField(cell))
+                if (hasAnswerWithField(cell)
+                    && std::ranges::none_of(
+                        lines, [&](const FixedRect& line) { return hasFieldFurtherOn(line); }))
                     cells.push_back(cell);
             }
         return cells;
@@ -125,6 +127,41 @@ private:
             || std::ranges::any_of(stops_, [&](const TabStop& stop) { return add(stop.place); })) {
         }
         return around(line);
+    }
+
+    // As "self-employed since" behind a tab. Below a caption or another field, it is a line of
+    // theirs.
+    bool hasFieldFurtherOn(const FixedRect& line) const
+    {
+        const FixedRect* next = nullptr;
+        const TabStop* field = nullptr;
+        const auto lookAt = [&](const FixedRect& place, const TabStop* stop) {
+            if (place.left >= line.right && isBeside(place, line)
+                && (!next || place.left < next->left)) {
+                next = &place;
+                field = stop;
+            }
+        };
+        for (const FixedRect& text : texts_.places)
+            lookAt(text, nullptr);
+        for (const TabStop& stop : stops_)
+            lookAt(stop.place, &stop);
+        if (!field || field->kind != TabStop::Kind::field)
+            return false;
+        const auto isAbove = [&](const FixedRect& place) {
+            const double height = heightOf(*next);
+            return middleOf(place) > next->top && double(place.bottom) - next->top < 2 * height
+                && isNear(place.left, next->left, height / 2);
+        };
+        const auto isCaptionAbove = [&](const FixedRect& text) {
+            return isAbove(text) && std::ranges::none_of(stops_, [&](const TabStop& stop) {
+                return stop.place.left > text.left && isRightBehind(text, stop.place);
+            });
+        };
+        return std::ranges::none_of(texts_.places, isCaptionAbove)
+            && std::ranges::none_of(stops_, [&](const TabStop& stop) {
+                   return stop.kind == TabStop::Kind::field && isAbove(stop.place);
+               });
     }
 
     bool isBehindCaption(const FixedRect& box) const

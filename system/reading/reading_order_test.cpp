@@ -1232,6 +1232,11 @@ TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
                 {4, Kind::field, at(100, 679, 220, 666)}, {5, Kind::field, at(290, 679, 530, 666)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
         "Buyer Name [1] Town [2] Seller Name [3] Town [4] Place [5] Signature [6] ");
+
+    // An answer may have its field far behind it, and then there is no cell.
+    EXPECT_EQ(read({"(1) public, with [2   ]              number [3      ]",
+                  "(4) private, with                    [5         ]"}),
+        "(1) public, with [2   ] number [3      ] (4) private, with [5         ] ");
 }
 
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
