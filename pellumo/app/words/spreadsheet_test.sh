@@ -489,6 +489,12 @@ sed -i 's/original="[^"]*"/original="0123456789ABCDEF0123456789ABCDEF"/' "$work/
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 draw Tx half 1 300,300 save "$work/plain.pdf"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/amount.xfdf" "$work/plain.pdf"; } 2>/dev/null
 tells 'The form of amount.xfdf is not here'
+# Texts name no form. One with other fields may lack its own if its amounts are written otherwise than those of its column.
+expect 0 '' "$work/plain.pdf" type amount 30,50 save "$work/typed.pdf"
+printf 'amount\tcode\n234.5\t1\n' >"$work/other.txt"
+printf 'amount\tcode\n234,5\t1.5\n' >"$work/own.txt"
+{ LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work"/{other,own}.txt "$work/typed.pdf"; } 2>/dev/null
+tells 'The form of other.txt is not here.*has them\.$'
 
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"

@@ -597,6 +597,10 @@ void ReadDataRow(
             return !form->numbers.hasFormats && Likeness{row.form, form->files, true}.isOther;
         }))
         collected.unreadRows.insert(row.key);
+    if (row.hasAllFields && std::ranges::none_of(readers, [&](const DataForm* form) {
+            return form->numbers.hasFormats || hasFieldsOf(*form);
+        }))
+        collected.doubtfulRows.insert(row.key);
     const std::vector<ReadCells> all = readByEach(row.asWritten, readers);
     for (std::size_t i = 0; i < readers.size(); ++i) {
         const DataForm* const form = readers[i];

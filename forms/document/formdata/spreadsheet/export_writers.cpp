@@ -216,9 +216,16 @@ void tellOfMissingForms(CollectedFiles& collected)
         text.setFromUnicode(UnquoteCell(cell.second.units()));
         return text;
     };
+    OrderedTextSet amounts; // columns in which others have written some as people do here
+    if (!collected.doubtfulRows.empty())
+        for (const auto& [key, row] : collected.rows)
+            for (const auto& cell : row)
+                if (IsNumberWithMarks(textOf(cell)) && !MayBeMisread(textOf(cell)))
+                    amounts.add(cell.first);
     const auto check = [&](const std::string& key) {
         const auto forms = collected.items.get().find(key);
-        const bool isUnread = collected.unreadRows.contains(key);
+        const bool isUnread = collected.unreadRows.contains(key),
+                   isDoubtful = collected.doubtfulRows.contains(key);
         const auto isOfForm = [&](const CAS::Text& column) {
             return collected.fieldOrder.contains(column)
                 || (forms != collected.items.get().end()
@@ -229,7 +236,9 @@ void tellOfMissingForms(CollectedFiles& collected)
         const auto row = collected.rows.find(key);
         if (row == collected.rows.end() || std::ranges::none_of(row->second, [&](const auto& cell) {
                 return MayBeMisread(textOf(cell))
-                    && (isUnread || !isOfForm(InFirstRows(cell.first)));
+                    && (isUnread || !isOfForm(InFirstRows(cell.first))
+                        || (isDoubtful && amounts.contains(cell.first)
+                            && IsNumberWithMarks(textOf(cell))));
             }))
             return;
         collected.reports.addMissingForm("NoForm", GetRowName(key));

@@ -102,6 +102,8 @@ struct CollectedFiles {
     std::set<std::string> rowsWithForm; // of these data, whose form is here
     // Of data that name another form than those with their fields, which have no formats either.
     std::set<std::string> unreadRows;
+    // The same of data that name none, and have other fields.
+    std::set<std::string> doubtfulRows;
     std::vector<CAS::Path> namedForms; // by data, and there
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;

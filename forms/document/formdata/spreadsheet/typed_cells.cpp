@@ -184,16 +184,6 @@ bool hasOtherMarks(std::string_view text, bool hasDecimalComma)
     return isLastComma && !hasDecimalComma && digits != digitsOfGroup;
 }
 
-bool isNumberWithMarks(const CAS::Text& text)
-{
-    const FormString value = FormString::fromText(text.handle());
-    const auto isAmount = [&](bool hasDecimalComma) {
-        return readNumericText(ReadTypedAmount(value, hasDecimalComma).toText().utf8()).has_value();
-    };
-    return text.units().find_first_of(u".,") != std::u16string_view::npos
-        && (isAmount(false) || isAmount(true));
-}
-
 bool isTypedDate(const CAS::Text& text)
 {
     return IsDayWithYear(text) && !IsISODate(text.utf8());
@@ -307,11 +297,21 @@ bool IsISODate(std::string_view text)
            });
 }
 
+bool IsNumberWithMarks(const CAS::Text& text)
+{
+    const FormString value = FormString::fromText(text.handle());
+    const auto isAmount = [&](bool hasDecimalComma) {
+        return readNumericText(ReadTypedAmount(value, hasDecimalComma).toText().utf8()).has_value();
+    };
+    return text.units().find_first_of(u".,") != std::u16string_view::npos
+        && (isAmount(false) || isAmount(true));
+}
+
 bool MayBeMisread(const CAS::Text& text)
 {
     const std::string written = text.utf8();
     return isTypedDate(text)
-        || (isNumberWithMarks(text)
+        || (IsNumberWithMarks(text)
             && (hasOtherMarks(written, HasDecimalComma())
                 || (HasDecimalComma() && readNumericText(written))));
 }
@@ -599,7 +599,7 @@ bool HasUnreadValues(PDDoc copy)
             if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text)
                 return;
             const CAS::Text text = field->getValueKey(FormString::utf16).toText();
-            isUnread = isNumberWithMarks(text) || isTypedDate(text);
+            isUnread = IsNumberWithMarks(text) || isTypedDate(text);
         });
         return !isUnread;
     });

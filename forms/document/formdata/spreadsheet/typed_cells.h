@@ -15,6 +15,7 @@ class XFAFieldImpl;
 
 bool HasDecimalComma(); // the person's language
 bool IsISODate(std::string_view text); // or begins with one
+bool IsNumberWithMarks(const CAS::Text& text); // "1.200" or "7,50", in any language
 // Whether spreadsheet programs may take this text, which no form has read, for another number or
 // date than its writer meant, or for none.
 bool MayBeMisread(const CAS::Text& text);
