@@ -1,6 +1,7 @@
 #include "forms/util/strings/unicode_text.h"
 
 #include <algorithm>
+#include <unicode/uchar.h>
 
 namespace {
 
@@ -64,6 +65,12 @@ bool RemoveSpacesUTF16(std::u16string& text)
 {
     text.erase(std::remove_if(textStart(text), text.end(), IsUnicodeSpace), text.end());
     return textStart(text) != text.end();
+}
+
+std::u16string LettersOf(std::u16string text)
+{
+    std::erase_if(text, [](char16_t unit) { return u_isUWhiteSpace(unit); });
+    return text;
 }
 
 std::size_t FindCharUTF16(std::u16string_view text, char32_t character)

@@ -13,6 +13,8 @@ bool IsDigitChar(char16_t unit, bool asciiOnly);
 // A byte-order mark at the very start stays. Whether anything else remains.
 bool TrimSpacesUTF16(std::u16string& text);
 bool RemoveSpacesUTF16(std::u16string& text);
+// Without blanks and line ends of any kind, of which fields and pages may have others.
+std::u16string LettersOf(std::u16string text);
 
 // Positions in units; npos when absent.
 std::size_t FindCharUTF16(std::u16string_view text, char32_t character);

@@ -41,6 +41,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/util/strings/unicode_text.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/errors.h"
@@ -130,15 +131,6 @@ bool hasValue(CosObj entry)
         return IsArray(value) ? Cos.getArrayLength(value) > 0
                               : !IsBlankValue(value) && !FormString::fromCosObj(value).isEmpty();
     });
-}
-
-// Without line breaks and blanks, of which fields may keep others.
-std::u16string lettersOf(const FormString& text)
-{
-    std::u16string letters{text.units()};
-    std::erase_if(
-        letters, [](char16_t each) { return each == '\r' || each == '\n' || each == ' '; });
-    return letters;
 }
 
 // A form in XFA reads "(5)" where it isn't typed. False for what is no amount.
@@ -368,7 +360,7 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool
     if (IsLockedBySignature(field)) {
         const CosObj given = Cos.getDictEntry(entry.dictionary, "V"_atom);
         const auto lettersIn = [](const FormString& text) {
-            return text == FormString::plain("Off") ? lettersOf({}) : lettersOf(text);
+            return text == FormString::plain("Off") ? std::u16string{} : LettersOf(text.units());
         };
         const FormString text
             = IsNull(given) ? FormString{} : FormString::fromCosObj(importValue(given));
@@ -739,7 +731,7 @@ CosObj FieldMerge::ResolveFDFPageReference(CosObj reference)
 bool HoldsFieldText(CPDField& field, const FormString& text)
 {
     return (field.getFlags() & (flagRichText | flagFileSelect))
-        || lettersOf(field.getValueKey(FormString::utf16)) == lettersOf(text);
+        || LettersOf(field.getValueKey(FormString::utf16).units()) == LettersOf(text.units());
 }
 
 bool SetCutValue(CTextField& field, const std::function<bool()>& set)

@@ -21,6 +21,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/unicode_text.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
@@ -39,8 +40,6 @@
 #include <unordered_set>
 #include <utility>
 #include <vector>
-
-#include <unicode/uchar.h>
 
 namespace {
 
@@ -287,11 +286,6 @@ bool saysItsPart(CWidget& widget, const FormString& text)
     auto* const part = dynamic_cast<CTextWidget*>(&widget);
     if (!part || !part->isPartOfSeveral())
         return false;
-    const auto lettersOf = [](const FormString& words) {
-        std::u16string letters{words.as(FormString::utf16).units()};
-        std::erase_if(letters, [](char16_t unit) { return u_isUWhiteSpace(unit); });
-        return letters;
-    };
     FormString drawn = FormString::plain("");
     for (std::uint32_t i = 0; i < widget.getField()->getWidgetCount(); ++i) {
         const CosObj looks
@@ -300,7 +294,7 @@ bool saysItsPart(CWidget& widget, const FormString& text)
             drawn.append(FormString::fromText(
                 CAS::Text::own(readDrawnText(Cos.getDictEntry(looks, "N"_atom))).handle()));
     }
-    return lettersOf(drawn) == lettersOf(text);
+    return LettersOf(drawn.units()) == LettersOf(text.units());
 }
 
 // Whether a text or choice may say something else than its field. Some programs fill in a form and

@@ -25,13 +25,25 @@ std::int32_t CountXFACells(XFANodeImpl& field)
         || (kind == XFATag::textEdit && widget->getFlag(XFATag::multiLine)))
         return 0;
     XFANodeImpl* const comb = widget->peekElement(XFATag::comb);
-    if (!comb)
+    return comb ? CountXFACombCells(*comb, PeekXFAValueContent(field)) : 0;
+}
+
+std::int32_t GetXFAMaxLength(XFANodeImpl* content)
+{
+    if (GetXFATag(content) == XFATag::text)
+        return content->getInteger(XFATag::maxChars);
+    if (GetXFATag(content) != XFATag::exData)
         return 0;
-    if (const std::int32_t cells = comb->getInteger(XFATag::numberOfCells); cells >= 1)
-        return cells;
-    XFANodeImpl* const content = PeekXFAValueContent(field);
-    return std::max(
-        1, GetXFATag(content) == XFATag::text ? content->getInteger(XFATag::maxChars) : 1);
+    const xqString type = content->getText(XFATag::contentType);
+    const bool isText
+        = type.compareNoCase("text/html") == 0 || type.compareNoCase("text/plain") == 0;
+    return isText ? content->getInteger(XFATag::maxLength) : 0;
+}
+
+std::int32_t CountXFACombCells(XFANodeImpl& comb, XFANodeImpl* content)
+{
+    const std::int32_t cells = comb.getInteger(XFATag::numberOfCells);
+    return cells >= 1 ? cells : std::max(GetXFAMaxLength(content), 1);
 }
 
 std::size_t GetColumnSpan(XFANodeImpl& cell)

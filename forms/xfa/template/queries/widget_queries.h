@@ -22,8 +22,11 @@ bool IsInRepeatableContainer(const XFANode& node);
 enum class XFAFontOf : bool { object, caption };
 bool IsFontSizeZero(const XFANode& node, XFAFontOf which); // false where there is no such font
 
+// How many letters the content of a value may have; 0 or less without a limit.
+std::int32_t GetXFAMaxLength(XFANodeImpl* content);
 // Into which the text of a field is divided, a letter each; 0 without a comb.
 std::int32_t CountXFACells(XFANodeImpl& field);
+std::int32_t CountXFACombCells(XFANodeImpl& comb, XFANodeImpl* content); // of any widget with one
 
 // How many columns the cell of a table takes, or all that are left.
 std::size_t GetColumnSpan(XFANodeImpl& cell);

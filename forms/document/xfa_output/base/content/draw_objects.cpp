@@ -9,6 +9,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/box/widgets/barcode_box.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <cmath>
 #include <numbers>
@@ -16,13 +17,6 @@
 namespace {
 
 constexpr std::int32_t mostCombCells = 1000; // far more than any line has room for
-
-// How many characters the value may have; 0 without a limit.
-std::int32_t getMaxChars(XFANodeImpl& formNode)
-{
-    XFANodeImpl* text = PeekXFAPath(&formNode, {XFATag::value, XFATag::text});
-    return text ? std::max(0, text->getInteger(XFATag::maxChars)) : 0;
-}
 
 }
 
@@ -186,10 +180,8 @@ void DeviceDriver::drawCombDividers(XFALayoutNodeImpl& node, const xqMeasurePoin
         return;
     edge.cap = XFACap::butt;
 
-    std::int32_t cells = comb->getInteger(XFATag::numberOfCells);
-    if (cells < 1)
-        cells = std::max(1, getMaxChars(*node.getFormNode()));
-    cells = std::min(cells, mostCombCells);
+    const std::int32_t cells = std::min(
+        CountXFACombCells(*comb, PeekXFAValueContent(*node.getFormNode())), mostCombCells);
     const xqMeasureRect widget = OffsetRect(node.getWidgetExtent(), origin);
     const xqMeasureRect content = OffsetRect(node.getContentExtent(), origin);
     const bool runsDown = rotation_ == 90 || rotation_ == 270;

@@ -10,6 +10,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/rich_values.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <array>
 
@@ -25,18 +26,6 @@ std::uint16_t quaddingOf(XFANodeImpl& formNode)
     default:
         return 0;
     }
-}
-
-std::int32_t getMaxLength(XFANodeImpl* content)
-{
-    if (GetXFATag(content) == XFATag::text)
-        return content->getInteger(XFATag::maxChars);
-    if (GetXFATag(content) != XFATag::exData)
-        return 0;
-    const xqString type = content->getText(XFATag::contentType);
-    const bool isText
-        = type.compareNoCase("text/html") == 0 || type.compareNoCase("text/plain") == 0;
-    return isText ? content->getInteger(XFATag::maxLength) : 0;
 }
 
 bool isOn(XFANodeImpl& ui, XFATag tag)
@@ -85,7 +74,7 @@ bool AFDriver::FieldWriter::writeTextField()
         flags_ |= flagMultiline;
     if (cannotScroll(XFATag::hScrollPolicy) || (isMultiline && cannotScroll(XFATag::vScrollPolicy)))
         flags_ |= flagDoNotScroll;
-    std::int32_t maxLength = getMaxLength(content);
+    std::int32_t maxLength = GetXFAMaxLength(content);
     if (XFANodeImpl* const comb = isPassword ? nullptr : ui.peekElement(XFATag::comb)) {
         if (isRich || isMultiline) {
             driver_.log(
@@ -93,8 +82,7 @@ bool AFDriver::FieldWriter::writeTextField()
                 logWarning);
         } else {
             flags_ |= flagComb;
-            const std::int32_t cells = comb->getInteger(XFATag::numberOfCells);
-            maxLength = cells >= 1 ? cells : std::max(maxLength, 1);
+            maxLength = CountXFACombCells(*comb, content);
         }
     }
 
