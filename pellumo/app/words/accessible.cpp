@@ -532,6 +532,8 @@ DescribedPage describePage(
         CPDField* const field = fields.find(model::getAnnotCosObj(annotation));
         if (!field)
             continue;
+        if (os::WorkLimit::isPresentTimeUp()) // which those who tell of a widget pass over
+            raiseError(errTakesTooLong);
         const bool isWhole = !stops.empty() && typeOf(field) == FieldType::text;
         if (stops.empty() && isButtonWithoutWords(field, annotation))
             described.withoutWords.push_back(items.size());
