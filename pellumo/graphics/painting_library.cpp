@@ -32,7 +32,13 @@ const PaintingLibrary& paintingLibrary()
 
 std::string paintApart(const std::function<std::string()>& paint)
 {
-    std::optional<std::string> painted = support::runApart(timeForAPage, paint);
+    std::optional<std::string> painted;
+    const std::int32_t error
+        = catchError([&] { painted = support::runApart(timeForAPage, paint); });
+    if (error == errGeneral) // as when the library has crashed
+        raiseError(support::registerErrorString(4, "A page is damaged and can't be drawn."));
+    if (error)
+        raiseError(error);
     if (!painted)
         raiseError(support::registerErrorString(4, "A page takes too long to be drawn."));
     return std::move(*painted);

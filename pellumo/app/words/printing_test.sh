@@ -170,7 +170,7 @@ trailer <</Root 1 0 R>>
 END
 ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 "$program" "$work/loop.pdf" type a Ann print "$work/loop-paper.pdf" \
     save "$work/loop-saved.pdf" 2>"$work/err"
-[ $? -eq 1 ] && grep -q 'print: .*An internal error' "$work/err" || fail 'a page that can not be drawn is printed'
+[ $? -eq 1 ] && grep -q 'print: .*A page is damaged' "$work/err" || fail 'a page that can not be drawn is printed'
 expect 0 '^a	text	Ann$' "$work/loop-saved.pdf" fields
 
 # An item may print the form as it is chosen.
