@@ -17,6 +17,7 @@
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/given_password.h"
 #include "pellumo/cos/safe_file.h"
+#include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/changed_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
@@ -212,6 +213,7 @@ void FormUser::run(const Command& command)
     script::countRunsAnew();
     net::countReachedAnew();
     os::EvaluationTime::countAnew();
+    graphics::PagesTime::countAnew();
     const os::WorkLimit limit;
     const std::optional<std::string> openField = openField_;
     CPDField* const focus = openField ? nullptr : findFocusedField(document_);

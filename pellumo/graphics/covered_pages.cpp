@@ -2,6 +2,7 @@
 
 #include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/graphics/page_reader.h"
 #include "pellumo/graphics/painting_library.h"
 #include "pellumo/graphics/pdf_content.h"
 #include "pellumo/model/reading.h"
@@ -123,11 +124,13 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
         return (model::integerOr(model::entryOf(annotation, internAtom("F")), 0) & onPaperAlone)
             == onPaperAlone;
     });
+    const PagesTime time{freeFile};
+    std::chrono::milliseconds used{};
     const auto findAll = [&](const support::SendPart& send) {
-        const PageFile free{freeFile}, annotated{annotatedFile};
+        const PageFile free{freeFile, used}, annotated{annotatedFile, used};
         std::optional<PageFile> bars;
         if (!icons.empty())
-            bars.emplace(barsFile);
+            bars.emplace(barsFile, used);
         for (const std::int32_t index : pages) {
             const auto isCovered = [&](bool isPrinted) {
                 const auto paint = [&](const PageFile& file) {
@@ -141,8 +144,10 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
         }
     };
     support::PartsDone found{.isStuck = true};
-    for (int tries = 0; found.isStuck && tries < 5; ++tries)
+    for (int tries = 0; found.isStuck && !time.isUp() && tries < 5; ++tries) {
+        used = time.used();
         found = support::runApartByParts(timeForAPage, findAll);
+    }
     CoveredPages result;
     for (std::size_t i = 0; i < pages.size(); ++i)
         if (i >= found.bytes.size())

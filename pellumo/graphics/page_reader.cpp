@@ -22,6 +22,8 @@
 namespace pellumo::graphics {
 namespace {
 
+using namespace std::chrono_literals;
+
 // In the order of the page. Poppler has turned around what it knows to run from right to left, and
 // marks that. A cluster with accents was told in the order of reading, and has come into the other.
 std::u32string drawnCharacters(const std::string& text)
@@ -140,17 +142,14 @@ std::vector<PageText> readWholePages(const std::string& bytes)
     }
 }
 
-std::vector<PageText> readPagesOf(
-    const std::string& file, std::span<const std::int32_t> pages, Medium medium)
+std::vector<PageText> readPagesOf(const std::string& file, const PagesTime& time,
+    std::span<const std::int32_t> pages, Medium medium)
 {
     const PaintingLibrary& library = paintingLibrary();
-    const std::chrono::milliseconds start = timeOfEndedProcesses(), most = PageFile::timeFor(file);
     std::vector<PageText> all;
     int timesStuck = 0;
-    while (all.size() < pages.size()) {
-        const std::chrono::milliseconds used = timeOfEndedProcesses() - start;
-        if (used >= most)
-            break;
+    while (all.size() < pages.size() && !time.isUp()) {
+        const std::chrono::milliseconds used = time.used();
         const auto [texts, isStuck]
             = support::runApartByParts(timeForAPage, [&](const support::SendPart& send) {
                   const PageFile source{file, used};
@@ -195,6 +194,30 @@ std::chrono::milliseconds timeOfEndedProcesses()
     return inMilliseconds(used.ru_utime) + inMilliseconds(used.ru_stime);
 }
 
+static std::chrono::milliseconds takenByFiles{0}; // beyond the moment that each has
+
+PagesTime::PagesTime(const std::string& file)
+    : most_{PageFile::timeFor(file)}
+    , taken_{std::clamp(takenByFiles - spare, 0ms, most_ - moment)}
+    , start_{timeOfEndedProcesses()}
+{
+}
+
+PagesTime::~PagesTime()
+{
+    takenByFiles += std::max(timeOfEndedProcesses() - start_ - moment, 0ms);
+}
+
+std::chrono::milliseconds PagesTime::used() const
+{
+    return taken_ + timeOfEndedProcesses() - start_;
+}
+
+void PagesTime::countAnew()
+{
+    takenByFiles = 0ms;
+}
+
 std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
     const std::vector<CosObj>& without, Medium medium)
 {
@@ -209,13 +232,14 @@ std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> p
     std::erase_if(wanted, [&](std::int32_t index) {
         return unreadPages.contains({digest, medium, index});
     });
-    std::vector<PageText> read = readPagesOf(file, wanted, medium), all;
+    const PagesTime time{file};
+    std::vector<PageText> read = readPagesOf(file, time, wanted, medium), all;
     for (std::size_t next = 0; const std::int32_t index : pages) {
         if (next < wanted.size() && wanted[next] == index)
             all.push_back(std::move(read[next++]));
         else
             all.emplace_back().isUnread = true;
-        if (all.back().isUnread)
+        if (all.back().isUnread && time.isWhole())
             unreadPages.emplace(digest, medium, index);
     }
     return all;
