@@ -304,6 +304,7 @@ class Submitting(unittest.TestCase):
                 ("/status/400", "did not understand"), ("/status/403", "not authorized"),
                 ("/status/404", "cannot be found"), ("/status/500", "service failed"),
                 ("/status/501", "problem with the network"),
+                ("/status/413", "does not accept"), ("/status/507", "service failed"),
                 ("/status/502", "cannot be reached"), ("/hangup", "interrupted"),
                 ("/broken/answer.fdf", "interrupted"), ("/redirect/302/file:///etc/passwd", "not valid"),
                 ("/redirect/302/%23again", "problem with the network"),
