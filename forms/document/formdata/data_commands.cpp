@@ -211,7 +211,9 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
     if (!view)
         return;
     CAS::File{}.open(path, fileOpenRead); // a missing file is none without rows
-    const std::optional<TabTextRows> rows = ReadTabTextFile(path);
+    std::optional<TabTextRows> rows = ReadTabTextFile(path);
+    while (rows && rows->size() > 2 && IsBlankTabTextRow(rows->back()))
+        rows->pop_back();
     if (!rows || rows->size() < 2 || (rows->front().size() == 1 && rows->front()[0].isEmpty()))
         return ShowFormsError(view, IDS_IMPTXT_COULDNOTLOADDATA);
     EndEditBeforeImport(view);

@@ -234,6 +234,11 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
     return isWhole && !isCutOff(text, rows) ? std::optional{std::move(rows)} : std::nullopt;
 }
 
+bool IsBlankTabTextRow(const std::vector<FormString>& cells)
+{
+    return std::ranges::all_of(cells, [](const FormString& cell) { return cell.isEmpty(); });
+}
+
 std::size_t ImportTabTextRow(
     PDDoc document, const TabTextRows& rows, std::size_t row, ImportMisfits& misfits)
 {

@@ -18,6 +18,8 @@ void ExportFieldsAsTabText(
 using TabTextRows = std::vector<std::vector<FormString>>;
 // Nothing when the file can't be read, or lacks its end: half an amount looks like another one.
 std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path);
+// As spreadsheet programs leave them behind the last record.
+bool IsBlankTabTextRow(const std::vector<FormString>& cells);
 // How many fields got a value.
 std::size_t ImportTabTextRow(
     PDDoc document, const TabTextRows& rows, std::size_t row, ImportMisfits& misfits);

@@ -133,6 +133,8 @@ holds "$work/ours.pdf" "${filled[@]}"
 printf 'name\tnotes\nAnn\ta\nBob\tb\n' >"$work/rows.txt"
 expect 0 '^notes	text	b' "$sample" answer Bob import "$work/rows.txt" fields
 refuse 'no answer' import "$work/rows.txt"
+printf 'name\tnotes\nAnn\ta\n\t\n\n' >"$work/one.txt" # as spreadsheet programs leave it
+expect 0 '^notes	text	a' "$sample" import "$work/one.txt" fields
 printf 'name\tnotes\nBob\tb\nBob\tc\n' >"$work/twins.txt"
 refuse 'several entries' answer Bob import "$work/twins.txt"
 expect 0 '^notes	text	c' "$sample" answer '#2' import "$work/twins.txt" fields

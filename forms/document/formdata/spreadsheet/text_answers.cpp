@@ -10,11 +10,6 @@ namespace {
 
 using Cells = std::vector<FormString>;
 
-bool isBlank(const Cells& cells)
-{
-    return std::ranges::all_of(cells, [](const FormString& cell) { return cell.isEmpty(); });
-}
-
 // Spreadsheet programs end the shorter lines with tabs.
 void dropEmptyEnd(Cells& cells)
 {
@@ -61,7 +56,7 @@ std::vector<ExportRow> ReadTextAnswers(
     std::vector<ExportRow> answers;
     for (std::size_t i = 1; i < rows->size(); ++i) {
         const Cells& cells = (*rows)[i];
-        if (i > 1 && isBlank(cells))
+        if (i > 1 && IsBlankTabTextRow(cells))
             continue;
         ExportRow& answer = answers.emplace_back();
         for (std::size_t column = 0; column < std::min(names.size(), cells.size()); ++column)
