@@ -135,7 +135,23 @@ void refuseDate(XFAFieldImpl& field, const xqString& text)
             : type == XFATag::time ? "14:30:00"
                                    : "2031-12-25T14:30:00");
     refuse(field,
-        MakeXFAError(XFAError::invalidDate, {GetXFAKnownName(&field), text, example}, xfaWarning));
+        MakeXFAError(
+            XFAError::writtenOtherwise, {GetXFAKnownName(&field), text, example}, xfaWarning));
+}
+
+// Behind what its picture puts between the characters. A text that was longer already may stay so.
+bool isTooLong(XFAFieldImpl& field, const xqString& text)
+{
+    auto* const content = castObject<XFATextImpl>(PeekXFAValueContent(field));
+    const int most = content ? content->getInteger(XFATag::maxChars) : 0;
+    if (most <= 0 || std::cmp_less_equal(text.countCodePoints(), most)
+        || GetXFATextPicture(field).isEmpty())
+        return false;
+    auto read = readByPicture(field, XFATag::ui, text);
+    if (!read)
+        read = readByPicture(field, XFATag::format, text);
+    const std::size_t length = (read ? *read : text).countCodePoints();
+    return std::cmp_greater(length, most) && length > field.getRawValueText().countCodePoints();
 }
 
 xqString withReturns(xqString text)
@@ -212,6 +228,10 @@ void RefuseXFANumber(XFAFieldImpl& field, const xqString& text)
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
 {
     refusingField = nullptr;
+    if (isTooLong(field, text))
+        return refuse(field,
+            MakeXFAError(XFAError::writtenOtherwise,
+                {GetXFAKnownName(&field), text, GetXFATextPicture(field)}, xfaWarning));
     // A blank is nothing to a person, and would count as a date that is filled in.
     if (!text.isEmpty() && HoldsXFADateOrTime(field) && xqString(text).trimBlank().isEmpty())
         return SetXFATypedValue(field, xqString::getEmpty());

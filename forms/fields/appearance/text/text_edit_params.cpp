@@ -15,6 +15,8 @@
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/content.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -119,8 +121,10 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
         params.value = OwnedText{NewASTextFromXQString(xqString{shown}.trimBlank()).release()};
     }
     auto* const content = castObject<XFATextImpl>(GetXFAChoice(formField, XFATag::value));
-    if (params.maxLength == 0 && content)
-        params.maxLength = content->getInteger(XFATag::maxChars);
+    XFAFieldImpl* const field = content ? AsXFAField(formField) : nullptr;
+    if (field
+        && (params.maxLength == 0 || params.maxLength == content->getInteger(XFATag::maxChars)))
+        params.maxLength = static_cast<std::int32_t>(GetXFATypingLimit(*field));
     set(params, Flags::hasBackground, false);
     set(params, Flags::isTextField);
     params.zeroDigit = GetXFAZeroDigit(formField);

@@ -132,7 +132,7 @@ enum Id : std::uint16_t {
     cannotPlaceEncrypted = 29511,
     cannotPlaceDecrypted = 29512,
     cannotPrepareMedia = 29513,
-    invalidDate = 29514,
+    writtenOtherwise = 29514,
     cannotCreateLocale = 30976,
     sameSeparators = 30977,
 };

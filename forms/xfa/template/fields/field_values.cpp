@@ -1,6 +1,7 @@
 #include "forms/engine/base/digits.h"
 #include "forms/engine/base/number_text.h"
 #include "forms/engine/locale/lc_date.h"
+#include "forms/engine/locale/lc_text.h"
 #include "forms/engine/locale/lc_time.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/engine/locale/picture_items.h"
@@ -16,6 +17,7 @@
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/amount_marks.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
@@ -838,6 +840,31 @@ void XFAFieldImpl::setRawValue(const xqString& text)
         ThrowXFAError(XFAError::notApplicable, {"setRawValue", node->getClassName().view()});
     if (!boolean)
         static_cast<XFAContentImpl&>(*node).setFromText(text);
+}
+
+xqString GetXFATextPicture(XFAFieldImpl& field)
+{
+    for (const XFATag owner : {XFATag::ui, XFATag::format}) {
+        XFAPictureImpl* const picture = peekPicture(field, owner);
+        const std::string pattern{picture ? picture->getPattern().view() : std::string_view{}};
+        const std::size_t start = pattern.find('{');
+        if (pattern.starts_with("text") && start != pattern.npos)
+            return xqString(pattern.substr(start + 1, pattern.find('}', start) - start - 1));
+    }
+    return {};
+}
+
+std::size_t GetXFATypingLimit(XFAFieldImpl& field)
+{
+    auto* const content = castObject<XFATextImpl>(PeekXFAValueContent(field));
+    const auto most = static_cast<std::size_t>(
+        content ? std::max(0, content->getInteger(XFATag::maxChars)) : 0);
+    if (most == 0 || CountXFACells(field) > 0)
+        return most;
+    const std::string picture{GetXFATextPicture(field).view()};
+    return most + static_cast<std::size_t>(std::ranges::count_if(picture, [](char symbol) {
+        return GetTextPictureSymbols().view().find(symbol) == std::string_view::npos;
+    }));
 }
 
 bool LacksXFADay(XFAFieldImpl& field, const xqString& value)

@@ -31,6 +31,12 @@ bool IsSameXFAValue(XFANodeImpl& node, const xqString& one, const xqString& othe
 // keep for signs, and a date stands as data have it where two digits of its year mean another one.
 xqString GetXFAEditText(XFAFieldImpl& field);
 
+// The picture of a text without its category, as "999-99-9999"; empty where it has none.
+xqString GetXFATextPicture(XFAFieldImpl& field);
+// How many characters a person may type into a text field, and 0 for any number: those that its
+// value may have, and what the picture puts between them.
+std::size_t GetXFATypingLimit(XFAFieldImpl& field);
+
 // The canonical form of a number as the field's language writes it, with or without groups and a
 // currency sign, whatever pictures the field has. Empty for a text that isn't wholly a number of
 // the field; nothing for a field of another type. A numeric field that keeps texts takes any, and

@@ -58,7 +58,7 @@ XFATextEditor::Rules::Rules(const XFALayoutNode& node)
     };
     XFANodeImpl* const content = PeekXFAValueContent(field);
     if (GetXFATag(content) == XFATag::text) {
-        maxChars = limitOf(*content, XFATag::maxChars);
+        maxChars = GetXFATypingLimit(static_cast<XFAFieldImpl&>(field));
     } else if (GetXFATag(content) == XFATag::exData) {
         maxChars = limitOf(*content, XFATag::maxLength);
         hasMarkup = content->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0;
