@@ -271,10 +271,10 @@ form order "<field name='who'/><field name='unit'><value><text>kg</text></value>
 echo '<f><who>Ann</who><row><n>5</n></row></f>' >"$work/fewer.xml"
 expect 0 '^f\[0\].unit\[0\]	text	kg$' "$work/order.pdf" import "$work/fewer.xml" fields
 grep -q 'is gone: unit (g), n (4)\.' "$work/err" || fail 'nobody hears of entries that are replaced'
-echo '<f><who>Ann</who><town>Graz</town><old>y</old></f>' >"$work/data.xml"
+echo '<f tel="0171" rowID="4"><who>Ann</who><town>Graz</town><town>Linz</town><old>y</old></f>' >"$work/data.xml"
 expect 0 '^f\[0\].who\[0\]	text	Ann$' "$work/order.pdf" import "$work/data.xml" fields
 grep -q 'is gone: unit (g), n (4), n (5)\.' "$work/err" || fail 'nobody hears of rows that are gone'
-grep -q 'has no field: town (Graz)\.' "$work/err" || fail 'nobody hears of values without a field'
+grep -q 'has no field: tel (0171), town (Graz, Linz)\.' "$work/err" || fail 'nobody hears of values without a field'
 # A text with more letters than its field has cells is named as it comes in, and on paper.
 form celled "<field name='code' w='80pt' h='20pt'><ui><textEdit><comb numberOfCells='4'/></textEdit></ui></field>" ''
 echo '<f><code>12 345</code></f>' >"$work/data.xml"
@@ -287,6 +287,13 @@ for option in --dynamic ''; do
     form dated "<field name='born' locale='de_DE' w='160pt' h='20pt'><ui><dateTimeEdit><comb numberOfCells='8'/></dateTimeEdit></ui>
         <value><date/></value><format><picture>date{DDMMYYYY}</picture></format></field>" '' $option
     expect 0 '	05062031$' "$work/dated.pdf" type 'f[0].born[0]' 05.06.2031 fields
+done
+# So is a number with the dashes that its field shows, and doesn't count.
+for option in --dynamic ''; do
+    form secured "<field name='ssn' w='160pt' h='20pt'><ui><textEdit/></ui><value><text maxChars='9'/></value>
+        <format><picture>text{999-99-9999}</picture></format></field>" '' $option
+    expect 0 '^123456789$' "$work/secured.pdf" type 'f[0].ssn[0]' 123-45-6789 script 'xfa.form.f.ssn.rawValue'
+    "$program" "$work/secured.pdf" type 'f[0].ssn[0]' 1234567890 2>&1 | grep -q 'like "999-99-9999"' || fail "$option: nobody hears what is too long"
 done
 # A script that names the field means the form's own, and not what stands elsewhere in the data.
 form taxed "<field name='wages'/><field name='tax'><calculate><script>wages * 0.2</script></calculate></field>" ''
@@ -327,6 +334,9 @@ for kind in '' --needs-rendering --written --dynamic; do
     expect 0 '' "$work/filled.pdf" fields
     [ ! -s "$work/err" ] || fail "$kind: they are told again"
 done
+# Several may come by what the list shows.
+echo '<f><some><value>A</value><value>B</value></some></f>' >"$work/data.xml"
+expect 0 '	a, b$' "$work/lists.pdf" import "$work/data.xml" fields
 # Browsers find the data of a list of several only where it says nothing of its kind.
 form lists "$(list some multiSelect)" '' --dynamic
 expect 0 '' "$work/lists.pdf" save "$work/blank.pdf"

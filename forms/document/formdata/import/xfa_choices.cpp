@@ -111,7 +111,7 @@ bool haveOtherFields(
         haveTotals = haveTotals || (name != names.end() && name->second && IsXFACalculated(*field));
         lackField = lackField || (name == names.end() && !IsInOptionalXFARow(*field));
     }
-    return haveTotals && (lackField || !report.findUnused().empty());
+    return haveTotals && (lackField || report.hasOtherElements());
 }
 
 CAS::Text textFromUnits(std::u16string_view units)

@@ -11,6 +11,7 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/packets/known_data.h"
 #include "forms/engine/base/number_text.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -31,6 +32,7 @@
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/known_name.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
 
 #include <cmath>
@@ -45,10 +47,13 @@ XFAFormModelImpl* formOf(PDDoc document)
 
 XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
 {
-    const bool isSecret = GetXFATag(PeekXFAWidget(field)) == XFATag::passwordEdit;
+    const XFATag widget = GetXFATag(PeekXFAWidget(field));
     return {NewASTextFromXQString(GetXFAKnownName(&field)),
-        isSecret ? CAS::Text::fromUTF8(std::string(value.countCodePoints(), '*'))
-                 : NewASTextFromXQString(value)};
+        widget == XFATag::passwordEdit
+            ? CAS::Text::fromUTF8(std::string(value.countCodePoints(), '*'))
+            : widget == XFATag::imageEdit && !value.isEmpty()
+            ? MakeUIStringTextByKey("$$$/Fields/HasImage")
+            : NewASTextFromXQString(value)};
 }
 
 // A box or a group of buttons, of which the value turns none on.
@@ -61,20 +66,42 @@ bool isUnknownState(XFANodeImpl& node, const xqString& value)
         && value != field->getOffValue() && value != field->getNeutralValue();
 }
 
+// What databases and other programs write for themselves, and nobody has entered.
+bool isForPrograms(XFADataValueImpl& attribute)
+{
+    if (!attribute.getXMLNode()->getNamespaceURI().isEmpty())
+        return true;
+    const std::string name{attribute.getName().view()};
+    constexpr std::string_view others[] = {"num", "row", "index", "version", "generated", "created",
+        "modified", "timestamp", "type", "class", "lang", "schema", "format", "encoding", "href"};
+    const std::string lower = toASCIILower(name);
+    return lower == "id" || lower == "rowid" || lower == "recordid" || lower == "modid"
+        || lower == "uuid" || lower == "guid" || name.ends_with("ID") || name.ends_with("Id")
+        || name.ends_with("_id") || std::ranges::find(others, lower) != std::end(others);
+}
+
+constexpr const char* attributeMark = ".@"; // before its name, behind those around it
+
 // The values in it that may have a field, with their names. Rows don't count in these.
 template <class Visit>
 void forEachValue(XFANodeImpl& group, const std::string& nameOfGroup, const Visit& visit)
 {
+    const bool isText
+        = group.getTag() == XFATag::dataValue; // whose other children are pieces of it
     for (XFANodeImpl* child : group.children()) {
-        const std::string name = nameOfGroup + '.' + std::string(child->getName().view());
+        auto* const value = castObject<XFADataValueImpl>(child);
+        const bool isAttribute = value && value->isMetadata();
+        if (isAttribute ? isForPrograms(*value) : isText)
+            continue;
+        const std::string name = nameOfGroup + (isAttribute ? attributeMark : ".")
+            + std::string(child->getName().view());
         const auto* const data = XFADataNodeImpl::of(child);
         const bool isChoice = data && std::ranges::any_of(data->formNodes, [](XFANodeImpl* node) {
             return node->getTag() == XFATag::field;
         });
-        if (auto* value = castObject<XFADataValueImpl>(child)) {
-            if (!value->isMetadata() && !value->getValue().trimBlank().isEmpty())
-                visit(*value, name);
-        } else if (!isChoice)
+        if (value && !value->getValue().trimBlank().isEmpty())
+            visit(*value, name);
+        if (!isChoice || value) // which may have attributes
             forEachValue(*child, name, visit);
     }
 }
@@ -113,6 +140,7 @@ std::map<std::string, XFAOwnValue> findUnusedValues(XFAFormModelImpl& form)
         return unused;
     std::set<std::string> used;
     std::set<std::pair<const XFANodeImpl*, std::string>> filled; // by the groups around them
+    std::set<std::pair<std::string, std::string>> told;
     forEachValue(*record, {}, [&](XFADataValueImpl& value, const std::string& name) {
         const std::pair place(value.getParent(), name);
         if (!value.formNodes.empty()) {
@@ -121,10 +149,16 @@ std::map<std::string, XFAOwnValue> findUnusedValues(XFAFormModelImpl& form)
                 filled.insert(place);
             return;
         }
-        (filled.contains(place) ? surplus : unused)
-            .emplace(name,
-                XFAOwnValue{CAS::Text::fromUTF8(name.substr(name.rfind('.') + 1)),
-                    NewASTextFromXQString(value.getValue())});
+        const CAS::Text text = NewASTextFromXQString(value.getValue());
+        if (!told.emplace(name, text.utf8()).second)
+            return;
+        const auto [entry, isFirst]
+            = (filled.contains(place) ? surplus : unused)
+                  .try_emplace(name, XFAOwnValue{NewASTextFromXQString(value.getName()), text});
+        CAS::Text& values = entry->second.value;
+        constexpr std::size_t enough = 1000; // for any list of them
+        if (!isFirst && values.utf8().size() < enough)
+            values = CAS::Text::fromUTF8(values.utf8() + ", " + text.utf8());
     });
     const XFADataReaders readers(*form.getAppModel());
     std::erase_if(unused, [&](const auto& value) {
@@ -521,6 +555,15 @@ void XFAImportReport::tell() const
     TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Emptied");
     TellXFAValues(document_, findKept(*form), "$$$/Dialogs/ImportData/Kept");
     TellXFAValues(document_, findUnused(), "$$$/Dialogs/ImportData/Unused");
+}
+
+bool XFAImportReport::hasOtherElements() const
+{
+    XFAFormModelImpl* const form = formOf(document_);
+    return form && std::ranges::any_of(findUnusedValues(*form), [&](const auto& value) {
+        return !unusedNames_.contains(value.first)
+            && value.first.find(attributeMark) == std::string::npos;
+    });
 }
 
 std::vector<XFAOwnValue> XFAImportReport::findUnused() const

@@ -48,6 +48,7 @@ public:
     std::vector<XFAReplacedValues::Value> findTotalsOfOtherVersion() const;
     // Of all that, those for which the form has no field.
     std::vector<XFAOwnValue> findUnused() const;
+    bool hasOtherElements() const; // and not only attributes, which many programs add
 
 private:
     PDDoc document_;

@@ -12,12 +12,14 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/known_name.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/amount_marks.h"
 #include "pellumo/api/numeric_text.h"
 
@@ -50,10 +52,29 @@ xqString findItemOf(XFAFieldImpl& field, const xqString& text)
     return item.isEmpty() ? findItemAlike(field, text) : item;
 }
 
+// Of a list that takes several; those that it can't read stay. Nothing where it knows all of them.
+std::optional<xqString> readItems(XFAExDataImpl& chosen, XFAFieldImpl& field)
+{
+    xqString stored;
+    bool isAnyRead = false;
+    for (const xqString& value : chosen.getValues()) {
+        const xqString item
+            = field.lookupDisplayText(value).isEmpty() ? findItemOf(field, value) : xqString();
+        isAnyRead |= !item.isEmpty();
+        if (!stored.isEmpty())
+            stored.appendChar('\n');
+        stored.append(item.isEmpty() ? value : item);
+    }
+    return isAnyRead ? std::optional(stored) : std::nullopt;
+}
+
 // Nothing where the field holds that already, or can't read it.
 std::optional<xqString> readDateOrItem(XFAFieldImpl& field)
 {
     const xqString value = field.getRawValueText();
+    if (auto* const several = castObject<XFAExDataImpl>(PeekXFAValueContent(field));
+        several && IsXFAListBox(PeekXFAWidget(field)))
+        return readItems(*several, field);
     const bool isDate = HoldsXFADateOrTime(field);
     const bool hasItems = IsXFANumeric(PeekXFAValueContent(field))
         || GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList;
