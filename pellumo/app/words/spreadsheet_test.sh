@@ -484,7 +484,7 @@ expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350
 grep -q '"234,555";"1.5";"117,2775"' "$work/one.csv" || fail "a German file has other numbers"
 # Another form with the same fields doesn't tell that they have numbers.
 expect 0 '' "$work/amount.pdf" export "$work/amount.xfdf"
-rm "$work/amount.pdf" # which the data name
+mv "$work/amount.pdf" "$work/formats.pdf" # the data name it
 sed -i 's/original="[^"]*"/original="0123456789ABCDEF0123456789ABCDEF"/' "$work/amount.xfdf"
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 draw Tx half 1 300,300 save "$work/plain.pdf"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/amount.xfdf" "$work/plain.pdf"; } 2>/dev/null
@@ -495,6 +495,14 @@ printf 'amount\tcode\n234.5\t1\n' >"$work/other.txt"
 printf 'amount\tcode\n234,5\t1.5\n' >"$work/own.txt"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work"/{other,own}.txt "$work/typed.pdf"; } 2>/dev/null
 tells 'The form of other.txt is not here.*has them\.$'
+# XML has the amounts of a form without formats as the table has them: from XML, from PDFs, and from response files.
+expect 0 '' "$work/plain.pdf" type amount 1.250 save "$work/points.pdf" export "$work/points.xml"
+expect 0 '' "$work/plain.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
+expect 0 '' "$work/plain_responses.pdf" menu 'Compile Returned Forms...' answer "$work/points.pdf" click addf answer "$work/formats.pdf" click addf \
+    click OK save "$work/plain_responses.pdf" answer "$work/responses.xml" menu 'Export Responses...'
+merge 0 "$work/one.xml" "$work"/{points.xml,points.pdf,formats.pdf}
+merge 0 "$work/two.xml" "$work/plain_responses.pdf"
+[ "$(cat "$work"/{one,two,responses}.xml | grep -c '<amount>1250</amount>')" -eq 4 ] || fail "XML has other amounts: $(cat "$work"/{one,two,responses}.xml)"
 
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"

@@ -506,10 +506,19 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     NoteInputNames(inputs);
     CollectedFiles collected{inputs};
     const XMLAnswers answers{inputs, collected};
-    if (inputs.size() > 1)
-        for (const CAS::Path& input : inputs)
-            if (const EngineAlertsHeld isToldLater; GetInputKind(input) == InputKind::pdf)
-                StopErrors([&] { collected.otherFormats.add(InputDocument{input}); });
+    for (const CAS::Path& input : inputs)
+        if (const EngineAlertsHeld isToldLater; GetInputKind(input) == InputKind::pdf)
+            StopErrors([&] {
+                InputDocument form{input};
+                const auto responses = ListResponseFiles(form.form());
+                if (responses) {
+                    collected.otherFormats.addResponseFile(std::move(form));
+                    collected.otherFormats.addAll(*responses);
+                } else if (inputs.size() > 1) {
+                    collected.otherFormats.add(std::move(form));
+                }
+            });
+    collected.otherFormats.read(collected);
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
         const CAS::Text name = input.getNameAsText(CAS::PathName::display);
         const EngineAlertsHeld damage;

@@ -400,12 +400,13 @@ void readResponseRows(
         std::string key = fileKey;
         const EngineAlertsHeld damage;
         const std::int32_t error = StopErrors([&] {
-            const InputDocument response{path};
+            InputDocument response{path};
             const CAS::Path file = GetPathOfDocument(response.form());
             key = AddRowOfPart(fileKey, GetFileName(file).utf8(), collected.rows);
             readFormRow(response.form(), key, collected);
             if (IsOutdatedResponse(response.form()))
                 collected.reports.addMissingForm("Outdated", GetRowName(key));
+            collected.otherFormats.add(std::move(response));
         });
         collected.reports.addDamage(CAS::Text::fromUTF8(key), damage);
         if (error)
@@ -500,8 +501,8 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::pdf: {
         InputDocument input{path};
         if (const auto responses = ListResponseFiles(input.form())) {
-            readResponseRows(*responses, rowKey, collected);
-            return collected.otherFormats.add(std::move(input));
+            collected.otherFormats.addResponseFile(std::move(input));
+            return readResponseRows(*responses, rowKey, collected);
         }
         readFormRow(input.form(), rowKey, collected);
         tellOfJoinedCopies(input.form(), path, collected.reports);

@@ -8,9 +8,11 @@
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/written_notation.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/held_alerts.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/xfa.h"
 
@@ -30,7 +32,7 @@ struct ReadTexts {
 
 class OtherFormats::Readers {
 public:
-    explicit Readers(const std::map<Form, InputDocument>& forms)
+    explicit Readers(const std::map<Form, std::shared_ptr<InputDocument>>& forms)
     {
         for (const auto& [form, file] : forms) {
             Reader& reader = readers_.emplace_back(form);
@@ -38,7 +40,7 @@ public:
                 const CAS::Text column = CAS::Text::fromUTF8(name);
                 return reader.columns
                     .emplace(column,
-                        Column{FindFieldByName(GetAllFields(file.form(), true),
+                        Column{FindFieldByName(GetAllFields(file->form(), true),
                             FormString::fromText(column.handle()))})
                     .first->second;
             };
@@ -152,25 +154,45 @@ void OtherFormats::addRow(
     row.drawn.insert(drawn.begin(), drawn.end());
 }
 
-void OtherFormats::add(InputDocument input)
+void OtherFormats::add(InputDocument form)
 {
-    if (XFA.isXFADocument(input.form())) // whose data say what they mean
+    addShared(std::make_shared<InputDocument>(std::move(form)));
+}
+
+void OtherFormats::addResponseFile(InputDocument file)
+{
+    responseFiles_.push_back(std::make_shared<InputDocument>(std::move(file)));
+    addShared(responseFiles_.back());
+}
+
+void OtherFormats::addShared(const std::shared_ptr<InputDocument>& input)
+{
+    const PDDoc document = input->form();
+    if (XFA.isXFADocument(document)) // whose data say what they mean
         return;
     Form form;
-    const FormNumbers formats{input.form()};
+    const FormNumbers formats{document};
     for (const CAS::Text& column : formats.dates.texts())
-        if (CPDField* const field = FindFieldByName(
-                GetAllFields(input.form(), true), FormString::fromText(column.handle())))
+        if (CPDField* const field
+            = FindFieldByName(GetAllFields(document, true), FormString::fromText(column.handle())))
             form.dates.emplace(
                 column.utf8(), GetFieldDatePicture(*field).value_or(CAS::Text{}).utf8());
     for (const auto& [column, number] : formats.columns)
         form.numbers.emplace(column.utf8(), number);
     if (form.dates.empty() && form.numbers.empty())
         return;
-    form.words = ReadFormLists(input.form());
+    form.words = ReadFormLists(document);
     form.words.items.clear();
     form.words.texts.clear();
-    forms_.try_emplace(std::move(form), std::move(input));
+    forms_.try_emplace(std::move(form), input);
+}
+
+void OtherFormats::addAll(const std::vector<CAS::Path>& forms)
+{
+    for (const CAS::Path& form : forms) {
+        const EngineAlertsHeld isToldLater;
+        StopErrors([&] { add(InputDocument{form}); });
+    }
 }
 
 void OtherFormats::read(CollectedFiles& collected) const

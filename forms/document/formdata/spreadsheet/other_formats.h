@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
@@ -20,6 +21,9 @@ public:
     void addRow(
         const std::string& key, const OrderedTextSet& ownDates, const DrawnMarks& drawn = {});
     void add(InputDocument form); // stays open if it reads what no other one does
+    // That can be opened. A response file has to stay open as long as its answers do.
+    void addAll(const std::vector<CAS::Path>& forms);
+    void addResponseFile(InputDocument file);
     // What two of them read otherwise stays as it was written, and is told.
     void read(CollectedFiles& collected) const;
     // The same in a document that is only open to be exported. Answers with what stays.
@@ -38,6 +42,9 @@ private:
     };
     class Readers;
 
-    std::map<Form, InputDocument> forms_;
+    void addShared(const std::shared_ptr<InputDocument>& input);
+
+    std::vector<std::shared_ptr<InputDocument>> responseFiles_;
+    std::map<Form, std::shared_ptr<InputDocument>> forms_;
     std::map<std::string, Row> rows_;
 };

@@ -94,6 +94,8 @@ public:
     bool writeXML(CAS::File& output)
     {
         WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+        OtherFormats formats;
+        formats.addAll(responses_);
         const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
             const CAS::Text name = GetFileName(GetPathOfDocument(response));
             ExportRow cells;
@@ -104,8 +106,11 @@ public:
                     cells = readDataOfCopy(response, whole);
                 });
             // A copy that has lost its formats is read by the form that has some.
-            if (cells.empty() && !HasXFAForm(response))
+            if (cells.empty() && !HasXFAForm(response)) {
                 WriteMeantValues(response, ownForm_ ? ownForm_ : dataSet_);
+                reports.addTotals(
+                    "Uncertain", name, formats.writeInto(response, ReadFormLists(response)));
+            }
             if (const std::int32_t error = cells.empty()
                     ? WritePDFDataAsXMLWithComment(output, response, name)
                     : WriteCopyAsXMLWithComment(output, whole, name, cells))
