@@ -620,6 +620,13 @@ dots = sys.stdin.buffer.read()[-200 * 300:]
 first, second = dots[200 * 10:200 * 30], dots[200 * 30:200 * 50]
 sys.exit(first != second or min(first) > 128)' || fail 'a dropdown with a left inset shows less of its text'
 
+# Nor are the marks over its capitals, in pages that came with the file. There, a text field stands beside it.
+high() { echo "<field name='$1' w='90pt' h='20pt'>$font<ui><$1/></ui><value><text>ÄÖÅ</text></value></field>"; }
+make marks "$(high choiceList)$(high textEdit)"
+expect 0 '' "$work/marks.pdf" print "$work/paper.pdf"
+for x in 50 180; do pdftoppm -r 72 -gray -x $x -y 50 -W 60 -H 40 "$work/paper.pdf" >"$work/$x.pgm"; done
+cmp "$work/50.pgm" "$work/180.pgm" || fail 'a dropdown lacks the tops of its letters'
+
 # Nor does a list have its items elsewhere than its paragraph says.
 make side "<field name='list' w='90pt' h='40pt'>$font<ui><choiceList open='multiSelect'/></ui><para hAlign='right'/>
 <items><text>Graz</text><text>Linz</text></items></field>" --written

@@ -84,8 +84,10 @@ void CComboWidget::drawContent(
     appearance.beginVariableText();
     const bool isFramed = appearance.hasCharacteristics() || node;
     if (isFramed) {
-        appearance.clipToRect(
-            GetLineClip(box, {margins.left, inset, margins.right, inset}, attrs.fontSize));
+        // A text that begins above the border's inset keeps the marks over its capitals.
+        const FixedRect insets{margins.left, std::min(inset, margins.top), margins.right,
+            std::min(inset, margins.bottom)};
+        appearance.clipToRect(GetLineClip(box, insets, attrs.fontSize));
         (isRightToLeft() ? margins.left : margins.right) += look.reservedWidth;
     } else if (attrs.fontSize) {
         appearance.writeDefaultAppearance(getDAEntry());
