@@ -1,6 +1,7 @@
 #include "forms/xfa/form/nodes/field_data.h"
 
 #include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/security/dsig/dom_signature.h"

@@ -12,6 +12,7 @@
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/base/pki_base.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/model/template_model.h"
 
