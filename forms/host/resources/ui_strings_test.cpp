@@ -119,7 +119,7 @@ TEST(UIStrings, HavePlaceholdersForWhatCodeFillsIn)
         {"%s %s",
             {"VUV_12580", "VUV_12588", "VUV_12605", "VUV_16749", "VUV_16753", "VUV_20500",
                 "VUV_29187", "VUV_29189", "VUV_29191", "VUV_29219", "VUV_29270", "VUV_29443",
-                "VUV_29505", "VUV_30408", "VUV_30412"}},
+                "VUV_29505", "VUV_29515", "VUV_30408", "VUV_30412"}},
         {"%s %s %s",
             {"VUV_12663", "VUV_29226", "VUV_29292", "VUV_29304", "VUV_29433", "VUV_29498",
                 "VUV_29514", "VUV_30720", "VUV_30736"}},

@@ -182,7 +182,8 @@ void XFAEventDispatch::reportModelErrors()
     // A script that fails each time isn't to blame on what was done last.
     bool isNote = true;
     for (const xqExFull& error : errors)
-        isNote &= error.getFirstMessageId() == XFACheckMessage::notSaved || isFaultOfForm(error)
+        isNote &= error.getFirstMessageId() == XFACheckMessage::notSaved
+            || error.getFirstMessageId() == XFAError::usualCentury || isFaultOfForm(error)
             || isLostPicture(error)
             || (error.hasMessageId(XFAError::scriptFailed)
                 && !toldFailures_.emplace(textOf(error).view()).second);

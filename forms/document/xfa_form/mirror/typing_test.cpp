@@ -1,4 +1,5 @@
 #include "forms/document/xfa_form/testing.h"
+#include "forms/engine/locale/lc_date.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/input.h"
@@ -283,6 +284,22 @@ TEST_F(XFATyping, ACorrectedDateStaysInItsCenturyWhileItsYearIsTheSame)
         leave();
         EXPECT_EQ(inForm(name), stored);
     }
+}
+
+TEST_F(XFATyping, WhoMayMeanAYearToComeHearsWhichOneHeGot)
+{
+    openXFA(dateField("until", dateEdit)
+        + dateField("short", ">" + picture("format", "date{MM/DD/YY}"))
+        + dateField("born", dateEdit) + dateField("whole", dateEdit));
+    const std::string year = std::to_string(LcDate::today().getYear() + 5).substr(2);
+    const std::u16string keys = u"6/5/" + std::u16string(year.begin(), year.end());
+    EXPECT_EQ(typed("until", keys), "19" + year + "-06-05");
+    typed("short", keys);
+    typed("born", u"6/5/75");
+    typed("whole", u"6/5/1931");
+    EXPECT_THAT(alerts,
+        ElementsAre(HasSubstr("until\" is Jun 5, 19" + year + " now"),
+            HasSubstr("short\" is 19" + year + "-06-05 now")));
 }
 
 TEST_F(XFATyping, ADayMonthOrHourMayHaveOneDigit)

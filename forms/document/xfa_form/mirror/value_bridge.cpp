@@ -261,6 +261,20 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     RefuseXFANumber(field, text);
 }
 
+void SetXFAEntry(XFAFieldImpl& field, const xqString& text)
+{
+    constexpr std::size_t sizeOfYear = 4;
+    const xqString before = field.getRawValueText();
+    SetXFATypedValue(field, text);
+    const xqString now = field.getRawValueText();
+    if (refusingField == &field || !HoldsXFADateOrTime(field) || !MayMeanXFANextCentury(text, now)
+        || before.view().substr(0, sizeOfYear) == now.view().substr(0, sizeOfYear))
+        return;
+    const xqString shown = field.getFormattedValue();
+    field.requireModel().addError(MakeXFAError(XFAError::usualCentury,
+        {GetXFAKnownName(&field), MayMeanXFANextCentury(shown, now) ? now : shown}, xfaWarning));
+}
+
 xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text)
 {
     auto number = readByPicture(field, XFATag::ui, text);
@@ -458,7 +472,7 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     } else if (!isTyped) {
         field.setFormattedValue(value);
     } else {
-        SetXFATypedValue(field, value);
+        (form_.isCommittingEdit ? SetXFAEntry : SetXFATypedValue)(field, value);
         // The person sees what the form makes of it.
         if (const xqString shown = getValueText(); shown != text && !isWrittenAgain())
             setZazoFormValue(shown);

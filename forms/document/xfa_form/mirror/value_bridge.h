@@ -48,6 +48,8 @@ void MarkXFAEntry(XFANodeImpl& field);
 bool IsXFARoundedTo(XFAFieldImpl& field, const xqString& text);
 // What a person has typed: as the field is edited, or as it shows its value.
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text);
+// The same in an edit, whose person hears of a year that he might have meant otherwise.
+void SetXFAEntry(XFAFieldImpl& field, const xqString& text);
 // The number in such a text, or in one that plain forms read as an amount; empty when there is none
 // that the field can hold.
 xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text);

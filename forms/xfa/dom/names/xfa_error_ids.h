@@ -133,6 +133,7 @@ enum Id : std::uint16_t {
     cannotPlaceDecrypted = 29512,
     cannotPrepareMedia = 29513,
     writtenOtherwise = 29514,
+    usualCentury = 29515,
     cannotCreateLocale = 30976,
     sameSeparators = 30977,
 };

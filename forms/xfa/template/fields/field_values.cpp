@@ -771,6 +771,21 @@ std::vector<std::string> numbersOf(const xqString& text)
     return {std::istream_iterator<std::string>(numbers), {}};
 }
 
+bool hasWholeYear(const xqString& written, std::string_view year)
+{
+    return std::ranges::any_of(numbersOf(written),
+        [&](const std::string& number) { return number.size() > 6 || number == year; });
+}
+
+}
+
+bool MayMeanXFANextCentury(const xqString& text, const xqString& date)
+{
+    constexpr std::int32_t yearsToCome = 30, century = 100;
+    const std::optional<LcDate> day = LcDate::parseISO(xqString(date.view().substr(0, 10)));
+    return day && !hasWholeYear(text, date.view().substr(0, 4))
+        && day->getYear() + century > LcDate::today().getYear()
+        && day->getYear() + century <= LcDate::today().getYear() + yearsToCome;
 }
 
 xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date)
@@ -781,14 +796,10 @@ xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqStrin
     if (before.size() < sizeOfDay || after.size() < sizeOfDay || before[4] != '-' || after[4] != '-'
         || before.substr(sizeOfCentury, 2) != after.substr(sizeOfCentury, 2))
         return date;
-    const auto hasYear = [&](const xqString& written, std::string_view year) {
-        return std::ranges::any_of(numbersOf(written),
-            [&](const std::string& number) { return number.size() > 6 || number == year; });
-    };
     const xqString corrected
         = peekPicture(field, XFATag::ui) ? field.getEditValue() : field.getFormattedValue();
-    if (hasYear(text, after.substr(0, sizeOfYear))
-        || hasYear(corrected, before.substr(0, sizeOfYear)))
+    if (hasWholeYear(text, after.substr(0, sizeOfYear))
+        || hasWholeYear(corrected, before.substr(0, sizeOfYear)))
         return date;
     const xqString kept
         = xqString(before.substr(0, sizeOfCentury)).append(after.substr(sizeOfCentury));

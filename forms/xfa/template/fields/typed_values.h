@@ -77,3 +77,8 @@ bool LacksXFADay(XFAFieldImpl& field, const xqString& value);
 // it corrects have the two last digits of the same year alone. Else the date itself: who saw the
 // century and left it out means the usual one.
 xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date);
+
+// Whether the text has the two last digits of the date's year alone, and might mean a day to come:
+// a card that is "valid until 6/5/31" isn't from 1931, and who was born then writes it the same
+// way.
+bool MayMeanXFANextCentury(const xqString& text, const xqString& date);

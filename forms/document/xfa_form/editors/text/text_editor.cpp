@@ -250,7 +250,7 @@ void XFATextEditor::commit()
             return;
         if (!hasRoomFor(*field, text))
             return RefuseXFANumber(*field, text);
-        SetXFATypedValue(*field, text);
+        SetXFAEntry(*field, text);
     }
     commitPending();
 }
