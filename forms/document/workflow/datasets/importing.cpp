@@ -360,8 +360,7 @@ private:
         const FolderFile whole = file_;
         const std::string title = name.utf8().substr(0, name.utf8().rfind('.'));
         std::map<std::string, int> equalOnes;
-        std::int32_t error = 0;
-        bool areThere = true;
+        bool areThere = true, needsTime = false;
         for (std::size_t i = 0; i < answers.size(); ++i) {
             const CAS::Text own = CAS::Text::fromUTF8(title + "#" + std::to_string(i + 1) + ".xml");
             const std::string text = GetElementText(*data, *answers[i].data);
@@ -376,7 +375,11 @@ private:
             file_ = {.digest = DigestFolderFile(copy.path()), .seen = whole.seen};
             file_.name = CAS::Text::fromUTF8(
                 name.utf8() + "#" + file_.digest + "-" + std::to_string(++equalOnes[file_.digest]));
-            if (partsAdded_.contains(file_.name.utf8()) || compiler_.hasTaken(file_))
+            if (const auto known = parts_.find(file_.name.utf8()); known != parts_.end()) {
+                areThere = areThere && known->second;
+                continue;
+            }
+            if (compiler_.hasTaken(file_))
                 continue;
             if (Clock::now() > end_) {
                 isUnfinished_ = true;
@@ -386,13 +389,17 @@ private:
             const std::int32_t failure = tryHost([&] { isThere = addData(own, copy.path()); });
             if (lacksForm_)
                 return false;
-            error = error ? error : failure;
             areThere = areThere && isThere;
-            if (isThere)
-                partsAdded_.insert(file_.name.utf8());
+            if (failure == errTakesTooLong) {
+                needsTime = true;
+                continue;
+            }
+            parts_.emplace(file_.name.utf8(), isThere);
+            if (failure)
+                reports().addFailure(own, failure);
         }
-        if (error)
-            raiseHostError(error);
+        if (needsTime)
+            raiseHostError(errTakesTooLong);
         if (areThere)
             compiler_.noteKnownFile(whole, IdOfResponse(file_.name));
         return areThere;
@@ -681,7 +688,7 @@ private:
     std::set<std::string> seenAnswers_;
     bool areAnswersListed_ = false; // until another form comes in
     bool lacksForm_ = false, usesAnswers_ = false;
-    std::set<std::string> partsAdded_; // of files with several answers
+    std::map<std::string, bool> parts_; // of files with several answers; whether they are there
     bool isUnfinished_ = false;
 };
 
