@@ -57,6 +57,7 @@ bool focusLaidOutField(const WidgetTarget& target, PDAnnot annotation)
 // False when the widget has gone.
 bool fireFocusEvent(const WidgetTarget& target, piDocumentContext* form, PDAnnot annotation)
 {
+    const ValueStep step{target.view, ValueStep::entering, *target.field};
     if (!form || !form->isInteractiveForm())
         return RunWidgetTriggerAction(
             target.view, FindLiveWidget(target.view, annotation), "Fo"_atom, "Focus"_atom, true);
@@ -99,7 +100,6 @@ bool gainFocus(
     if (XFAUsesZazoFormLayout(target.document))
         return focusLaidOutField(target, annotation);
     refreshPanels(target);
-    const ValueStep step{target.view, ValueStep::entering, *target.field};
     const PageViewDestroyWatcher watcher{pageView};
     const auto isThere = [&] { return pageView && FindLiveWidget(target.view, annotation); };
     piDocumentContext* form = FindDocumentContextForView(target.view);

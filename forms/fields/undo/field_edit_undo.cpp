@@ -596,20 +596,25 @@ void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view)
             std::make_unique<FieldEditUndo::Record>(std::move(values), view));
 }
 
-void RecordFocusChanges(std::shared_ptr<FormerValues> values, CosObj field, ViewDoc view)
+bool TakeBackForUndo(FormerValues& values, CosObj field, ViewDoc view)
 {
     if (!isUndoRunning)
-        return RecordValueChanges(std::move(values), view);
-    values->leaveOut(field);
+        return false;
+    const CWidget* const changed = changedWidget ? FindWidgetById(*changedWidget) : nullptr;
+    if (!changed || changed->getField()->getDict() != field)
+        values.leaveOut(field);
+    if (!values.hasLostEntry())
+        return true;
     const UnkeptValues noStep;
     const PDDoc document = PeluView.getPDFDocument(view);
     {
         const AtEnd restored{[before = std::exchange(isRestoring, true)] { isRestoring = before; }};
         const CalculationPause resultsAreKept{document};
-        values->restore(view);
+        values.restore(view);
     }
     if (XFAFormOfFields* const form = FindXFAFormOfFields(document, true))
         form->recalculate();
+    return true;
 }
 
 std::shared_ptr<FormerValues> FindLatestEditValues(CPDField& field)

@@ -48,9 +48,10 @@ void TakeBackKeystrokes(CPDField& field, ViewDoc view);
 // What has changed without an edit, as a step of its own.
 void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view);
 
-// The same for what scripts have changed as the focus came to a field or left it. While an undo
-// runs, which moves the focus, the other fields are given back what they have lost.
-void RecordFocusChanges(std::shared_ptr<FormerValues> values, CosObj field, ViewDoc view);
+// For what scripts have changed as the focus came to that field or left it. An undo moves the
+// focus, too: while one runs, what was lost by that is given back, but for the field's own value,
+// unless the undo has just made that. False when none runs.
+bool TakeBackForUndo(FormerValues& values, CosObj field, ViewDoc view);
 
 // What the latest step has kept of other fields, when it is an edit of that field; null otherwise.
 std::shared_ptr<FormerValues> FindLatestEditValues(CPDField& field);

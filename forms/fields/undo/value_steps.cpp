@@ -151,6 +151,11 @@ void FormerValues::leaveOut(CosObj field)
     std::erase_if(values_, [&](const Value& value) { return value.field == field; });
 }
 
+void FormerValues::leaveOutAllBut(CosObj field)
+{
+    std::erase_if(values_, [&](const Value& value) { return value.field != field; });
+}
+
 void FormerValues::giveUp()
 {
     isGivenUp_ = true;
@@ -334,22 +339,28 @@ void ValueStep::finishLeaving(const std::shared_ptr<FormerValues>& changed)
         }
     if (!IsViewDocAlive(view_) || !changed->hasLostEntry())
         return forget(changed);
-    tryHost([&] { RecordFocusChanges(changed, field_, view_); });
+    tryHost([&] {
+        if (!TakeBackForUndo(*changed, field_, view_))
+            RecordValueChanges(changed, view_);
+    });
 }
 
+// Fields with a hint in them lose that at each visit, and most get it back as they are left.
 void ValueStep::finishEntering(const std::shared_ptr<FormerValues>& changed)
 {
     changed->dropUnchanged();
-    const auto ofOthers = std::make_shared<FormerValues>();
-    ofOthers->keepOlder(*changed);
-    ofOthers->leaveOut(field_);
-    const bool isStep = ofOthers->hasLostEntry();
-    if (!isStep || findOpenEdit(view_) == field_)
-        keepEntry(field_, *changed);
-    if (isStep)
-        RecordFocusChanges(ofOthers, field_, view_);
-    else
+    if (TakeBackForUndo(*changed, field_, view_))
+        return;
+    const auto own = std::make_shared<FormerValues>();
+    own->keepOlder(*changed);
+    changed->leaveOut(field_);
+    if (changed->hasLostEntry()) {
+        own->leaveOutAllBut(field_);
+        RecordValueChanges(changed, view_);
+    } else {
         forget(changed);
+    }
+    keepEntry(field_, *own);
 }
 
 std::shared_ptr<FormerValues> ValueStep::takeEntry(CPDField& field)

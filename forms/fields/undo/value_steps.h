@@ -26,6 +26,7 @@ public:
     void keepOlder(const FormerValues& older);
     // Its value is kept elsewhere, and doesn't come here any more.
     void leaveOut(CosObj field);
+    void leaveOutAllBut(CosObj field);
     // Nothing that was kept or still changes can be put back.
     void giveUp();
     // Fields that are as before are forgotten; all of them when none has another value.

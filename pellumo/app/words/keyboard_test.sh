@@ -469,6 +469,7 @@ cat >"$work/order.pdf" <<'END'
 5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (price)>> endobj
 6 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Tx /T (note)
   /AA <</D <</S /JavaScript /JS (if \(getField\('price'\).value == 7\) getField\('price'\).value = 8)>>
+    /Fo <</S /JavaScript /JS (if \(event.target.value == 'old'\) event.target.value = '')>>
     /Bl <</S /JavaScript /JS (if \(event.target.value == 'free'\) getField\('price'\).value = '')>> >> >> endobj
 7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (none) /AA <</D <</S /ResetForm>> >> >> endobj
 8 0 obj <</Subtype /Widget /Rect [9 39 90 60] /FT /Btn /T (gift) /AP <</N <</Yes 9 0 R>> >>
@@ -497,6 +498,7 @@ values 'gift=Off item= none= note= price=7' type price 7 type note free menu Und
 passed=(edit price 7 key Tab edit note '' key Tab)
 values 'gift=Off item= none= note= price=8' "${passed[@]}"
 values 'gift=Off item= none= note= price=7' "${passed[@]}" menu Undo
+values 'gift=Off item= none= note=old price=' type note old menu Undo menu Redo
 for passed in 'edit price 6 key Tab key Tab key Tab' 'type price 6 press gift'; do
     read -ra words <<<"$passed"
     expect 0 '^price	text	$' "$work/order.pdf" "${words[@]}" fields
