@@ -7,6 +7,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -49,6 +50,11 @@ void NotePickedChoices(PDDoc document)
     const std::vector<CPDField*> choices = findDoubtfulChoices(*fields);
     if (choices.empty())
         return;
+    // Who clears the whole form for somebody else has taken away nothing of it.
+    const bool wasCleared = GetDocScriptState(document, true)->wasCleared;
+    for (CPDField* const field : choices)
+        if (wasCleared && Cos.dictHasKey(field->getDict(), "PelluStruckOut"_atom))
+            Cos.removeDictEntry(field->getDict(), "PelluStruckOut"_atom);
     const FormerRevision blank{document, FormerRevision::findFirstEnd(document)};
     CPDFieldTree* const before = blank.get() ? GetAllFields(blank.get(), true) : nullptr;
     if (!before)
@@ -65,10 +71,10 @@ void NotePickedChoices(PDDoc document)
         // What he has taken away must not come back without a word, nor as the form's default: the
         // blank form may be one in which somebody had ticked it.
         const CosObj dictionary = field->getDict();
-        if (IsBlankValue(is))
+        if (!IsBlankValue(is))
+            Cos.putDictEntry(dictionary, "DV"_atom, NewBlankValue(dictionary));
+        else if (!wasCleared)
             Cos.putDictEntry(dictionary, "PelluStruckOut"_atom,
                 Cos.newBoolean(PDModel.getCosDoc(document), false, true));
-        else
-            Cos.putDictEntry(dictionary, "DV"_atom, NewBlankValue(dictionary));
     }
 }
