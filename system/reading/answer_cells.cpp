@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <functional>
 #include <ranges>
+#include <string>
 
 namespace os {
 namespace {
@@ -43,7 +44,7 @@ public:
         while (!boxes.empty())
             if (const std::vector<FixedRect> lines = takeLines(boxes); lines.size() > 1) {
                 const FixedRect cell = around(lines);
-                if (hasAnswerWithField(cell)
+                if (hasAnswerWithField(cell) && !areSame(lines)
                     && std::ranges::none_of(
                         lines, [&](const FixedRect& line) { return hasFieldFurtherOn(line); }))
                     cells.push_back(cell);
@@ -127,6 +128,21 @@ private:
             || std::ranges::any_of(stops_, [&](const TabStop& stop) { return add(stop.place); })) {
         }
         return around(line);
+    }
+
+    // As in a column of a table, with "[ ] on" and a day in each row.
+    bool areSame(const std::vector<FixedRect>& lines) const
+    {
+        const auto wordsOf = [&](const FixedRect& line) {
+            std::string words;
+            for (std::size_t i = 0; i < texts_.places.size(); ++i)
+                if (isIn(texts_.places[i], line))
+                    words += texts_.words[i];
+            return words;
+        };
+        const std::string first = wordsOf(lines.front());
+        return std::ranges::all_of(
+            lines, [&](const FixedRect& line) { return wordsOf(line) == first; });
     }
 
     // As "self-employed since" behind a tab. Below a caption or another field, it is a line of

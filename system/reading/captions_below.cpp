@@ -54,6 +54,8 @@ public:
                 if (!hasNearerCaptions(row))
                     captions.insert(&row);
             }
+        for (const Row* const row : std::vector(captions.begin(), captions.end()))
+            addSingleCaptions(*row, rows, captions);
         addNearest(rows, captions);
         const auto isHead = [&](const Row& row) {
             return row.above.empty() && std::ranges::any_of(captions, [&](const Row* caption) {
@@ -255,6 +257,38 @@ private:
                 return areSame && !isOneText(*next) ? all : std::vector<const Row*>{};
             row = &*next;
         }
+    }
+
+    // A single text over several fields, with their captions below them, is that of the field above
+    // it. So are those further up, as far as the title of the page.
+    void addSingleCaptions(
+        const Row& last, const std::vector<Row>& rows, std::set<const Row*>& captions) const
+    {
+        if (last.above.size() < 2)
+            return;
+        std::vector<const Row*> found{&last};
+        while (true) {
+            const Row& lower = *found.back();
+            const auto next = std::ranges::find_if(rows, [&](const Row& one) {
+                return one.texts.size() == 1 && !one.below.empty() && areAsLarge(one, lower)
+                    && std::ranges::find(lower.above, one.below[0]) != lower.above.end()
+                    && middleOf(one.texts[0].place) > middleOf(lower.texts[0].place);
+            });
+            if (next == rows.end() || (next->above.empty() && isTitle(next->texts[0].place)))
+                break;
+            if (next->above.size() != 1 || rowOf(next->above[0]).size() != 1
+                || !isBare(next->above[0]))
+                return;
+            found.push_back(&*next);
+        }
+        captions.insert(found.begin(), found.end());
+    }
+
+    bool isTitle(const FixedRect& text) const
+    {
+        const auto isAbove = [&](const FixedRect& other) { return middleOf(other) > text.top; };
+        return std::ranges::none_of(lines_, isAbove, &PageLine::place)
+            && std::ranges::none_of(stops_, isAbove, &TabStop::place);
     }
 
     // Said again for each field

@@ -244,8 +244,9 @@ private:
             if (!beginsInColumns(band, columns) || !std::ranges::all_of(band, isInBlock)
                 || (hasLabelAbove(band) && !isInEachColumn(band, columns)))
                 break;
-            hasOnlyFields = hasOnlyFields
-                && std::ranges::all_of(band, [&](std::size_t line) { return isLabelBefore(line); });
+            hasOnlyFields = hasOnlyFields && std::ranges::all_of(band, [&](std::size_t line) {
+                return isLabelBefore(line) || isUnit(line);
+            });
             const auto isAsWide = [&](std::size_t line) {
                 const FixedRect &field = stops_[*lines_[line].labelled].place,
                                 &above = fields[columnOf(line, columns)].front();
@@ -383,12 +384,25 @@ private:
         return std::ranges::adjacent_find(counts, std::not_equal_to{}) == counts.end();
     }
 
-    // Whether it belongs to boxes, or to a field below it.
+    // As "euros" behind a field with a label.
+    bool isUnit(std::size_t line) const
+    {
+        const FixedRect& text = lines_[line].place;
+        return !lines_[line].labelled && std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return stop.kind == TabStop::Kind::field && isBeside(text, stop.place)
+                && isNear(text.left, stop.place.right, heightOf(text))
+                && std::ranges::any_of(lines_, [&](const PageLine& line) {
+                       return line.labelled == stop.number && line.place.left < stop.place.left;
+                   });
+        });
+    }
+
+    // Whether it belongs to boxes, or to a field below it or before it.
     bool isPartOfBlock(
         std::size_t line, const Part& above, const std::vector<Column>& columns) const
     {
         const FixedRect& place = lines_[line].place;
-        if (lines_[line].labelled)
+        if (lines_[line].labelled || isUnit(line))
             return true;
         const std::size_t column = columnOf(line, columns);
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {

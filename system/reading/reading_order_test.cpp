@@ -1237,6 +1237,35 @@ TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
     EXPECT_EQ(read({"(1) public, with [2   ]              number [3      ]",
                   "(4) private, with                    [5         ]"}),
         "(1) public, with [2   ] number [3      ] (4) private, with [5         ] ");
+    // The same words in each row are those of a column.
+    EXPECT_EQ(read({"Device    Number    Returned", "[1    ]   [2   ]    (3) on [4  ]",
+                  "[5    ]   [6   ]    (7) on [8  ]", "[9    ]   [a   ]    (b) on [c  ]"}),
+        "Device Number Returned [1    ] [2   ] (3) on [4  ] [5    ] [6   ] (7) on [8  ] [9    ] "
+        "[a   ] (b) on [c  ] ");
+}
+
+TEST(ReadingOrder, TellsOfWhomEachLineIs)
+{
+    EXPECT_EQ(
+        read({"Old address     New address from  [1 ]", "[2        ]     [3                  ]",
+            "[4        ]     [5                  ]", "[6        ]     [7                  ]"}),
+        "Old address [2        ] [4        ] [6        ] New address from [1 ] "
+        "[3                  ] [5                  ] [7                  ] ");
+    EXPECT_EQ(
+        read({"Landlord                  Tenant", "Name    [1        ]       Name    [2        ]",
+            "Town    [3        ]       Town    [4        ]",
+            "Phone   [5   ]            Income  [6   ] euros"}),
+        "Landlord Name [1        ] Town [3        ] Phone [5   ] Tenant Name [2        ] Town "
+        "[4        ] Income [6   ] euros ");
+}
+
+TEST(ReadingOrder, TellsCaptionsBelowSingleFieldsBeforeThemWhereTheLastOnesAreBelow)
+{
+    EXPECT_EQ(
+        read({"Declaration", "[1                  ]", "Name of the child", "[2                  ]",
+            "Name of the parent", "[3     ]    [4     ]", "Place       Date"}),
+        "Declaration Name of the child [1                  ] Name of the parent "
+        "[2                  ] Place [3     ] Date [4     ] ");
 }
 
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)

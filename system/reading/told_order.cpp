@@ -543,33 +543,57 @@ bool OrderJudge::hasCellBeside(
     return false;
 }
 
-// Whether fields stand right below each other under one text, as the lines of an address do, and
-// not in a table with what is beside them.
+// What fields that stand right below each other have above them, as the lines of an address do. It
+// may have a field of its own, such as "New address from".
+std::optional<std::size_t> OrderJudge::findHeadOfStack(const FixedRect& block) const
+{
+    std::vector<std::size_t> stack, others;
+    for (std::size_t stop = 0; stop < names_.size(); ++stop)
+        if (const Names& names = names_[stop]; isWithin(places_[firstStop_ + stop], block)) {
+            const bool hasOwn
+                = names.left && names.toLeft == 0 && isInLine(*names.left, firstStop_ + stop);
+            (hasOwn ? others : stack).push_back(stop);
+        }
+    if (stack.size() < 2)
+        return std::nullopt;
+    const std::size_t first = *std::ranges::max_element(
+        stack, {}, [&](std::size_t stop) { return places_[firstStop_ + stop].top; });
+    const auto head = names_[first].above;
+    if (!head || names_[first].toAbove >= 0.1)
+        return std::nullopt;
+    const auto isInStack = [&](std::size_t stop) {
+        const FixedRect &place = places_[firstStop_ + stop], &top = places_[firstStop_ + first];
+        return kinds_[stop] == TabStop::Kind::field && !names_[stop].behind
+            && (!names_[stop].left || !isWithin(places_[*names_[stop].left], block))
+            && isNear(place.left, top.left, height_ / 4)
+            && isNear(place.right, top.right, height_ / 4);
+    };
+    const auto isOfHead = [&](std::size_t stop) { return names_[stop].left == head; };
+    return std::ranges::all_of(stack, isInStack) && std::ranges::all_of(others, isOfHead)
+        ? head
+        : std::nullopt;
+}
+
+// Whether a block is such a stack, and not in a table with what is beside it.
 bool OrderJudge::isStack(const FixedRect& block, const FixedRect& other) const
 {
-    std::optional<std::size_t> first;
-    std::size_t count = 0;
-    for (std::size_t stop = 0; stop < names_.size(); ++stop) {
-        const FixedRect& place = places_[firstStop_ + stop];
-        if (!isWithin(place, block))
-            continue;
-        if (kinds_[stop] != TabStop::Kind::field || names_[stop].left || names_[stop].behind
-            || (first
-                && (!isNear(place.left, places_[firstStop_ + *first].left, height_ / 4)
-                    || !isNear(place.right, places_[firstStop_ + *first].right, height_ / 4))))
-            return false;
-        if (!first || place.top > places_[firstStop_ + *first].top)
-            first = stop;
-        ++count;
-    }
-    if (count < 2 || !names_[*first].above || names_[*first].toAbove >= 0.1)
+    const auto head = findHeadOfStack(block);
+    if (!head)
         return false;
-    const FixedRect& head = places_[*names_[*first].above];
     for (std::size_t stop = 0; stop < names_.size(); ++stop)
         if (isWithin(places_[firstStop_ + stop], other) && names_[stop].above
-            && isNear(places_[*names_[stop].above].top, head.top, 1.5 * height_))
+            && isNear(places_[*names_[stop].above].top, places_[*head].top, 1.5 * height_))
             return false;
     return true;
+}
+
+// Whether both are, and one head has a field of its own, as those of tables never have.
+bool OrderJudge::areStacks(const FixedRect& left, const FixedRect& right) const
+{
+    const auto one = findHeadOfStack(left), other = findHeadOfStack(right);
+    return one && other && std::ranges::any_of(names_, [&](const Names& names) {
+        return names.left && names.toLeft == 0 && (names.left == one || names.left == other);
+    });
 }
 
 bool OrderJudge::areApart(const FixedRect& left, const FixedRect& right) const
@@ -655,7 +679,8 @@ double OrderJudge::sumWithin(
 double OrderJudge::countJumps(
     const std::vector<ToldItem>& order, const FixedRect& left, const FixedRect& right) const
 {
-    if (!areApart(left, right))
+    const bool areBare = areStacks(left, right); // nothing but their heads tells whose they are
+    if (!areBare && !areApart(left, right))
         return 0;
     double count = 0;
     const auto leftHeading = findHeading(left, right), rightHeading = findHeading(right, left);
@@ -670,7 +695,7 @@ double OrderJudge::countJumps(
         // Boxes may stand in several columns below one question.
         if (last && isWithin(places_[*last], left) != isLeft && !(isBox(*last) && isBox(i)))
             // Both headings before all that is below them tell nobody whose that is.
-            count += last == leftHeading && i == rightHeading ? 0.5 : 0.12;
+            count += last == leftHeading && i == rightHeading ? 0.5 : areBare ? 0.3 : 0.12;
         last = i;
     }
     return std::min(count, 0.75); // no more for longer blocks

@@ -61,7 +61,9 @@ private:
     bool hasOwnNames(const FixedRect& block, std::optional<std::size_t> heading) const;
     bool hasCellBeside(
         const FixedRect& block, const FixedRect& other, std::optional<std::size_t> heading) const;
+    std::optional<std::size_t> findHeadOfStack(const FixedRect& block) const;
     bool isStack(const FixedRect& block, const FixedRect& other) const;
+    bool areStacks(const FixedRect& left, const FixedRect& right) const;
     bool areApart(const FixedRect& left, const FixedRect& right) const;
     bool isNamedOutside(const FixedRect& block) const;
     bool namesRows(const FixedRect& block) const;
