@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <limits>
 #include <span>
 #include <utility>
 
@@ -41,11 +42,8 @@ public:
             const std::vector<Part> ofStops = parts;
             if (std::ranges::none_of(ofStops, isBox))
                 continue;
-            for (const std::size_t i : telling)
-                if (std::ranges::any_of(ofStops, [&](const Part& stop) {
-                        return isBox(stop) && isBeside(lines[i].place, stop.place);
-                    }))
-                    parts.push_back({Part::Kind::text, i, lines[i].place});
+            for (const std::size_t i : findTextsBeside(ofStops, lines, telling))
+                parts.push_back({Part::Kind::text, i, lines[i].place});
             std::ranges::stable_sort(
                 parts, {}, [](const Part& part) { return centerOf(part.place); });
             readRow(parts);
@@ -58,6 +56,29 @@ public:
 private:
     static bool isBox(const Part& part) { return part.kind == Part::Kind::box; }
     static bool isText(const Part& part) { return part.kind == Part::Kind::text; }
+
+    // Boxes as high as their lines are apart reach into the next one, whose texts aren't theirs.
+    static std::vector<std::size_t> findTextsBeside(
+        Parts stops, const std::vector<PageLine>& lines, const std::vector<std::size_t>& telling)
+    {
+        std::vector<std::pair<std::size_t, double>> beside; // and how far from the middle of a box
+        double nearest = std::numeric_limits<double>::max();
+        for (const std::size_t i : telling) {
+            double miss = std::numeric_limits<double>::max();
+            for (const Part& stop : stops)
+                if (isBox(stop) && isBeside(lines[i].place, stop.place))
+                    miss
+                        = std::min(miss, std::abs(middleOf(lines[i].place) - middleOf(stop.place)));
+            if (miss < std::numeric_limits<double>::max())
+                beside.emplace_back(i, miss);
+            nearest = std::min(nearest, miss);
+        }
+        std::vector<std::size_t> found;
+        for (const auto& [i, miss] : beside)
+            if (miss - nearest < heightOf(lines[i].place) / 2)
+                found.push_back(i);
+        return found;
+    }
 
     static double gapBetween(const Part& left, const Part& right)
     {

@@ -64,5 +64,20 @@ TEST(BoxWords, AreNoneOfTheNextBox)
         EXPECT_EQ(nameBoxes(row), expected) << row.front().words;
 }
 
+TEST(BoxWords, AreNoneOfTheLineAbove)
+{
+    const auto place = [](int left, int top, int right, int bottom) {
+        return FixedRect{left * fixedOne, top * fixedOne, right * fixedOne, bottom * fixedOne};
+    };
+    // As high as the lines are apart, and a little below the middle of their words.
+    const std::vector<TabStop> boxes{{0, TabStop::Kind::box, place(0, 40, 14, 26)},
+        {1, TabStop::Kind::box, place(0, 28, 14, 14)}};
+    const std::vector<PageLine> lines{{place(16, 34, 50, 25)}, {place(16, 22, 54, 13)}};
+    const std::vector<BoxWords> found = findWordsOfBoxes(lines, {"Asthma", "Diabetes"}, boxes);
+    ASSERT_EQ(found.size(), 2U);
+    for (const BoxWords& box : found)
+        EXPECT_EQ(box.line, box.stop);
+}
+
 }
 }
