@@ -848,5 +848,19 @@ LANG=de_DE.UTF-8 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Fo
 expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 draw Tx at 1 300,300 type cost 1.250 type at 3.7.2026 save "$work/free.pdf"
 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' answer "$work/free.pdf" click addf click OK answer "$work/cost.csv" menu 'Export Responses...'
 grep -q '"2026-07-03","1.250"' "$work/cost.csv" && grep -q "free.pdf.*: cost (1.250)" "$work/err" || fail "an export has another amount than the answer, or dates in two ways: $(cat "$work/cost.csv")"
+# Programs that fill a form may leave all copies its identifier. Who adds his whole folder again has each answer once.
+expect 0 '' resources/letter.pdf draw Tx name 1 300,400 draw Tx notes 1 300,350 save "$work/blank.pdf"
+expect 0 '' resources/letter.pdf draw Tx other 1 300,400 save "$work/week.pdf"
+expect 0 '' "$work/week.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
+for who in Ann Bob; do
+    echo "<?xml version='1.0' encoding='UTF-8'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='name'><value>$who</value></field><field name='notes'><value>from $who</value></field></fields></xfdf>" >"$work/who.xfdf"
+    TMPDIR=$work pdftk "$work/blank.pdf" fill_form "$work/who.xfdf" output "$work/week $who.pdf"
+done
+for time in 1 2; do
+    "$program" "$work/week_responses.pdf" menu 'Compile Returned Forms...' answer "$work/week Ann.pdf" click addf answer "$work/week Bob.pdf" click addf \
+        answer Yes click OK save "$work/week_responses.pdf" >"$work/out" 2>"$work/err"
+done
+expect 0 '^2	' "$work/week_responses.pdf" rows
+! grep -q '^3	' "$work/out" || fail "an answer is there twice: $(cat "$work/out")"
 
 finish

@@ -808,12 +808,22 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             answer.file = ToAnswerFile(GetPathOfDocument(form.getPDDoc()));
         answer.bytes = BytesToHexText(ComputeMD5(id.utf8())).utf8();
     }
+    // Its identifier may turn out to be that of several. Then its bytes tell that it is this one.
+    const auto digestBytes
+        = [&] { return digestAnswer(form, identifyByBytes(form)).identities.back(); };
+    if (!isKnownByBytes && !response.isExport && answer.hasTexts
+        && form.getWorkflowText("submissionId").isEmpty())
+        answer.identities.push_back(digestBytes());
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const bool isSentAgain = IsAsSent(form) && !knownAnswers_->knowsFileOf(answer);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
+    const bool isLaterCopy = former.kind == CorrectedAnswers::Former::likely
+        && !(isKnownByBytes && answer.hasTexts
+            && knownAnswers_->knowsFileOf(
+                {.identities = {digestBytes()}, .sender = answer.sender}));
     bool isEqualFile = same && same->row
-        && (former.kind == CorrectedAnswers::Former::likely || knownAnswers_->isOfOtherFile(answer)
+        && (isLaterCopy || knownAnswers_->isOfOtherFile(answer)
             || (isKnown && !isFromFolder && !answer.hasTexts && !IsAsSent(form)
                 && !hasFileOf(form.getPDDoc(), response.name)));
     // A file there comes in without a question: it may be the only one of another person.
@@ -1048,8 +1058,13 @@ CAS::Text ResponseCompiler::nameLaterFile(const AddedResponse& response) const
 // its values may be those of somebody else, too.
 CAS::Text ResponseCompiler::identify(DocFormState& form)
 {
+    return hasOwnId(form) ? GetSubmissionId(form) : identifyByBytes(form);
+}
+
+CAS::Text ResponseCompiler::identifyByBytes(DocFormState& form)
+{
     CAS::Text id = GetSubmissionId(form);
-    if (hasOwnId(form) || !tryHost([&] { id = GetIdWithBytes(form); }))
+    if (!tryHost([&] { id = GetIdWithBytes(form); }))
         return id;
     std::string values;
     for (const std::string& text : textsOfValues(form.getPDDoc()))

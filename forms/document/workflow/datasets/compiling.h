@@ -85,6 +85,7 @@ public:
 
 private:
     CAS::Text identify(DocFormState& form);
+    static CAS::Text identifyByBytes(DocFormState& form);
     bool hasOwnId(const DocFormState& form);
     bool hasIdOfCopy(const DocFormState& form);
     bool hasIdOfSeveral(const DocFormState& form) const;
