@@ -1259,6 +1259,37 @@ TEST(ReadingOrder, TellsOfWhomEachLineIs)
         "[4        ] Income [6   ] euros ");
 }
 
+TEST(ReadingOrder, TellsATextBesideFieldsInOneGo)
+{
+    EXPECT_EQ(
+        read({"Registration             Information", "Name    [1       ]       It begins at nine.",
+            "Street  [2       ]       It costs 120 euros, which you pay",
+            "Town    [3       ]       on the first day. Bring a pencil."}),
+        "Registration Name [1       ] Street [2       ] Town [3       ] Information It begins at "
+        "nine. It costs 120 euros, which you pay on the first day. Bring a pencil. ");
+}
+
+TEST(ReadingOrder, TellsHeadingsInTheMarginBeforeTheirOwnFirstLine)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(36, 802, 247, 785), at(36, 777, 82, 765), at(138, 777, 165, 765),
+        at(138, 755, 167, 743), at(36, 729, 72, 717), at(138, 729, 165, 717),
+        at(138, 707, 167, 695), at(36, 681, 77, 669), at(138, 681, 165, 669),
+        at(398, 681, 419, 669)};
+    texts.words = {"Application", "Applicant", "Name", "Phone", "Spouse", "Name", "Phone",
+        "Children", "Name", "Born"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(198, 780, 534, 762)}, {1, Kind::field, at(198, 758, 534, 740)},
+                {2, Kind::field, at(198, 732, 534, 714)}, {3, Kind::field, at(198, 710, 534, 692)},
+                {4, Kind::field, at(198, 684, 384, 666)}, {5, Kind::field, at(438, 684, 534, 666)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
+        "Application Applicant Name [1] Phone [2] Spouse Name [3] Phone [4] Children Name [5] Born "
+        "[6] ");
+}
+
 TEST(ReadingOrder, TellsCaptionsBelowSingleFieldsBeforeThemWhereTheLastOnesAreBelow)
 {
     EXPECT_EQ(

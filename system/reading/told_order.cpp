@@ -1,7 +1,10 @@
 #include "system/reading/told_order.h"
 
+#include "system/reading/reading_order.h"
+
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <set>
 #include <utility>
@@ -596,6 +599,33 @@ bool OrderJudge::areStacks(const FixedRect& left, const FixedRect& right) const
     });
 }
 
+// Whether fields with their own names have lines of one text on their right, as a paragraph with
+// what it costs, or "Please return to:" with an address.
+bool OrderJudge::isTextBeside(const FixedRect& left, const FixedRect& right) const
+{
+    std::vector<std::size_t> lines;
+    for (std::size_t i = 0; i < places_.size(); ++i)
+        if (isWithin(places_[i], right)) {
+            if (i >= firstStop_)
+                return false;
+            lines.push_back(i);
+        }
+    std::ranges::sort(lines, std::greater{}, [&](std::size_t i) { return middleOf(places_[i]); });
+    if (lines.size() < 3 || !hasOwnNames(left, findHeading(left, right)))
+        return false;
+    bool goesOn = words_[lines[0]].ends_with(':');
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        if (!isNear(places_[lines[i]].left, places_[lines[0]].left, height_ / 2))
+            return false;
+        PageLine above{places_[lines[i - 1]], {lines[i - 1]}}, line{places_[lines[i]], {lines[i]}};
+        noteWords(above, words_);
+        noteWords(line, words_);
+        goesOn |= line.beginsInSentence && !above.beginsInSentence && above.isLong
+            && std::string{".:!?"}.find(above.last) == std::string::npos;
+    }
+    return goesOn;
+}
+
 bool OrderJudge::areApart(const FixedRect& left, const FixedRect& right) const
 {
     const auto hasStop = [&](const FixedRect& block) {
@@ -680,7 +710,7 @@ double OrderJudge::countJumps(
     const std::vector<ToldItem>& order, const FixedRect& left, const FixedRect& right) const
 {
     const bool areBare = areStacks(left, right); // nothing but their heads tells whose they are
-    if (!areBare && !areApart(left, right))
+    if (!areBare && !areApart(left, right) && !isTextBeside(left, right))
         return 0;
     double count = 0;
     const auto leftHeading = findHeading(left, right), rightHeading = findHeading(right, left);

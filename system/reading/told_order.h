@@ -64,6 +64,7 @@ private:
     std::optional<std::size_t> findHeadOfStack(const FixedRect& block) const;
     bool isStack(const FixedRect& block, const FixedRect& other) const;
     bool areStacks(const FixedRect& left, const FixedRect& right) const;
+    bool isTextBeside(const FixedRect& left, const FixedRect& right) const;
     bool areApart(const FixedRect& left, const FixedRect& right) const;
     bool isNamedOutside(const FixedRect& block) const;
     bool namesRows(const FixedRect& block) const;

@@ -478,8 +478,8 @@ private:
         return next && std::ranges::none_of(lines_, isBetween) ? next : nullptr;
     }
 
-    // Whether they are nearer to each other than to those around them.
-    static bool areCloser(const std::vector<Row>& rows, std::size_t first, std::size_t last)
+    // Less than 1 where they are nearer to each other than to those around them.
+    static double compareGaps(const std::vector<Row>& rows, std::size_t first, std::size_t last)
     {
         const auto gapBelow = [&](std::size_t i) { return rows[i].middle - rows[i + 1].middle; };
         double inside = 0, around = std::numeric_limits<double>::max();
@@ -489,7 +489,7 @@ private:
             around = gapBelow(first - 1);
         if (last + 1 < rows.size())
             around = std::min(around, gapBelow(last));
-        return inside < 0.95 * around;
+        return inside / std::max(around, 1.0);
     }
 
     static double middleOfRows(std::span<const Row> rows, const PageLine& head)
@@ -700,7 +700,7 @@ private:
             };
             if (own < rows.size() && std::abs(rows[own].middle - middle) < height / 2 && behind
                 && behind->kind == TabStop::Kind::field
-                && !(isInMiddle && areCloser(rows, first, last)
+                && !(isInMiddle && compareGaps(rows, first, last) < 0.95
                     && std::all_of(&rows[first], &rows[last] + 1, isInColumn))) {
                 taken = own + 1;
                 continue;
@@ -721,6 +721,10 @@ private:
             }
             if (!isInMiddle)
                 continue;
+            if (compareGaps(rows, first, last) > 1.05) { // these are of several heads
+                taken = own + 1;
+                continue;
+            }
             taken = last + 1;
             const auto beside = std::ranges::find_if(rows[first].items,
                 [&](const Item& item) { return item.text && item.place.left > head.right; });
