@@ -173,6 +173,11 @@ ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 "$program" "$work/loop.pdf" type a Ann
 [ $? -eq 1 ] && grep -q 'print: .*A page is damaged' "$work/err" || fail 'a page that can not be drawn is printed'
 expect 0 '^a	text	Ann$' "$work/loop-saved.pdf" fields
 
+# A phone number below a Hebrew name is read from the left.
+expect 0 '' "$sample" type notes $'שלום\n0650 123 45' print "$work/phone.pdf"
+[ "$(pdftotext -bbox "$work/phone.pdf" - | sed -n 's/.*xMin="\([0-9.]*\)".*>\(0650\|123\|45\)<.*/\1 \2/p' | sort -n | cut -d' ' -f2 | paste -sd' ')" = '0650 123 45' ] ||
+    fail 'the digits of a phone number are in another order'
+
 # An item may print the form as it is chosen.
 expect 0 '' resources/letter.pdf draw ComboBox next 1 300,400 script "getField('next').setItems(['Stay', 'Print']);
     getField('next').setAction('Keystroke', 'if (!event.willCommit) this.print()')" save "$work/asks.pdf"

@@ -102,19 +102,46 @@ bool ContainsThai(const xqString& text)
     return false;
 }
 
-bool StartsRightToLeft(xqTextStream& stream)
+namespace {
+
+// Typed lines end with a mark, those of a value with a line feed.
+bool endsLine(TextItemKind kind, char32_t character)
+{
+    return kind == TextItemKind::end || kind == TextItemKind::paragraph
+        || (kind == TextItemKind::text && character == U'\n');
+}
+
+}
+
+bool StartsRightToLeft(xqTextStream& stream, std::size_t start)
 {
     using enum xqBidiClass;
     // Emoji and what else is newer than the tables, whose other fields say nothing.
     constexpr auto unknown = static_cast<xqCharProps>(xqLineBreakClass::AL);
-    xqTextPosnBase position(&stream);
-    while (const char32_t character = position.nextChar()) {
+    xqTextPosnBase position(&stream, start);
+    char32_t character = 0;
+    while (true) {
+        const TextItemKind kind = position.next(0, &character);
+        if (endsLine(kind, character))
+            return false;
+        if (kind != TextItemKind::text)
+            continue;
         const xqCharProps properties = GetCharProperties(character);
-        const xqBidiClass kind = BidiClassOf(properties);
-        if (properties != unknown && (kind == L || kind == R || kind == AL))
-            return kind != L;
+        const xqBidiClass bidi = BidiClassOf(properties);
+        if (properties != unknown && (bidi == L || bidi == R || bidi == AL))
+            return bidi != L;
     }
-    return false;
+}
+
+std::size_t FindLineEnd(xqTextStream& stream, std::size_t start)
+{
+    xqTextPosnBase position(&stream, start);
+    char32_t character = 0;
+    TextItemKind kind;
+    do
+        kind = position.next(0, &character);
+    while (!endsLine(kind, character));
+    return position.getIndex();
 }
 
 void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpaces)

@@ -23,7 +23,8 @@ void SubstituteDigits(xqString& text, char32_t zero);
 void SubstituteStreamDigits(xqTextStream& stream, char32_t zero);
 
 bool ContainsThai(const xqString& text);
-bool StartsRightToLeft(xqTextStream& stream); // by its first letter
+bool StartsRightToLeft(xqTextStream& stream, std::size_t start = 0); // a line, by its first letter
+std::size_t FindLineEnd(xqTextStream& stream, std::size_t start); // behind its line feed
 
 // For pasted text. CR, LF and CR LF are one break each, or else one space.
 void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpaces);

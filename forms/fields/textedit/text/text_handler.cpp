@@ -326,17 +326,51 @@ void PeluTextHandler::applyThaiLocaleIfNeeded()
         setThaiLocale();
 }
 
+void PeluTextHandler::setDirection(std::size_t start, std::size_t end, bool isRightToLeft)
+{
+    const auto direction = isRightToLeft ? xqTextAttr::rightToLeft : xqTextAttr::leftToRight;
+    xqTextAttr attr;
+    attr.setEnum(xqTextAttr::ParagraphDirection, direction);
+    withoutOverflowCheck([&] { xqTextRange(stream_.get(), start, end).setTextAttr(attr); });
+}
+
+bool PeluTextHandler::hasDirectionOfText(std::size_t start)
+{
+    const xqTextAttr& attr
+        = xqTextPosnBase(stream_.get(), start).getAttrAtOrDefault(TextLookup::following);
+    return (attr.getEnum(xqTextAttr::ParagraphDirection) == xqTextAttr::rightToLeft)
+        == StartsRightToLeft(*stream_, start);
+}
+
+// A phone number below an Arabic name is no Arabic text.
 void PeluTextHandler::followTextDirection()
 {
     if (!isDirectionOpen_)
         return;
-    const auto direction
-        = StartsRightToLeft(*stream_) ? xqTextAttr::rightToLeft : xqTextAttr::leftToRight;
-    const xqTextAttr& first
-        = xqTextPosnBase(stream_.get()).getAttrAtOrDefault(TextLookup::following);
-    if (first.getEnum(xqTextAttr::ParagraphDirection) == direction)
-        return;
-    xqTextAttr attr;
-    attr.setEnum(xqTextAttr::ParagraphDirection, direction);
-    withoutOverflowCheck([&] { wholeText().setTextAttr(attr); });
+    struct Lines {
+        std::size_t start, end;
+        bool areRightToLeft;
+    };
+    std::vector<Lines> runs;
+    const std::size_t length = stream_->getCharCount();
+    constexpr std::size_t most = 20; // each is laid out anew
+    for (std::size_t start = 0; start < length && runs.size() <= most;) {
+        const std::size_t end = FindLineEnd(*stream_, start);
+        const bool isRightToLeft = StartsRightToLeft(*stream_, start);
+        if (runs.empty() || runs.back().areRightToLeft != isRightToLeft)
+            runs.push_back({start, end, isRightToLeft});
+        runs.back().end = end;
+        start = end;
+    }
+    if (runs.size() > most)
+        runs = {{0, length, runs.front().areRightToLeft}};
+    for (const Lines& lines : runs)
+        if (!hasDirectionOfText(lines.start))
+            setDirection(lines.start, lines.end, lines.areRightToLeft);
+}
+
+void PeluTextHandler::followTypedDirection()
+{
+    if (isDirectionOpen_ && !hasDirectionOfText(0))
+        setDirection(0, stream_->getCharCount(), StartsRightToLeft(*stream_));
 }

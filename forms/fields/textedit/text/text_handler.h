@@ -95,8 +95,10 @@ public:
     char32_t getDigitZero() const { return digitZero_; }
     void setThaiLocale();
     void applyThaiLocaleIfNeeded();
-    // For plain text, which can't say its direction: unless the style does, its first letter tells.
+    // For plain text, which can't say its direction: unless the style does, the first letter of
+    // each line tells.
     void followTextDirection();
+    void followTypedDirection(); // of the first line alone, until the field is left
 
     void invalidate(const xqMeasureRect& rect, bool flag) override;
     void invalidateTarget(xqGfxEnv* target, const xqMeasureRect& rect, bool flag) override;
@@ -104,6 +106,8 @@ public:
 private:
     class SizeFitting;
 
+    void setDirection(std::size_t start, std::size_t end, bool isRightToLeft);
+    bool hasDirectionOfText(std::size_t start);
     xqTextRange wholeText() const { return xqTextRange(stream_.get()); }
     xqTextBlock& block() const { return static_cast<xqTextBlock&>(*stream_); }
     void applyLegacySettings(const TextEditAttrs& style);
