@@ -47,8 +47,12 @@ Zeros findZeros(std::string_view file, std::size_t from)
     return {file.size(), file.size()};
 }
 
-// Where packed data end, behind which others may stand; 0 when they are damaged.
-std::size_t findPackedEnd(std::string_view file, std::size_t data)
+// What may be unpacked of a file, as a few megabytes can hold blank pictures that take minutes.
+constexpr std::size_t mostUnpacked = 2'000'000'000;
+
+// Where packed data end, behind which others may stand, or where there is no more room to unpack
+// them; 0 when they are damaged.
+std::size_t findPackedEnd(std::string_view file, std::size_t data, std::size_t& room)
 {
     z_stream stream{};
     if (inflateInit(&stream) != Z_OK)
@@ -58,12 +62,13 @@ std::size_t findPackedEnd(std::string_view file, std::size_t data)
         std::min<std::size_t>(file.size() - data, std::numeric_limits<uInt>::max()));
     std::array<Bytef, 1 << 16> piece;
     int status = Z_OK;
-    while (status == Z_OK && stream.total_out <= maxDecodedBytes) {
+    while (status == Z_OK && stream.total_out <= std::min(maxDecodedBytes, room)) {
         stream.next_out = piece.data();
         stream.avail_out = static_cast<uInt>(piece.size());
         status = inflate(&stream, Z_NO_FLUSH);
     }
     inflateEnd(&stream);
+    room -= std::min<std::size_t>(stream.total_out, room);
     return status == Z_STREAM_END || status == Z_OK ? data + stream.total_in : 0;
 }
 
@@ -88,7 +93,8 @@ bool isText(std::string_view data)
 }
 
 // Where the stream around the zeros may go on behind them; 0 when it can't hold them.
-std::size_t findStreamAfter(const PdfFile& file, std::string_view body, const Zeros& zeros)
+std::size_t findStreamAfter(
+    const PdfFile& file, std::string_view body, const Zeros& zeros, std::size_t& room)
 {
     const std::size_t data = findData(body, zeros.start);
     if (data == 0 || file.encryption()) // which leaves none
@@ -103,8 +109,8 @@ std::size_t findStreamAfter(const PdfFile& file, std::string_view body, const Ze
     if (filter.starts_with("/ASCII")
         || (filter.empty() && !isFile && isText(body.substr(data, zeros.start - data))))
         return 0;
-    if (filter.starts_with("/Fl")) {
-        const std::size_t end = findPackedEnd(body, data);
+    if (filter.starts_with("/Fl") && room > 0) {
+        const std::size_t end = findPackedEnd(body, data, room);
         if (end == 0 || end >= zeros.end)
             return end;
     }
@@ -116,16 +122,20 @@ std::size_t findStreamAfter(const PdfFile& file, std::string_view body, const Ze
 bool isPalette(std::string_view file, const Zeros& zeros)
 {
     constexpr std::size_t longest = 4 * 256 + 100; // with the words before it
-    const std::size_t start = file.rfind("/Indexed", zeros.start);
-    return start != file.npos && zeros.end - start <= longest
-        && file.substr(start, zeros.start - start).find("endobj") == std::string_view::npos;
+    const std::size_t first = zeros.start - std::min(zeros.start, longest);
+    const std::string_view before = file.substr(first, zeros.start - first);
+    const std::size_t start = before.rfind("/Indexed");
+    return start != before.npos && zeros.end - (first + start) <= longest
+        && before.find("endobj", start) == before.npos;
 }
 
 // Signatures have more room than they need, and programs that join files write it as it is.
 bool isRoomOfSignature(std::string_view file, const Zeros& zeros)
 {
+    if (!file.substr(zeros.end).starts_with(')'))
+        return false;
     const std::size_t start = file.rfind("/Contents", zeros.start);
-    return start != file.npos && file.substr(zeros.end).starts_with(')')
+    return start != file.npos
         && file.substr(start, zeros.start - start).find("endobj") == std::string_view::npos;
 }
 
@@ -276,6 +286,7 @@ bool hasHoles(CosDoc document)
     const std::string_view body = file->bytes().view().substr(file->headerOffset());
     if (isShortened(*file, body))
         return true;
+    std::size_t room = mostUnpacked;
     std::vector<std::size_t> places; // of the objects
     for (Zeros zeros = findZeros(body, 0); zeros.end < body.size();) {
         if (places.empty()) {
@@ -291,7 +302,7 @@ bool hasHoles(CosDoc document)
         std::size_t after = holdObjectFrom(zeros.start) ? 0
             : isPalette(body, zeros) || isRoomOfSignature(body, zeros)
             ? zeros.end
-            : findStreamAfter(*file, body, zeros);
+            : findStreamAfter(*file, body, zeros, room);
         // Without a table, nobody knows what stood there.
         if (const auto end = findObjectEnd(body, zeros.start); after == 0 && end
             && !holdObjectFrom(*end) && (!file->isRepaired() || isBehindEnd(body, zeros.start)))
