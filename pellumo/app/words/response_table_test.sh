@@ -856,11 +856,12 @@ for who in Ann Bob; do
     echo "<?xml version='1.0' encoding='UTF-8'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='name'><value>$who</value></field><field name='notes'><value>from $who</value></field></fields></xfdf>" >"$work/who.xfdf"
     TMPDIR=$work pdftk "$work/blank.pdf" fill_form "$work/who.xfdf" output "$work/week $who.pdf"
 done
+expect 0 '' "$work/week.pdf" type other Yes save "$work/vote.pdf" # as others may say, too
 for time in 1 2; do
-    "$program" "$work/week_responses.pdf" menu 'Compile Returned Forms...' answer "$work/week Ann.pdf" click addf answer "$work/week Bob.pdf" click addf \
+    "$program" "$work/week_responses.pdf" menu 'Compile Returned Forms...' answer "$work/vote.pdf" click addf answer "$work/week Ann.pdf" click addf answer "$work/week Bob.pdf" click addf \
         answer Yes click OK save "$work/week_responses.pdf" >"$work/out" 2>"$work/err"
 done
-expect 0 '^2	' "$work/week_responses.pdf" rows
-! grep -q '^3	' "$work/out" || fail "an answer is there twice: $(cat "$work/out")"
+expect 0 '^3	' "$work/week_responses.pdf" rows
+! grep -q '^4	' "$work/out" || fail "an answer is there twice: $(cat "$work/out")"
 
 finish

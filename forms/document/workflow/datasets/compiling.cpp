@@ -808,24 +808,27 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             answer.file = ToAnswerFile(GetPathOfDocument(form.getPDDoc()));
         answer.bytes = BytesToHexText(ComputeMD5(id.utf8())).utf8();
     }
-    // Its identifier may turn out to be that of several. Then its bytes tell that it is this one.
-    const auto digestBytes
-        = [&] { return digestAnswer(form, identifyByBytes(form)).identities.back(); };
-    if (!isKnownByBytes && !response.isExport && answer.hasTexts
-        && form.getWorkflowText("submissionId").isEmpty())
-        answer.identities.push_back(digestBytes());
+    // By its bytes it is known again where its identifier turns out to be that of several, and
+    // where others may say the same. The response itself may be written anew.
+    const auto wordOfBytes = [&] {
+        return std::string{copyWord}
+        + BytesToHexText(ComputeMD5(identifyByBytes(form).utf8())).utf8();
+    };
+    if (!isKnownByBytes && !response.isExport && form.getWorkflowText("submissionId").isEmpty())
+        answer.copies.push_back(wordOfBytes());
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const bool isSentAgain = IsAsSent(form) && !knownAnswers_->knowsFileOf(answer);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
+    const auto isFileAgain = [&] {
+        return knownAnswers_->knowsFileOf({.identities = {wordOfBytes()}, .sender = answer.sender});
+    };
     const bool isLaterCopy = former.kind == CorrectedAnswers::Former::likely
-        && !(isKnownByBytes && answer.hasTexts
-            && knownAnswers_->knowsFileOf(
-                {.identities = {digestBytes()}, .sender = answer.sender}));
+        && !(isKnownByBytes && answer.hasTexts && isFileAgain());
     bool isEqualFile = same && same->row
         && (isLaterCopy || knownAnswers_->isOfOtherFile(answer)
             || (isKnown && !isFromFolder && !answer.hasTexts && !IsAsSent(form)
-                && !hasFileOf(form.getPDDoc(), response.name)));
+                && !hasFileOf(form.getPDDoc(), response.name) && !isFileAgain()));
     // A file there comes in without a question: it may be the only one of another person.
     if (!same && !isFromFolder) {
         same = knownAnswers_->findEqualFile(answer);
