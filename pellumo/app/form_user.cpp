@@ -400,6 +400,27 @@ static void requireLeaveToReplace(PDDoc document, const std::string& file)
         throw Refusal{file + ": it stays as it was signed"};
 }
 
+// Paper and pictures have none, so what stood in its fields would be lost.
+static void requireLeaveToReplaceForm(const std::string& file)
+{
+    std::error_code error;
+    const std::optional<std::string> there
+        = std::filesystem::is_regular_file(file, error) ? cos::readWholeFile(file) : std::nullopt;
+    if (!there)
+        return;
+    bool isForm = false;
+    security::useOpened(*there, [&](PDDoc other) {
+        Forms.enumFields(
+            other, true, false,
+            [](CPDField*, void* found) { return !(*static_cast<bool*>(found) = true); }, &isForm);
+    });
+    const ui::Alert question{"",
+        file + " is a form that can be filled in. Do you want to replace it?", 2,
+        {"Replace", "Cancel"}, {}, false, ui::Alert::other};
+    if (isForm && ui::person().answerAlert(question).button != 1)
+        throw Refusal{file + ": it stays as it was"};
+}
+
 void FormUser::save(const std::string& file)
 {
     // A PDF under such a name would not be opened as one, least of all in place of the data.
@@ -420,6 +441,7 @@ void FormUser::save(const std::string& file)
             requireSmallEnough(view::getPDFDocument(saved), path.get());
         return code;
     });
+    saved_.back().isForm = true;
 }
 
 void refuseOpenFile(const std::string& file)
@@ -435,6 +457,15 @@ void FormUser::write(
     const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill)
 {
     refuseOpenFile(file);
+    std::error_code error;
+    const std::filesystem::path target = std::filesystem::weakly_canonical(file, error);
+    const auto former = std::ranges::find_if(saved_, [&](const SavedFile& each) {
+        return std::filesystem::weakly_canonical(each.copy->target(), error) == target;
+    });
+    if (former == saved_.end())
+        requireLeaveToReplaceForm(file);
+    else if (former->isForm)
+        throw Refusal{file + ": the form is saved there, and this needs a file of its own"};
     prepare(file, fill);
 }
 

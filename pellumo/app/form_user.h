@@ -90,6 +90,7 @@ private:
         std::unique_ptr<os::Replacement> copy;
         int formerSaves; // of documents into the file that it is to replace
         std::size_t formerContent; // of that file, as its hash
+        bool isForm = false;
     };
     std::vector<SavedFile> saved_;
     std::string toldTexts_;

@@ -13,8 +13,8 @@ done
 
 # Another program fills in the fields alone. Who prints the form here has them in its barcode.
 qpdf --qdf "$work/code.pdf" - | LC_ALL=C sed 's/(Ann)/(Bob)/' | fix-qdf >"$work/theirs.pdf"
-expect 0 '' "$work/theirs.pdf" print "$work/code.pdf"
-pdftoppm -r 300 -gray -png -f 3 -singlefile -x 808 -y 1391 -W 933 -H 933 "$work/code.pdf" "$work/code"
+expect 0 '' "$work/theirs.pdf" print "$work/paper.pdf"
+pdftoppm -r 300 -gray -png -f 3 -singlefile -x 808 -y 1391 -W 933 -H 933 "$work/paper.pdf" "$work/code"
 [ "$(ZXingReader -bytes "$work/code.png")" = $'42\tBob' ] || fail 'a printed barcode lacks what another program has filled in'
 
 # The icon is the second page of another file, which has gone when the form is opened again.

@@ -153,6 +153,7 @@ done
 for option in --needs-rendering --dynamic; do
     form born "<field name='d' w='90pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value></field>$(field b)" $option
     for word in save print; do
+        rm -f "$work/saved.pdf"
         expect 1 'cannot hold' "$work/born.pdf" key Tab write 2020-02-31 $word "$work/saved.pdf"
     done
 done

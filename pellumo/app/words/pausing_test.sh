@@ -15,7 +15,7 @@ tells()
 
 day='f = getField("member"); f.charLimit = 10; f.setAction("Keystroke", "AFDate_KeystrokeEx(\"dd/mm/yyyy\")")
     f.setAction("Format", "AFDate_FormatEx(\"dd/mm/yyyy\")"); f.setAction("Validate", "console.println(event.value)")'
-for word in "save $work/a.pdf" "print $work/a.pdf" "export $work/a.fdf"; do
+for word in "save $work/a.pdf" "print $work/paper.pdf" "export $work/a.fdf"; do
     tells '01/02/1980 01/02/1981 = 01/02/1981' "$sample" script "$day" edit member 1/2/1980 $word \
         key Backspace write 1 key Tab
 done
@@ -44,7 +44,7 @@ END
 for option in '' --needs-rendering --written --dynamic; do
     resources/test-forms/xfa/to_pdf.py "$work/price.xdp" "$work/price.pdf" $option
     tells 'enter null exit 12345 exit 12340 = 123-40' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" \
-        key Backspace write 0 print "$work/b.pdf" key Tab
+        key Backspace write 0 print "$work/paper.pdf" key Tab
     tells 'enter null exit 12345 = 123-45' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" write 6 key Escape
 done
 tells 'enter null exit 12345 exit null = ' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" menu Undo key Tab
@@ -64,7 +64,7 @@ for option in plain '' --needs-rendering --written --dynamic; do
     name=member
     [ "$option" = plain ] || name='f[0].p[0]'
     [ "$option" = plain ] || resources/test-forms/xfa/to_pdf.py "$work/note.xdp" "$work/note.pdf" $option
-    tells '= a b d' "$work/note.pdf" edit "$name" 'a b cc' save "$work/a.pdf" print "$work/b.pdf" menu Undo write d key Tab
+    tells '= a b d' "$work/note.pdf" edit "$name" 'a b cc' save "$work/a.pdf" print "$work/paper.pdf" menu Undo write d key Tab
     tells '= ' "$work/note.pdf" edit "$name" ab save "$work/a.pdf" menu Undo key Tab
 done
 
@@ -82,7 +82,7 @@ END
 for option in '' --needs-rendering --written --dynamic; do
     resources/test-forms/xfa/to_pdf.py "$work/trip.xdp" "$work/trip.pdf" $option
     "$program" "$work/trip.pdf" key Tab key Down key Down save "$work/a.pdf" key Down key Down menu Undo \
-        key Tab key Down key Shift+Down print "$work/b.pdf" key Shift+Down \
+        key Tab key Down key Shift+Down print "$work/paper.pdf" key Shift+Down \
         key Tab key Down key Right save "$work/a.pdf" key Right key Return key Tab fields >"$work/out" 2>"$work/err"
     [ "$(cut -f 3 "$work/out" | paste -sd ';')" = 'Bern;Ulm, Bern, Oslo;Jan 7, 2031' ] || fail "$option: a choice is lost"
 done

@@ -178,6 +178,14 @@ expect 0 '' "$sample" type notes $'שלום\n0650 123 45' print "$work/phone.pdf
 [ "$(pdftotext -bbox "$work/phone.pdf" - | sed -n 's/.*xMin="\([0-9.]*\)".*>\(0650\|123\|45\)<.*/\1 \2/p' | sort -n | cut -d' ' -f2 | paste -sd' ')" = '0650 123 45' ] ||
     fail 'the digits of a phone number are in another order'
 
+# Paper has no fields, and doesn't take the place of what has.
+cp "$work/loop-saved.pdf" "$work/ann.pdf"
+"$program" "$sample" print "$work/ann.pdf" 2>"$work/err"
+grep -q 'it stays as it was' "$work/err" || fail 'a print replaces a form'
+expect 1 '' "$sample" save "$work/new.pdf" print "$work/new.pdf"
+expect 0 '^a	text	Ann$' "$work/ann.pdf" fields
+expect 0 '' "$sample" answer Replace print "$work/ann.pdf" print "$work/ann.pdf"
+
 # An item may print the form as it is chosen.
 expect 0 '' resources/letter.pdf draw ComboBox next 1 300,400 script "getField('next').setItems(['Stay', 'Print']);
     getField('next').setAction('Keystroke', 'if (!event.willCommit) this.print()')" save "$work/asks.pdf"

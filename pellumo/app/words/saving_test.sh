@@ -171,6 +171,7 @@ expect 1 '' "$work/acting.pdf" type name 'An hour' save "$work/acted.pdf"
 expect 0 '^name	text	An hour$' "$work/acted.pdf" fields
 while IFS=: read -r trigger word script told; do
     acting "$trigger" "$script"
+    rm "$work/acted.pdf"
     expect 0 '' "$work/acting.pdf" type name 'An hour' "$word" "$work/acted.pdf"
     grep -qxF "    $told" "$work/err" || fail "$trigger, $script: nobody hears that $told"
 done <<'END'
