@@ -1,6 +1,7 @@
 #include "system/reading/box_words.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <iterator>
 #include <limits>
@@ -21,6 +22,17 @@ using Parts = std::span<const Part>;
 bool isQuestion(const std::string& words)
 {
     return words.ends_with('?') || words.ends_with(':');
+}
+
+// As "Are you married? yes" and "Status: single", whose next answers stand before their boxes, too.
+bool endsWithAnswer(const std::string& words)
+{
+    const std::size_t mark = words.find_last_of("?:");
+    if (mark == words.npos || mark == 0 || mark + 2 >= words.size() || words[mark + 1] != ' ')
+        return false;
+    return words[mark] == '?'
+        || (!std::isdigit(static_cast<unsigned char>(words[mark - 1]))
+            && words.find(' ', mark + 2) == words.npos);
 }
 
 class Rows {
@@ -148,7 +160,9 @@ private:
         }
         if (boxes == 0)
             return;
-        if (areBefore && areBehind) {
+        if (areBefore && isText(parts[0]) && endsWithAnswer(words_[parts[0].number])) {
+            areBehind = false;
+        } else if (areBefore && areBehind) {
             constexpr double clearly = 2;
             const std::string last = isText(parts.back()) ? words_[parts.back().number] : "";
             const bool isClear = behind * clearly < before || isQuestion(words_[parts[0].number]);

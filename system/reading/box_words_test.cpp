@@ -60,6 +60,9 @@ TEST(BoxWords, AreNoneOfTheNextBox)
             {{{0, "Own car"}, {20, "()"}, {6, "Plate"}, {4, "[]"}}, "||"},
             {{{0, "Pets?"}, {20, "()"}, {6, "yes:"}, {4, "[]"}}, "yes:||"},
             {{{0, "yes"}, {3, "()"}, {8, "no"}, {3, "()"}}, "yes|no|"},
+            // The first answer stands behind its question.
+            {{{0, "Ill? Yes"}, {3, "()"}, {3, "No"}, {3, "()"}, {6, "If yes, when?"}, {4, "[]"}},
+                "Ill? Yes|No||"},
         })
         EXPECT_EQ(nameBoxes(row), expected) << row.front().words;
 }
