@@ -183,6 +183,14 @@ private:
         return !listed.empty() && std::ranges::none_of(listed, IsDict);
     }
 
+    // All fields of an XFA form have numbers, and those of its further copies another one behind
+    // that, as this viewer has saved them.
+    static bool isOfOtherForm(CosObj top)
+    {
+        const std::u16string name{partialNameOf(top).units()};
+        return name.find(u'[') == name.npos || GetNameInOneForm(name) != name;
+    }
+
     // What several parents share is walked once, not as often as there are ways to it.
     bool isNew(CosObj object) { return seen_.insert(object).second; }
 
@@ -228,7 +236,7 @@ private:
             return;
         if (!seen_.contains(top)) {
             const CPDField* const known = findNamesake(top);
-            if (takesCopiesAlone_ && (!known || isOnPage(*known)))
+            if (takesCopiesAlone_ && !isOfOtherForm(top) && (!known || isOnPage(*known)))
                 return;
             const bool isAlone = known && top == widget && isOtherField(known->getDict(), top);
             if (known && (isAlone || !isOnPage(*known))) {
@@ -325,7 +333,7 @@ private:
     }
 
     CPDFieldTree& tree_;
-    bool takesCopiesAlone_ = false; // an XFA form lists the rest of its fields
+    bool takesCopiesAlone_ = false; // and other forms: an XFA form lists the rest of its fields
     std::vector<CosObj> path_;
     std::unordered_set<CosObj> seen_;
     std::unordered_set<CosObj> withNamesakes_;

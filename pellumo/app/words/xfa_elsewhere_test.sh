@@ -679,6 +679,12 @@ grep -q 'only the first one calculates.*: f\[0\]+1.b\[0\] (6)\.$' "$work/err" ||
 edit "$work/joined.pdf" "$work/pages.pdf" '/^    \/Fields \[/{n;n;d}; s/(f\[0\]+1)/(f[0])/'
 expect 0 '^f\[0\]_2.a\[0\]	text	3$' "$work/pages.pdf" fields
 grep -q 'only the first one calculates.*: f\[0\]_2.b\[0\] (6)\.$' "$work/err" || fail 'nobody hears of a second copy on the pages alone'
+# It stays through saving, and so does a plain form of which only the pages were taken.
+expect 0 '' "$work/pages.pdf" save "$work/again.pdf"
+expect 0 '^f\[0\]_2.a\[0\]	text	5$' "$work/again.pdf" type 'f[0]_2.a[0]' 5 save "$work/corrected.pdf" fields
+expect 0 '^f\[0\]_2.a\[0\]	text	5$' "$work/corrected.pdf" fields
+edit "$work/again.pdf" "$work/behind.pdf" 's/(f\[0\]_2)/(slip)/'
+expect 0 '^slip.a\[0\]	text	3$' "$work/behind.pdf" fields
 
 # Their bookmarks and named places lead to the same page when the form's pages are made anew.
 first_page()

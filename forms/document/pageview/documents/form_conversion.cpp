@@ -362,7 +362,8 @@ void ListFieldsOfPages(PDDoc document)
 {
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
     CPDFieldTree* tree = GetAllFields(document, true);
-    if (!tree || !IsDict(form) || HasXFAForm(document) || !CanEditFormFields(document, nullptr)
+    const bool isXFA = HasXFAForm(document);
+    if (!tree || !IsDict(form) || !(isXFA || CanEditFormFields(document, nullptr))
         || HasSignedField(document))
         return;
     const DamageHeldBack damage{*tree};
@@ -370,6 +371,10 @@ void ListFieldsOfPages(PDDoc document)
     std::vector<CosObj> missing;
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
         CPDField* field = tree->getTerminalField(i);
+        // An XFA form lists its own fields, but not those of further copies and of other forms.
+        if (const std::u16string name{field->getFullName().units()};
+            isXFA && name.find(u'[') != name.npos && GetNameInOneForm(name) == name)
+            continue;
         const CWidget* widget = listed.contains(field->getDict()) ? nullptr : field->getWidget(0);
         if (widget && widget->getPageIndex() >= 0)
             missing.push_back(field->getDict());
