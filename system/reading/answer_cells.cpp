@@ -150,19 +150,29 @@ private:
     bool hasFieldFurtherOn(const FixedRect& line) const
     {
         const FixedRect* next = nullptr;
-        const TabStop* field = nullptr;
-        const auto lookAt = [&](const FixedRect& place, const TabStop* stop) {
-            if (place.left >= line.right && isBeside(place, line)
-                && (!next || place.left < next->left)) {
-                next = &place;
-                field = stop;
-            }
+        bool isOfLine = false, isText = false; // as "as" before another field
+        const auto isBeforeField = [&](const FixedRect& text) {
+            return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+                return stop.kind == TabStop::Kind::field && stop.place.left > text.left
+                    && isRightBehind(text, stop.place);
+            });
         };
-        for (const FixedRect& text : texts_.places)
-            lookAt(text, nullptr);
+        const auto isNext = [&](const FixedRect& place) {
+            return place.left >= line.right && isBeside(place, line)
+                && (!next || place.left < next->left);
+        };
+        for (std::size_t i = 0; i < texts_.places.size(); ++i)
+            if (const FixedRect& text = texts_.places[i]; isNext(text)) {
+                next = &text;
+                isOfLine = isText = goesOn_[i] && isBeforeField(text);
+            }
         for (const TabStop& stop : stops_)
-            lookAt(stop.place, &stop);
-        if (!field || field->kind != TabStop::Kind::field)
+            if (isNext(stop.place)) {
+                next = &stop.place;
+                isOfLine = stop.kind == TabStop::Kind::field;
+                isText = false;
+            }
+        if (!isOfLine)
             return false;
         const auto isAbove = [&](const FixedRect& place) {
             const double height = heightOf(*next);
@@ -170,9 +180,7 @@ private:
                 && isNear(place.left, next->left, height / 2);
         };
         const auto isCaptionAbove = [&](const FixedRect& text) {
-            return isAbove(text) && std::ranges::none_of(stops_, [&](const TabStop& stop) {
-                return stop.place.left > text.left && isRightBehind(text, stop.place);
-            });
+            return isAbove(text) && (isText || !isBeforeField(text));
         };
         return std::ranges::none_of(texts_.places, isCaptionAbove)
             && std::ranges::none_of(stops_, [&](const TabStop& stop) {

@@ -478,11 +478,23 @@ private:
         return true;
     }
 
+    // As "yes" and "no" of a question below the table, right behind each.
+    bool haveOwnWords(const StopRow& row) const
+    {
+        return std::ranges::any_of(row, [&](std::size_t i) {
+            const FixedRect& box = stops_[i].place;
+            return stops_[i].kind == TabStop::Kind::box
+                && std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
+                       return isBeside(text, box) && isNear(text.left, box.right, heightOf(text));
+                   });
+        });
+    }
+
     // The last row may have its name in the place of a field, and fields in some columns only.
     void addSums(FieldTable& table, const StopRow& row) const
     {
         PlacedCells cells;
-        if (!addFields(cells, row))
+        if (haveOwnWords(row) || !addFields(cells, row))
             return;
         double bottom = table.bottom;
         for (const std::size_t i : row)

@@ -1237,6 +1237,10 @@ TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
     EXPECT_EQ(read({"(1) public, with [2   ]              number [3      ]",
                   "(4) private, with                    [5         ]"}),
         "(1) public, with [2   ] number [3      ] (4) private, with [5         ] ");
+    EXPECT_EQ(read({"(1) employed since [2   ]            as [3      ]",
+                  "(4) own firm since [5   ]         as [6      ]", "(7) retired since  [8   ]"}),
+        "(1) employed since [2   ] as [3      ] (4) own firm since [5   ] as [6      ] (7) retired "
+        "since [8   ] ");
     // The same words in each row are those of a column.
     EXPECT_EQ(read({"Device    Number    Returned", "[1    ]   [2   ]    (3) on [4  ]",
                   "[5    ]   [6   ]    (7) on [8  ]", "[9    ]   [a   ]    (b) on [c  ]"}),
@@ -1257,6 +1261,14 @@ TEST(ReadingOrder, TellsOfWhomEachLineIs)
             "Phone   [5   ]            Income  [6   ] euros"}),
         "Landlord Name [1        ] Town [3        ] Phone [5   ] Tenant Name [2        ] Town "
         "[4        ] Income [6   ] euros ");
+}
+
+TEST(ReadingOrder, TellsAQuestionBelowATableBeforeItsAnswers)
+{
+    EXPECT_EQ(
+        read({"                 yes     no      since", "Asthma           (1)     (2)     [3  ]",
+            "Allergies        (4)     (5)     [6  ]", "Any medicines?   (7) yes (8) no"}),
+        "yes no since Asthma (1) (2) [3  ] Allergies (4) (5) [6  ] Any medicines? (7) yes (8) no ");
 }
 
 TEST(ReadingOrder, TellsATextBesideFieldsInOneGo)

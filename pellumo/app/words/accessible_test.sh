@@ -625,6 +625,14 @@ sed 's/(Rent)/(    )/; s,<</S /TR /K \[<</S /TD /K 3>> <</S /TD>> <</S /TD>>\]>>
 expect 0 '' "$work/address.pdf" accessible
 [ "$(sed -n '/yours/,$p' "$work/out" | tr -d '\t' | xargs)" = 'text fieldyours cell text fieldhers text fieldrent' ] ||
     fail 'the second line of an answer is told apart from the first one'
+# So it does in each row of a table that holds nothing but fields.
+sed 's/(Wages)/(     )/; s/(Rent)/(    )/; s/8 0 R\]/8 0 R 11 0 R 12 0 R]/; s,<</S /TH>> ,,; s,/TD /K [23]>> <</S /TD>>,/TD>>,g
+    s,^8 0 obj.*,&\n11 0 obj <</Subtype /Widget /Rect [80 125 130 138] /FT /Tx /T (his)>> endobj\
+12 0 obj <</Subtype /Widget /Rect [140 125 190 138] /FT /Tx /T (theirs)>> endobj,' "$work/headed.pdf" >"$work/companies.pdf"
+expect 0 '' "$work/companies.pdf" accessible
+[ "$(sed -n '/yours/,$p' "$work/out" | tr -d '\t' | xargs)" = \
+    'text fieldyours cell text fieldhers text fieldrent row text fieldhis text fieldtheirs' ] ||
+    fail 'the second line of an answer is told in the next row'
 sed 's, /StructTreeRoot 10 0 R,,' "$work/headed.pdf" >"$work/untagged.pdf"
 expect 0 '' "$work/untagged.pdf" accessible
 [ "$(grep -c She "$work/out")" -eq 2 ] || fail 'without tags, nothing tells whose rent it is'

@@ -628,10 +628,15 @@ private:
             const auto first = std::ranges::find_if(lines,
                 [&](const StopRow& line) { return middleOf(fields[line.front()].place) < bottom; });
             // Above another row without fields, that may have their captions.
-            if (empty.empty() || (next != row->parent->children.end() && !hasField(&*next))
-                || std::distance(first, lines.end()) < std::ssize(empty))
+            if (empty.empty() || (next != row->parent->children.end() && !hasField(&*next)))
                 continue;
-            const std::span below{first, empty.size()};
+            std::vector<StopRow> below;
+            for (auto line = first; line != lines.end() && below.size() < empty.size(); ++line)
+                if (line == first || line->size() >= below.back().size()
+                    || !goesOnInCells(*line, *std::prev(line), fields))
+                    below.push_back(*line);
+            if (below.size() < empty.size())
+                continue;
             const Fixed end = fields[below.back().front()].place.bottom;
             const auto isTextThere = [&](const PagePart& part) {
                 return !part.source && middleOf(part.place) < bottom && middleOf(part.place) > end;
@@ -643,6 +648,20 @@ private:
             for (std::size_t i = 0; i < empty.size(); ++i)
                 fillRow(*empty[i], fields, below[i]);
         }
+    }
+
+    // As where the cells of one column have two lines for an address each.
+    static bool goesOnInCells(
+        const StopRow& line, const StopRow& above, const std::vector<TabStop>& fields)
+    {
+        return std::ranges::all_of(line, [&](std::size_t i) {
+            const FixedRect& place = fields[i].place;
+            return std::ranges::any_of(above, [&](std::size_t k) {
+                const FixedRect& upper = fields[k].place;
+                return isNear(upper.left, place.left, heightOf(place) / 4)
+                    && isNear(upper.bottom, place.top, heightOf(place) / 2);
+            });
+        });
     }
 
     // As "€" behind it, in the same cell.
@@ -831,7 +850,7 @@ private:
         };
         const std::optional<std::size_t> before = findLastOf(place); // a line may have several
         const std::optional<std::size_t> last = before ? before : findLastOf(line);
-        return last && parts[*last].source ? nodes[*last] : nullptr;
+        return last ? nodes[*last] : nullptr;
     }
 
     static Node& addLine(Node& above, AccessibleItem item)
