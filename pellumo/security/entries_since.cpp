@@ -52,8 +52,6 @@ std::string describeEntriesSince(PDDoc document, CosObj signatureField)
     const std::string_view asSigned = std::string_view{file}.substr(0, end);
     XFA&& XFA.isXFADocument(document) ? useOpenedForm(asSigned, compare)
                                       : useOpened(asSigned, compare);
-    if (filled.empty() && changed.empty())
-        return "Its fields say what they said then.";
     return escapeDirectionMarks((filled.empty() ? "" : "Filled in since then: " + filled + '.')
         + (filled.empty() || changed.empty() ? "" : " ")
         + (changed.empty() ? "" : "Changed since then: " + changed + '.'));

@@ -7,7 +7,7 @@
 namespace pellumo::security {
 
 // Which entries are others since somebody signed there, and which have come where nothing stood:
-// sentences for him who asks.
+// sentences for him who asks, or nothing.
 std::string describeEntriesSince(PDDoc document, CosObj signatureField);
 
 }

@@ -241,28 +241,30 @@ bool isTimeStamp(CosObj signature)
 
 namespace {
 
-using BrokenSignatures = std::map<PDDoc, std::vector<CosObj>>;
+struct Misfits {
+    std::vector<CosObj> broken, unknown; // signatures
+};
 
-BrokenSignatures& knownBroken()
+std::map<PDDoc, Misfits>& knownMisfits()
 {
-    static BrokenSignatures signatures;
+    static std::map<PDDoc, Misfits> signatures;
     return signatures;
 }
 
-void forgetBroken(PDDoc document, void*)
+void forgetMisfits(PDDoc document, void*)
 {
-    knownBroken().erase(document);
+    knownMisfits().erase(document);
 }
 
-void keepBroken(PDDoc document, std::vector<CosObj> signatures)
+void keepMisfits(PDDoc document, Misfits signatures)
 {
     static const bool listens = [] {
         hostNotifications().add(HostNotification::docGoesAway, nullptr,
-            reinterpret_cast<TableRoutine>(forgetBroken), nullptr);
+            reinterpret_cast<TableRoutine>(forgetMisfits), nullptr);
         return true;
     }();
     static_cast<void>(listens);
-    knownBroken()[document] = std::move(signatures);
+    knownMisfits()[document] = std::move(signatures);
 }
 
 }
@@ -271,9 +273,15 @@ bool isSoundlySigned(PDDoc document, CosObj field)
 {
     if (!isSigFieldSigned(document, field, nullptr))
         return false;
-    if (!knownBroken().contains(document))
+    if (!knownMisfits().contains(document))
         findDoubtfulSignatures(document);
-    return !std::ranges::count(knownBroken()[document], signatureOf(field));
+    return !std::ranges::count(knownMisfits()[document].broken, signatureOf(field));
+}
+
+bool isSignatureChecked(PDDoc document, CosObj field)
+{
+    return isSoundlySigned(document, field)
+        && !std::ranges::count(knownMisfits()[document].unknown, signatureOf(field));
 }
 
 DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
@@ -288,7 +296,7 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
     struct Search {
         const std::string file;
         DoubtfulSignatures& doubtful;
-        std::vector<CosObj> broken;
+        Misfits misfits;
         const std::clock_t start = std::clock();
     } search{readWholeFile(file), doubtful, {}};
     enumSigFields(
@@ -309,8 +317,9 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
                 : Fit::unknown;
             if (fit == Fit::good && !isOfWholeRevision(owner, signature, own.file))
                 fit = Fit::broken;
-            if (fit == Fit::broken)
-                own.broken.push_back(signature);
+            if (fit != Fit::good)
+                (fit == Fit::broken ? own.misfits.broken : own.misfits.unknown)
+                    .push_back(signature);
             if (fit != Fit::good || hasWeakDigest(signature))
                 (fit == Fit::broken        ? own.doubtful.broken
                         : fit == Fit::good ? own.doubtful.weak
@@ -319,7 +328,7 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document)
             return true;
         },
         &search);
-    keepBroken(document, std::move(search.broken));
+    keepMisfits(document, std::move(search.misfits));
     return doubtful;
 }
 

@@ -25,6 +25,8 @@ DoubtfulSignatures findDoubtfulSignatures(PDDoc document);
 // Whether somebody has signed there, as far as the file still bears that out. The range that a
 // broken signature names says nothing of when it was made.
 bool isSoundlySigned(PDDoc document, CosObj field);
+// The same where its signature also fits: nobody has to take the file's word for it.
+bool isSignatureChecked(PDDoc document, CosObj field);
 
 // The certificate of who has made it; nothing where there is none.
 std::optional<Certificate> signerOf(CosObj signature);

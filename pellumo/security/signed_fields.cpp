@@ -172,14 +172,20 @@ std::string describeSignature(PDDoc document, PDAnnot widget)
         return "";
     if (!isSoundlySigned(document, field))
         return "Signature, not valid";
-    if (const std::optional<Certificate> signer = signerOf(signatureOf(field)))
-        return "Signed by " + signer->holder();
+    const std::optional<Certificate> certificate = signerOf(signatureOf(field));
+    const bool isChecked = isSignatureChecked(document, field);
+    if (certificate && isChecked)
+        return "Signed by " + certificate->holder();
     // Some programs write the name in UTF-8 without saying so.
     const std::string name{model::bytesOf(entryOf(signatureOf(field), "Name"_atom))};
     constexpr char16_t unknown = 0xFFFD;
     const std::u16string text = script::fromUTF8(name.c_str());
-    const std::string signer
-        = script::toUTF8(text.find(unknown) == text.npos ? text : script::fromTextString(name));
+    const std::string signer = certificate
+        ? certificate->holder()
+        : script::toUTF8(text.find(unknown) == text.npos ? text : script::fromTextString(name));
+    if (!isChecked)
+        return "Signature that can't be checked here"
+            + (signer.empty() ? "" : ". The file says that it is by " + signer);
     return signer.empty() ? "Signed" : "Signed by " + signer;
 }
 
@@ -191,9 +197,11 @@ bool answerClick(PDAnnot widget)
         ui::showNote(nobodySigns);
     } else {
         const CosObj field = getAnnotCosObj(widget);
-        ui::showRemark(signature + '.'
-            + (isSoundlySigned(document, field) ? ' ' + describeEntriesSince(document, field)
-                                                : ""));
+        std::string entries
+            = isSoundlySigned(document, field) ? describeEntriesSince(document, field) : "";
+        if (entries.empty() && isSignatureChecked(document, field))
+            entries = "Its fields say what they said then.";
+        ui::showRemark(signature + (entries.empty() ? "." : ". ") + entries);
     }
     return true;
 }

@@ -132,6 +132,11 @@ done
 expect 0 'Signature, not valid' "$work/emptied.pdf" accessible
 expect 0 'Signed by Jane Roe' "$work/old.pdf" accessible
 grep -q 'proves little.*: "seal"' "$work/err" || fail 'a signature counts with which another file could have been signed'
+# With a digest that nobody knows, anybody may have made it below that certificate.
+sed 's/608648016503040201/60864801650304027f/gI' "$work/same.pdf" >"$work/unknown.pdf"
+expect 0 '' "$work/unknown.pdf" press seal
+grep -q "Signature that can't be checked here\. The file says that it is by Jane Roe\." "$work/err" ||
+    fail "a signature that can't be checked is somebody's: $(cat "$work/err")"
 
 # And what another program has written behind a signature that forbids it, although that one stays valid.
 expect 0 '' "$sample" type name Ann script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/named.pdf"
