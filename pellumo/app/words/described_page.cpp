@@ -82,6 +82,7 @@ public:
         : shown_{std::move(shown)}
     {
         addPieces(page);
+        splitTexts();
         findTexts();
         // Captions may be on either side of their boxes, and tell nothing of the direction.
         const PageSight sight{shown_.texts, {}, shown_.rotation};
@@ -151,6 +152,51 @@ private:
             }
             lastText = isText(child) ? child.location : DeviceRect();
         }
+    }
+
+    // The texts of the form that one of the page joins, from the left: a line's number stands close
+    // before its words. Empty unless each has its part of it.
+    std::vector<const Piece*> findJoined(const view::ShownText& text) const
+    {
+        std::vector<const Piece*> inLine;
+        for (const Piece& piece : pieces_)
+            if (!piece.stop && !piece.words.empty() && piece.place.right > text.place.left
+                && (piece.isCaption || piece.place.left < text.place.right)
+                && piece.place.bottom < middleOf(text.place)
+                && piece.place.top > middleOf(text.place))
+                inLine.push_back(&piece);
+        std::ranges::stable_sort(inLine, {}, [](const Piece* piece) { return piece->place.left; });
+        std::string words;
+        appendWithoutBlanks(words, text.text);
+        std::vector<const Piece*> joined;
+        for (const Piece* const piece : inLine) {
+            joined.push_back(piece);
+            if (piece->words.find(words) != words.npos) // it may go on in the next line
+                return joined;
+            if (!words.starts_with(piece->words))
+                break;
+            words.erase(0, piece->words.size());
+        }
+        return {};
+    }
+
+    void splitTexts()
+    {
+        std::vector<view::ShownText> split;
+        for (view::ShownText& text : shown_.texts) {
+            const std::vector<const Piece*> joined = findJoined(text);
+            for (std::size_t i = 0; i + 1 < joined.size(); ++i) {
+                view::ShownText& part = split.emplace_back(text);
+                part.text = joined[i]->words;
+                const Fixed end = std::min(joined[i]->place.right, joined[i + 1]->place.left);
+                part.place.right = text.place.left
+                    = std::clamp(end, text.place.left, text.place.right);
+            }
+            if (joined.size() > 1)
+                text.text = joined.back()->words;
+            split.push_back(std::move(text));
+        }
+        shown_.texts = std::move(split);
     }
 
     enum class Tie {

@@ -103,6 +103,31 @@ TEST(DescribedPage, TellAQuestionBeforeAllItsBoxesAlsoWhereItStandsAtTheirMiddle
         "Allergies [1: [2: Diseases [3: [4: [5: ");
 }
 
+TEST(DescribedPage, TellsTheNumberOfALineBeforeItsWordsThoughThePageJoinsThem)
+{
+    view::AccessibleItem page;
+    page.role = Desc::page;
+    DescribedPageTexts shown{.toPage = toPage};
+    const auto add = [&](std::uint32_t role, const std::string& value, const DeviceRect& place) {
+        view::AccessibleItem& item = page.children.emplace_back();
+        item.role = role;
+        item.value = value;
+        item.location = place;
+    };
+    for (const int top : {0, 26, 52}) {
+        const std::string words = "Line " + std::to_string(top);
+        add(Desc::staticText, std::to_string(top), {0, top, 14, top + 20});
+        add(Desc::staticText, words, {22, top, 270, top + 20});
+        add(Desc::editableText, "_", {290, top - 2, 400, top + 20});
+        shown.texts.push_back({toPage({0, top, 80, top + 11}), std::to_string(top) + ' ' + words});
+    }
+    arrangeDescribedPage(page, std::move(shown));
+    std::string told;
+    for (const view::AccessibleItem& item : page.children)
+        told += item.value + ' ';
+    EXPECT_EQ(told, "0 Line 0 _ 26 Line 26 _ 52 Line 52 _ ");
+}
+
 TEST(DescribedPage, TellsEachQuestionWithItsAnswersAndWhatTheyAskFor)
 {
     view::AccessibleItem page;
