@@ -23,6 +23,7 @@
 #include "pellumo/net/net.h"
 #include "pellumo/net/trust.h"
 #include "pellumo/script/limits.h"
+#include "pellumo/security/field_values.h"
 #include "pellumo/security/signed_file.h"
 #include "pellumo/security/signed_texts.h"
 #include "pellumo/support/file_errors.h"
@@ -357,10 +358,33 @@ static std::map<std::string, std::string> entriesOf(PDDoc document)
     return entries;
 }
 
+// The same for live forms, whose fields stand on no page: those of the other one that are empty
+// here.
+static std::map<std::string, std::string> findLiveEntriesLost(
+    PDDoc document, std::string_view there)
+{
+    std::map<std::string, std::string> lost;
+    security::useOpenedForm(there, [&](PDDoc other) {
+        const security::FieldValues own{document};
+        for (const auto& [name, change] : security::FieldValues{other}.changesUntil(own)) {
+            const auto& [line, before, now, isOfPage] = change;
+            const bool isEntry = !isOfPage && !before.isFixed && !before.isPushButton
+                && !before.isResult && !before.isReadOnly && !before.secret;
+            if (isEntry && now.text.empty() && !before.text.empty())
+                lost.emplace(name, before.item.empty() ? before.text : before.item);
+        }
+    });
+    return lost;
+}
+
 // A colleague may have filled in his part of the form in a copy of his own.
 static void tellOfLostEntries(PDDoc document, const std::string& file, const std::string& there)
 {
     std::string lost;
+    const auto add = [&](const std::string& name, const std::string& value) {
+        lost += (lost.empty() ? "" : ", ") + name + " (" + onOneLine(value) + ")";
+    };
+    bool isLive = false;
     security::useOpened(there, [&](PDDoc other) {
         const auto idOf
             = [](PDDoc each) { return cos::getDocumentId(model::getCosDoc(each)).permanent; };
@@ -369,8 +393,12 @@ static void tellOfLostEntries(PDDoc document, const std::string& file, const std
         const std::map<std::string, std::string> own = entriesOf(document);
         for (const auto& [name, value] : entriesOf(other))
             if (!own.contains(name))
-                lost += (lost.empty() ? "" : ", ") + name + " (" + onOneLine(value) + ")";
+                add(name, value);
+        isLive = XFA && XFA.isXFADocument(document) && own.empty();
     });
+    if (isLive)
+        for (const auto& [name, value] : findLiveEntriesLost(document, there))
+            add(name, value);
     if (!lost.empty())
         ui::tellPerson(file
             + " is replaced. It was a copy of this form, with entries that are empty in this one: "
