@@ -217,7 +217,7 @@ expect 0 '' "$work/colleague.pdf" type name Eve save "$work/colleague.pdf"
 [ ! -s "$work/err" ] || fail 'a form that is saved in its own file loses nothing'
 python3 resources/test-forms/xfa/to_pdf.py resources/test-forms/xfa/visit.xdp "$work/live.pdf" --dynamic
 expect 0 '' "$work/live.pdf" type 'visit[0].guest[0]' Ann save "$work/colleague.pdf"
-expect 0 '' "$work/live.pdf" save "$work/colleague.pdf"
+expect 0 '' "$work/live.pdf" type 'visit[0].guest[0]' '' save "$work/colleague.pdf"
 grep -q 'empty in this one: visit.0..guest.0. (Ann)$' "$work/err" || fail 'what a live form had goes without a word'
 
 # Browsers read a name from its look, and turn it round where the letters aren't of one font, or have texts beside them.
