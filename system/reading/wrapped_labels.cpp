@@ -492,6 +492,19 @@ private:
         return inside / std::max(around, 1.0);
     }
 
+    // Whether one gap within them is wider than others there and around them, as between the rows
+    // of two heads.
+    static bool isTorn(const std::vector<Row>& rows, std::size_t first, std::size_t last)
+    {
+        double widest = 0, least = std::numeric_limits<double>::max();
+        for (std::size_t i = first; i < last; ++i) {
+            const double gap = rows[i].middle - rows[i + 1].middle;
+            widest = std::max(widest, gap);
+            least = std::min(least, gap);
+        }
+        return widest > 1.05 * least && compareGaps(rows, first, last) > 1.05;
+    }
+
     static double middleOfRows(std::span<const Row> rows, const PageLine& head)
     {
         double top = std::numeric_limits<double>::lowest(), bottom = -top;
@@ -679,12 +692,23 @@ private:
                 return middleOfRows(std::span{rows}.subspan(first, last + 1 - first), line)
                     - middle;
             };
-            std::size_t last = own;
-            while (last + 1 < rows.size() && isOfHead(rows[last + 1])
-                && missOfMiddle(last) > height / 4)
-                ++last;
-            const bool isInMiddle
-                = first < own && own < rows.size() && std::abs(missOfMiddle(last)) <= height / 4;
+            const auto findLast = [&] {
+                std::size_t last = own;
+                while (last + 1 < rows.size() && isOfHead(rows[last + 1])
+                    && missOfMiddle(last) > height / 4)
+                    ++last;
+                return last;
+            };
+            std::size_t last = findLast();
+            const auto isCentred = [&] {
+                return first < own && own < rows.size()
+                    && std::abs(missOfMiddle(last)) <= height / 4;
+            };
+            while (isCentred() && isTorn(rows, first, last)) {
+                ++first; // the upper ones are of the head before
+                last = findLast();
+            }
+            const bool isInMiddle = isCentred();
             const TabStop* const behind = findStopBehind(head);
             // The label of a large field stands beside its first line.
             if (own < rows.size() && behind && heightOf(behind->place) > 2 * height
@@ -721,10 +745,6 @@ private:
             }
             if (!isInMiddle)
                 continue;
-            if (compareGaps(rows, first, last) > 1.05) { // these are of several heads
-                taken = own + 1;
-                continue;
-            }
             taken = last + 1;
             const auto beside = std::ranges::find_if(rows[first].items,
                 [&](const Item& item) { return item.text && item.place.left > head.right; });
