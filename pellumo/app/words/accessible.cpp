@@ -168,8 +168,11 @@ std::string describeSelection(const AccessibleItem& edited)
 void print(std::ostream& output, const AccessibleItem& item, std::size_t depth)
 {
     output << std::string(2 * depth, ' ') << nameOfRole(item.role) << '\t'
-           << onOneLine(item.name.empty() ? item.text : item.name) << '\t' << onOneLine(item.value)
-           << '\t' << namesOfStates(item.state) << describeSelection(item) << '\n';
+           << onOneLine(item.name.empty() ? item.text : item.name)
+           << '\t'
+           // A box is heard as checked or not; what it stores for that says nothing.
+           << (item.role == Desc::checkButton ? "" : onOneLine(item.value)) << '\t'
+           << namesOfStates(item.state) << describeSelection(item) << '\n';
     for (const AccessibleItem& child : item.children)
         print(output, child, depth + 1);
 }

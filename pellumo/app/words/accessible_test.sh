@@ -35,7 +35,7 @@ resources/test-forms/xfa/to_pdf.py "$forms/xfa/bill.xdp" "$work/bill.pdf" --dyna
 expect 0 '^    text field	Customer	Jane	required$' "$work/bill.pdf" accessible
 expect 0 '^    text field	item	Plums	' "$work/bill.pdf" accessible press 'bill[0].add[0]' \
     type 'bill[0].row[2].item[0]' Plums accessible
-expect 0 '^    check box	Paid	1	.*checked$' "$work/bill.pdf" accessible \
+expect 0 '^    check box	Paid		.*checked$' "$work/bill.pdf" accessible \
     press 'bill[0].paid[0]' accessible
 
 # What a script makes of the keys is told, also to a reader who comes later, and nothing that is only printed.
@@ -45,6 +45,7 @@ cat >"$work/office.xdp" <<'END'
   <draw name="d" w="200pt" h="20pt" relevant="+print"><value><text>For the office</text></value></draw>
   <field name="code" w="200pt" h="20pt"><ui><textEdit/></ui><event activity="change"><script
     contentType="application/x-javascript">xfa.event.change = xfa.event.change.toUpperCase()</script></event></field>
+  <field name="seal" w="200pt" h="40pt"><ui><signature/></ui></field>
 </subform></template></xfa>
 END
 for option in --dynamic --written --needs-rendering; do
@@ -52,6 +53,7 @@ for option in --dynamic --written --needs-rendering; do
     expect 0 '^    text field	code	AB	focused$' "$work/office.pdf" key Tab write ab accessible
     ! grep office "$work/out" || fail "what is for paper alone is told"
     expect 0 '^    text field	code		focused$' "$work/office.pdf" accessible key Tab write ab key Escape key Left accessible
+    expect 0 '^    signature field	seal.*focused$' "$work/office.pdf" key Tab key Tab accessible
 done
 
 # Who tabs to a field with a tool tip hears its caption, too.

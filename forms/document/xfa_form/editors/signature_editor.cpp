@@ -14,6 +14,7 @@
 #include "forms/util/screen/current_page.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/access.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -79,6 +80,9 @@ bool piXFASignatureEditor::activate(const XFALayoutNode& node, const xqWidgetAct
     annotation_ = widget->getAnnot();
     PeluView.setFocusAnnot(pageView, annotation_, nullptr);
     signatureHandler().focusChanged(annotation_, pageView, true);
+    // A screen reader has just heard of the annotation instead.
+    if (const auto object = reinterpret_cast<AccessibleObject>(getManager().getFocusWidgetHandle()))
+        Access.raiseAccessibilityEvent(AccessibilityEvent::focus, object);
     return XFAClientEditor::activate(node, activation);
 }
 
