@@ -15,6 +15,7 @@ public:
     // Otherwise it is to be drawn, and then noted.
     bool isShown(CWidget& widget, const FormString& text);
     void noteDrawn(CWidget& widget);
+    bool wasDrawn() const { return appearance_; } // here, and not by another program
 
 private:
     std::size_t look_ = 0; // 0 where that can't be told

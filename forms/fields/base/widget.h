@@ -64,6 +64,7 @@ public:
     // Whether the page shows only a part of the text. A format script may run, which can delete the
     // widget.
     virtual bool isTextCut() { return false; }
+    bool wasDrawn() const { return drawnLook_.wasDrawn(); }
     virtual bool wasTextCut() const { return false; } // when it was last drawn or measured, if ever
     virtual void releaseAppearance(CosObj appearance);
 

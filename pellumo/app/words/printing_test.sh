@@ -186,6 +186,11 @@ expect 1 '' "$sample" save "$work/new.pdf" print "$work/new.pdf"
 expect 0 '^a	text	Ann$' "$work/ann.pdf" fields
 expect 0 '' "$sample" answer Replace print "$work/ann.pdf" print "$work/ann.pdf"
 
+# Signs that no font has are told: "yes" and "no" would be the same dot.
+expect 0 '' "$sample" type notes '✅ €' print "$work/signs.pdf" save "$work/signs-saved.pdf"
+[ "$(grep -o 'No font here has these signs.*' "$work/err")" = 'No font here has these signs, and the pages show something else in their place: notes (✅).' ] ||
+    fail "nobody hears of signs without a font: $(cat "$work/err")"
+
 # An item may print the form as it is chosen.
 expect 0 '' resources/letter.pdf draw ComboBox next 1 300,400 script "getField('next').setItems(['Stay', 'Print']);
     getField('next').setAction('Keystroke', 'if (!event.willCommit) this.print()')" save "$work/asks.pdf"

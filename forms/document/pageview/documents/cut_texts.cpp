@@ -5,8 +5,12 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/paper_pages.h"
 #include "forms/document/xfa_form/rendering/xfa_cut_texts.h"
+#include "forms/engine/base/unicode.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/fonts/document/font_services.h"
+#include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/appearance/text/glyph_texts.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
 #include "forms/fields/support/told_value.h"
@@ -18,6 +22,7 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 
@@ -27,6 +32,8 @@
 #include <string>
 #include <utility>
 #include <vector>
+
+#include <unicode/uchar.h>
 
 namespace {
 
@@ -109,6 +116,57 @@ std::vector<CAS::Text> findEmptyBarcodes(PDDoc document, TextsOn target)
     return names;
 }
 
+CAS::Text nameOf(CPDField& field)
+{
+    const XFANode node = field.getXFANode(true);
+    return node ? NewASTextFromXQString(GetXFAKnownName(node)) : field.getFullName().toText();
+}
+
+// Signs that no font here has: "yes" and "no" may be the same dot on the pages.
+std::vector<XFAOwnValue> findUnshownSigns(PDDoc document, piDocumentContext* form, TextsOn target)
+{
+    std::vector<XFAOwnValue> found;
+    PeluFontService& fonts = GetFontServiceForDocument(document, form);
+    const auto look = [&](const CAS::Text& name, const CAS::Text& value) {
+        std::u32string signs;
+        const xqString text(value.utf8());
+        for (std::size_t at = 0; at < text.length();) {
+            const char32_t character = text.nextCodePoint(at);
+            constexpr char32_t firstSign = 0x2000; // before them are the letters of most languages
+            if (character >= firstSign && !IsInvisibleCharacter(character)
+                && u_isgraph(static_cast<UChar32>(character)) && !fonts.hasFontFor(character)
+                && signs.find(character) == signs.npos)
+                signs += character;
+        }
+        if (!signs.empty())
+            found.push_back({name, CAS::Text::fromUTF8(UCS4ToUTF8(signs))});
+    };
+    const bool isLive = form && form->needsDynamicRender(true);
+    if (isLive)
+        VisitXFATextsOnPaper(*form, look);
+    CPDFieldTree* const tree = isLive ? nullptr : GetAllFields(document, true);
+    for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
+        CPDField& field = *tree->getTerminalField(i);
+        bool isShown = false; // and drawn here: another program may have the fonts
+        field.forEachWidget(
+            [&](CWidget& widget) { isShown |= isSeen(widget, target) && widget.wasDrawn(); });
+        const bool hasText = field.getType() == "Tx"_atom || field.getType() == "ComboBox"_atom
+            || field.getType() == "ListBox"_atom;
+        if (isShown && hasText
+            && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
+            look(nameOf(field), GetToldValue(field));
+    }
+    return found;
+}
+
+void tellOfUnshownSigns(PDDoc document, std::vector<XFAOwnValue> found, std::set<std::string>& told)
+{
+    std::erase_if(found, [&](const XFAOwnValue& each) {
+        return !told.insert("|" + each.field.utf8() + '|' + each.value.utf8()).second;
+    });
+    TellXFAValues(document, found, "$$$/Dialogs/Print/UnshownSigns");
+}
+
 void tellOfCutLabels(ViewDoc view, std::vector<CAS::Text> cut, std::set<std::string>& told)
 {
     std::erase_if(
@@ -142,6 +200,8 @@ void TellOfCutTexts(PDDoc document, TextsOn target)
     if (form && (target == TextsOn::file || !IsXFAPrintedAnew(*form)))
         std::ranges::move(FindXFATextsCutByPages(*form), std::back_inserter(cut));
     tellOnce(document, std::move(cut));
+    tellOfUnshownSigns(
+        document, findUnshownSigns(document, form, target), GetViewDocState(view).cutTexts);
     if (form)
         tellOfCutLabels(view, FindXFALabelsCutByLayout(*form), GetViewDocState(view).cutTexts);
     tellOfEmptyBarcodes(document,

@@ -206,6 +206,22 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
     return cut;
 }
 
+void VisitXFATextsOnPaper(piDocumentContext& form,
+    const std::function<void(const CAS::Text& name, const CAS::Text& text)>& visit)
+{
+    const XFANode model = form.getFormModel();
+    if (!model)
+        return;
+    VisitFormFields(model, [&](XFANodeImpl& node) {
+        auto& field = static_cast<XFAFieldImpl&>(node);
+        if (!field.isNull() && (holdsText(field) || IsXFAListBox(PeekXFAWidget(field)))
+            && isOnPaper(field))
+            visit(NewASTextFromXQString(GetXFAKnownName(&field)),
+                CAS::Text::fromUTF8(field.getFormattedValue().c_str()));
+        return true;
+    });
+}
+
 std::vector<XFAOwnValue> FindXFATextsCutByLayout(piDocumentContext& form)
 {
     std::vector<XFAOwnValue> cut;

@@ -197,6 +197,15 @@ xqFontInstance PeluFontService::findStandInFont(const xqFontInstance& font, char
                 : nullptr;
 }
 
+bool PeluFontService::hasFontFor(char32_t character)
+{
+    const auto [known, isNew] = isShown_.emplace(character, true);
+    if (isNew)
+        known->second = static_cast<bool>(AdoptTpx(WithFontEngine(
+            [&] { return Tpx().fontSet.FindCharacterFont(getFontEngine(), character); })));
+    return known->second;
+}
+
 const xqFontEncoding* PeluFontService::findScriptEntry(const xqFontEncoding* encoding)
 {
     // An encoding whose script is missing doesn't fall back to Unicode.

@@ -63,6 +63,8 @@ public:
     // For a character that the font has but can't be written with: an installed font that is like
     // it. Null when none has the character.
     static xqFontInstance findStandInFont(const xqFontInstance& font, char32_t character);
+    // Whether any font has the character, so that pages can show it.
+    bool hasFontFor(char32_t character);
     // Copies what getFontResource gave for scratch into the default resources of a document, by
     // default the service's own.
     void commitUsedFonts(CosDoc target = nullptr);
@@ -111,6 +113,8 @@ private:
         TpxRef<TpxFont> font;
         CosObj dictionary;
     };
+
+    std::unordered_map<char32_t, bool> isShown_; // once somebody has asked
 
     void initialize(bool embedsByDefault, bool deferred, const XFADeviceInfo& device = {});
     CosDoc getScratchCosDoc();
