@@ -8,6 +8,7 @@
 #include "system/reading/column_heads.h"
 #include "system/reading/field_stacks.h"
 #include "system/reading/headed_blocks.h"
+#include "system/reading/item_numbers.h"
 #include "system/reading/justified_lines.h"
 #include "system/reading/side_blocks.h"
 #include "system/reading/told_order.h"
@@ -667,6 +668,17 @@ private:
     const std::size_t mostReadings_;
 };
 
+ReadPage readWithoutNumbers(const PageTexts& joined, std::vector<TabStop>& stops)
+{
+    const std::vector<TabStop> all = stops;
+    constexpr std::size_t most = 600; // else it would take long
+    if (all.empty() || all.size() + joined.places.size() > most)
+        return readWithBlocks(joined, stops);
+    Reading reading = OrderChooser{joined, all}.run();
+    stops = std::move(reading.stops);
+    return std::move(reading.page);
+}
+
 }
 
 ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
@@ -677,12 +689,35 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     lowerCaptionsOfCells(joined, all);
     joinLinesOfCells(joined, all);
     beginCaptionsInLine(joined, all);
-    constexpr std::size_t most = 600; // else it would take long
-    if (all.empty() || all.size() + joined.places.size() > most)
-        return readWithBlocks(joined, stops);
-    Reading reading = OrderChooser{joined, all}.run();
-    stops = std::move(reading.stops);
-    return std::move(reading.page);
+    // A number in the margin is heard right before its text, wherever that is.
+    std::vector<std::optional<std::size_t>> numbers(joined.places.size()); // of the texts
+    std::vector<bool> isNumber(joined.places.size());
+    for (const auto& [number, text] : findItemNumbers(joined, all))
+        if (!numbers[text]) {
+            numbers[text] = number;
+            isNumber[number] = true;
+        }
+    PageTexts others;
+    others.frames = joined.frames;
+    std::vector<std::size_t> kept;
+    for (std::size_t i = 0; i < joined.places.size(); ++i)
+        if (!isNumber[i]) {
+            kept.push_back(i);
+            others.places.push_back(joined.places[i]);
+            others.drawn.push_back(joined.drawn[i]);
+            others.words.push_back(joined.words[i]);
+        }
+    ReadPage read = readWithoutNumbers(others, stops);
+    for (PageLine& line : read.lines) {
+        std::vector<std::size_t> own;
+        for (const std::size_t text : line.texts) {
+            if (const auto number = numbers[kept[text]])
+                own.push_back(*number);
+            own.push_back(kept[text]);
+        }
+        line.texts = std::move(own);
+    }
+    return read;
 }
 
 std::vector<ToldItem> tellAll(const ReadPage& read, const std::vector<TabStop>& stops)

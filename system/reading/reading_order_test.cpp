@@ -1263,6 +1263,28 @@ TEST(ReadingOrder, TellsOfWhomEachLineIs)
         "[4        ] Income [6   ] euros ");
 }
 
+TEST(ReadingOrder, TellsTheNumberInTheMarginRightBeforeItsQuestion)
+{
+    PageTexts texts;
+    std::vector<TabStop> stops;
+    std::vector<std::string> names;
+    std::string expected;
+    for (int i = 1; i < 5; ++i) {
+        const int top = 800 - 45 * i;
+        // The second way is how pages have it whose numbers have gone to their texts.
+        const bool isApart = i % 2 == 0;
+        const std::string number = std::to_string(i) + '.', question = "Question " + number;
+        texts.places.push_back(isApart ? at(45, top, 54, top - 11) : at(67, top, 67, top - 11));
+        texts.places.push_back(at(67, top, 200, top - 11));
+        texts.words.insert(texts.words.end(), {isApart ? number : "", question});
+        stops.push_back({stops.size(), TabStop::Kind::field, at(67, top - 21, 232, top - 38)});
+        names.push_back('[' + number + ']');
+        expected += texts.words.end()[-2] + ' ' + question + ' ' + names.back() + ' ';
+    }
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7, 8};
+    EXPECT_EQ(tell(texts, stops, names), expected);
+}
+
 TEST(ReadingOrder, TellsAQuestionBelowATableBeforeItsAnswers)
 {
     EXPECT_EQ(
