@@ -197,6 +197,13 @@ sed -i 's/<<.T (f.0..sum.0.) .V (20)>>//' "$work/bill.fdf"
 expect 0 'sum.0.	text	21$' "$work/bill.fdf" fields
 [ ! -s "$work/err" ] || fail 'a total is told of that the data leave to the form'
 
+# The day of an old answer becomes today's, which nobody can set right.
+form applied "<field name='who'/><field name='day' access='readOnly'><ui><dateTimeEdit/></ui><value><date/></value>
+    <calculate><script>Num2Date(Date(), &quot;YYYY-MM-DD&quot;)</script></calculate></field>" ''
+echo '<f><who>Ann</who><day>2025-03-04</day></f>' >"$work/applied.xml"
+expect 0 '	Ann$' "$work/applied.pdf" import "$work/applied.xml" fields
+grep -q 'calculated these fields again: .*day.* (.*2025.*)' "$work/err" || fail "the day of an answer goes without a word: $(cat "$work/err")"
+
 # They fill in rows that the pages have and the data lack.
 form places "<subform name='row'><occur max='-1'/><field name='n'/></subform>
     <field name='sum'><calculate><script>Sum(row[*].n)</script></calculate></field>" '<row><n>1</n></row><row><n>2</n></row><row><n>3</n></row>'

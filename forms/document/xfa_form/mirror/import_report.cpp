@@ -508,6 +508,24 @@ std::vector<XFAReplacedValues::Value> XFAImportReport::findTotalsOfOtherVersion(
     return totals;
 }
 
+// The day of an application, say, which the form takes for today's.
+std::vector<XFAReplacedValues::Value> XFAImportReport::findMovedDays() const
+{
+    std::vector<XFAReplacedValues::Value> days = replaced_.getAll();
+    const std::unordered_set<const XFANodeImpl*> others = findOtherTotals();
+    const auto isCorrectable = [&](const XFANode& field) { // then it is told anyway
+        return std::ranges::any_of(
+            replaced_.getValues(), [&](const auto& value) { return value.field == field; });
+    };
+    std::erase_if(days, [&](const XFAReplacedValues::Value& day) {
+        return !others.contains(day.field.get()) || isCorrectable(day.field)
+            || !isForPeople(*day.field)
+            || GetXFATag(PeekXFAValueContent(*day.field)) != XFATag::date
+            || GetXFARawValueText(*day.field).isEmpty();
+    });
+    return days;
+}
+
 void XFAImportReport::tell() const
 {
     XFAFormModelImpl* form = formOf(document_);
@@ -542,6 +560,7 @@ void XFAImportReport::tell() const
                 text = before->second;
     std::erase_if(recalculated, [&](const auto& value) { return !value.isLost(); });
     std::ranges::copy(findTotalsOfOtherVersion(), std::back_inserter(recalculated));
+    std::ranges::copy(findMovedDays(), std::back_inserter(recalculated));
     TellOfRecalculatedXFAValues(document_, recalculated);
     TellXFAValues(document_, uncertain_, "$$$/Dialogs/ImportData/ReadTwoWays");
     if (!isEmptying)

@@ -62,6 +62,7 @@ private:
     std::vector<XFAOwnValue> findReplaced(
         XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& given) const;
     std::vector<XFAOwnValue> findOtherFixed(XFAFormModelImpl& form) const;
+    std::vector<XFAReplacedValues::Value> findMovedDays() const; // that nobody can set right
 
     std::vector<FilledField> filled_;
     // Entries of people that no data can replace, so that they stay beside those of others.
