@@ -383,6 +383,8 @@ for option in '' --dynamic; do
     form hebrew "$(field a)" $option
     expect 0 '^    text field	a	שלוXם' "$work/hebrew.pdf" key Tab write שלום key Right write X accessible
 done
+# Each line has its own direction while it is typed.
+expect 0 'שלום\\nabcX	focused' "$sample" edit notes שלום key Return write abc key Right write X accessible
 
 # The item that was chosen counts, whatever the list's script writes into the field.
 expect 0 '^country	dropdown	Brazil$' "$sample" script 'getField("country").setAction("Keystroke",

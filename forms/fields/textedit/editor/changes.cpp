@@ -297,7 +297,7 @@ void PeluTextEditor::insertStreamKeepingAlignment(const xqTextStream& stream)
 void PeluTextEditor::afterChange(bool checkFit)
 {
     if (!isRich_)
-        handler_.followTypedDirection();
+        handler_.followTypedDirection(selection_.getStart().getIndex());
     if (!isAutoSize_ && checkFit && !handler_.textFits())
         ThrowEngineError(TextError::noRoom);
     if (!isLayoutStale())

@@ -144,6 +144,19 @@ std::size_t FindLineEnd(xqTextStream& stream, std::size_t start)
     return position.getIndex();
 }
 
+std::size_t FindLineStart(xqTextStream& stream, std::size_t index)
+{
+    xqTextPosnBase position(&stream, index);
+    char32_t character = 0;
+    std::size_t start;
+    TextItemKind kind;
+    do {
+        start = position.getIndex();
+        kind = position.prev(0, &character);
+    } while (!endsLine(kind, character));
+    return start;
+}
+
 void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpaces)
 {
     for (std::size_t index = 0; index < stream.getCharCount(); ++index) {

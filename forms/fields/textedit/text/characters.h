@@ -24,6 +24,7 @@ void SubstituteStreamDigits(xqTextStream& stream, char32_t zero);
 
 bool ContainsThai(const xqString& text);
 bool StartsRightToLeft(xqTextStream& stream, std::size_t start = 0); // a line, by its first letter
+std::size_t FindLineStart(xqTextStream& stream, std::size_t index);
 std::size_t FindLineEnd(xqTextStream& stream, std::size_t start); // behind its line feed
 
 // For pasted text. CR, LF and CR LF are one break each, or else one space.

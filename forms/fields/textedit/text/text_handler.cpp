@@ -369,8 +369,15 @@ void PeluTextHandler::followTextDirection()
             setDirection(lines.start, lines.end, lines.areRightToLeft);
 }
 
-void PeluTextHandler::followTypedDirection()
+void PeluTextHandler::followTypedDirection(std::size_t index)
 {
-    if (isDirectionOpen_ && !hasDirectionOfText(0))
-        setDirection(0, stream_->getCharCount(), StartsRightToLeft(*stream_));
+    if (!isDirectionOpen_)
+        return;
+    const std::size_t length = stream_->getCharCount();
+    if (!hasDirectionOfText(0))
+        setDirection(0, length, StartsRightToLeft(*stream_));
+    constexpr std::size_t longest = 2000; // the lines of others follow once the field is left
+    const std::size_t start = length > longest ? 0 : FindLineStart(*stream_, index);
+    if (start > 0 && start < length && !hasDirectionOfText(start))
+        setDirection(start, FindLineEnd(*stream_, start), StartsRightToLeft(*stream_, start));
 }

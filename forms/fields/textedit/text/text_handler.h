@@ -98,7 +98,7 @@ public:
     // For plain text, which can't say its direction: unless the style does, the first letter of
     // each line tells.
     void followTextDirection();
-    void followTypedDirection(); // of the first line alone, until the field is left
+    void followTypedDirection(std::size_t index); // of the line there
 
     void invalidate(const xqMeasureRect& rect, bool flag) override;
     void invalidateTarget(xqGfxEnv* target, const xqMeasureRect& rect, bool flag) override;
