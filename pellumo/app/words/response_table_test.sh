@@ -121,6 +121,13 @@ expect 0 '	Children$' "$table" cell 1 Class Children rows
 # Columns that would have the same heading have the whole names of their fields.
 expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
 tr '\r' '\n' <"$work/fair.csv" | grep -q '"Sender".*Kid1.Name.*Kid2.Name' || fail 'several columns have the same heading'
+# One to which somebody has added notes in a spreadsheet program stays until he agrees; the bare export is replaced at once.
+expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
+tr '\r' '\n' <"$work/fair.csv" | sed 's/$/,paid/' >"$work/noted.csv"
+cp "$work/noted.csv" "$work/fair.csv"
+"$program" "$table" answer "$work/fair.csv" menu 'Export Responses...' >"$work/out" 2>"$work/err" && fail "notes are lost"
+cmp -s "$work/noted.csv" "$work/fair.csv" || fail "notes are lost"
+expect 0 '' "$table" answer "$work/fair.csv" answer Yes menu 'Export Responses...'
 
 # Amounts from viewers that run no scripts are what people have typed, and so are words. The one who
 # has typed 1.300 has a viewer that leaves out the formats, too.

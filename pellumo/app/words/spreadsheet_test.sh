@@ -500,9 +500,9 @@ expect 0 '' "$work/plain.pdf" type amount 1.250 save "$work/points.pdf" export "
 expect 0 '' "$work/plain.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
 expect 0 '' "$work/plain_responses.pdf" menu 'Compile Returned Forms...' answer "$work/points.pdf" click addf answer "$work/formats.pdf" click addf \
     click OK save "$work/plain_responses.pdf" answer "$work/responses.xml" menu 'Export Responses...'
-merge 0 "$work/one.xml" "$work"/{points.xml,points.pdf,formats.pdf}
-merge 0 "$work/two.xml" "$work/plain_responses.pdf"
-[ "$(cat "$work"/{one,two,responses}.xml | grep -c '<amount>1250</amount>')" -eq 4 ] || fail "XML has other amounts: $(cat "$work"/{one,two,responses}.xml)"
+merge 0 "$work/files.xml" "$work"/{points.xml,points.pdf,formats.pdf}
+merge 0 "$work/table.xml" "$work/plain_responses.pdf"
+[ "$(cat "$work"/{files,table,responses}.xml | grep -c '<amount>1250</amount>')" -eq 4 ] || fail "XML has other amounts: $(cat "$work"/{files,table,responses}.xml)"
 
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"

@@ -158,8 +158,7 @@ RowTotals calculateRow(DataRow& row, const std::vector<const DataForm*>& own, bo
     return known;
 }
 
-void completeRow(
-    RowTotals known, bool isOtherVersion, const DataForms& forms, CollectedFiles& collected)
+void completeRow(RowTotals known, bool isOtherVersion, CollectedFiles& collected)
 {
     DataRow& row = known.row;
     std::map<CopyTotals, FormTotals*> results;
@@ -225,7 +224,7 @@ std::optional<RowTotals> completeUnlessOpen(DataRow& row,
     versions.learn(known);
     if (known.areOpen())
         return known;
-    completeRow(std::move(known), false, forms, collected);
+    completeRow(std::move(known), false, collected);
     return std::nullopt;
 }
 
@@ -282,6 +281,6 @@ void CompleteDataRows(CollectedFiles& collected)
     for (RowTotals& known : open)
         tryHost([&] {
             const bool isOther = versions.isOther(known);
-            completeRow(std::move(known), isOther, forms, collected);
+            completeRow(std::move(known), isOther, collected);
         });
 }

@@ -502,7 +502,7 @@ std::int32_t writeXMLOfInput(
 void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
-    WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+    WriteAllBytes(output, startOfXMLExport);
     NoteInputNames(inputs);
     CollectedFiles collected{inputs};
     const XMLAnswers answers{inputs, collected};
@@ -569,6 +569,36 @@ bool refuseName(const CAS::Path& outputPath, std::initializer_list<std::string_v
     return true;
 }
 
+// Spreadsheet programs end lines with a line feed.
+bool isExport(const CAS::Path& path)
+{
+    constexpr std::size_t longestHeadings = 1'000'000;
+    std::string start(longestHeadings, '\0');
+    CAS::File file;
+    file.open(path, fileOpenRead);
+    start.resize(file.read(start.data(), longestHeadings));
+    bool isQuoted = false;
+    const auto end = std::ranges::find_if(start, [&](char letter) {
+        isQuoted ^= letter == '"';
+        return !isQuoted && (letter == '\r' || letter == '\n');
+    });
+    return start.empty() || start.starts_with(startOfXMLExport)
+        || (end != start.end() && *end == '\r' && (end + 1 == start.end() || end[1] != '\n'));
+}
+
+}
+
+bool MayReplaceByExport(const CAS::Path& outputPath)
+{
+    constexpr int yes = 1;
+    bool isEarlier = true; // what can't be read can't be replaced either, which is told then
+    if (outputPath.isFile())
+        StopErrors([&] { isEarlier = isExport(outputPath); });
+    if (isEarlier)
+        return true;
+    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/ExportData/Replace");
+    question.replaceCString("%1", NameInMessage(GetFileName(outputPath)));
+    return AskYesNo(nullptr, question, true) == yes;
 }
 
 bool RefuseWorkbookName(const CAS::Path& outputPath)

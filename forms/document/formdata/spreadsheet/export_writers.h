@@ -8,6 +8,9 @@
 // error; an input that fails only leaves its row empty, or a comment in its place, and the person
 // is told of it at the end.
 
+constexpr std::string_view startOfXMLExport
+    = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n";
+
 // Closes the output, unless there are no inputs. The progress bar may be null.
 void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress, bool toXML);
@@ -17,6 +20,9 @@ bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& in
 // anything else under it.
 bool RefuseWorkbookName(const CAS::Path& outputPath);
 bool RefuseXMLName(const CAS::Path& outputPath); // for what is comma-separated
+// An earlier export goes at once. Anything else there may be somebody's work, such as a table to
+// which he has added his notes in a spreadsheet program: he is asked.
+bool MayReplaceByExport(const CAS::Path& outputPath);
 
 // The titles belong to the rows in the order of their keys. A column may be a key, "_%%_" and its
 // heading.

@@ -93,7 +93,7 @@ public:
 
     bool writeXML(CAS::File& output)
     {
-        WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+        WriteAllBytes(output, startOfXMLExport);
         OtherFormats formats;
         formats.addAll(responses_);
         const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
@@ -412,6 +412,8 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
         FindViewForDocFile(shown);
         if (shown.view || target.path.isSame(GetPathOfDocument(dataSet.getPDDoc())))
             raiseHostError(errFileInUse);
+        if (!MayReplaceByExport(target.path))
+            raiseHostError(errFileExists);
         CAS::Replacement draft{target.path};
         const auto write = [&](const ListCodes& mixed) {
             CAS::File output;

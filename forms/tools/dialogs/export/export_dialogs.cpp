@@ -109,6 +109,8 @@ void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs,
     FindViewForDocFile(shown);
     if (shown.view || IsAmongInputs(outputPath, inputs))
         return tellNotSaved(outputPath, errFileInUse);
+    if (!MayReplaceByExport(outputPath))
+        return tellNotSaved(outputPath, errFileExists);
     const std::int32_t error = StopErrors([&] {
         CAS::Replacement draft{outputPath};
         CAS::File output;
