@@ -32,7 +32,10 @@ std::optional<std::string> refusedRow(const std::string& scriptError)
              {"(The pages of a signed form stay as they are, and have no room for another \"",
                  "\". Nothing was changed.)"},
              {"(Somebody has signed in this \"",
-                 "\", so it stays where it is. Nothing was changed.)"}}) {
+                 "\", so it stays where it is. Nothing was changed.)"},
+             {"(There may be no more of \"", "\" in this form.)"},
+             {"(There may be no fewer of \"", "\" in this form.)"},
+             {"(The form is locked here, so no \"", "\" can be added, moved or removed.)"}}) {
         const std::size_t at = scriptError.find(start), name = at + start.size();
         if (at != scriptError.npos && scriptError.ends_with(end)
             && scriptError.find(' ', name) >= scriptError.size() - end.size())

@@ -14,8 +14,8 @@ std::string leaveNotGiven(const ui::Alert& question);
 // catches is its own affair: it may try another way.
 std::optional<std::string> failedTransfer(const std::string& scriptError);
 
-// The sentence with which a signed form refuses a row that a script adds or removes; nothing for
-// other errors.
+// The sentence with which a form refuses a row that a script adds or removes; nothing for other
+// errors.
 std::optional<std::string> refusedRow(const std::string& scriptError);
 
 // While it lives it notes what tells the person that something has not been done: an error or a

@@ -80,6 +80,15 @@ CalcValue CalcValue::makeError(const xqMessage& message)
     return {Tag::error, new CalcError(message.getText(), 0, 0, message.getId())};
 }
 
+CalcValue CalcValue::makeError(const xqExFull& exception)
+{
+    xqString text = exception.getMessageText();
+    text.trimTrailingSpace();
+    return text.isEmpty()
+        ? makeError(FormCalcError::functionFailed)
+        : CalcValue(Tag::error, new CalcError(text, 0, 0, exception.getFirstMessageId()));
+}
+
 CalcValue CalcValue::makeThrown(const xqString& text)
 {
     return {Tag::thrown, new CalcText(text)};
@@ -183,12 +192,4 @@ CalcAccessor::~CalcAccessor()
 xqCalcException::xqCalcException()
     : value(CalcValue::makeError(FormCalcError::functionFailed))
 {
-}
-
-xqCalcException::xqCalcException(xqExFull& exception)
-{
-    xqString text = exception.getMessageText();
-    text.trimTrailingSpace();
-    value = text.isEmpty() ? CalcValue::makeError(FormCalcError::functionFailed)
-                           : CalcValue::makeError(text);
 }

@@ -38,6 +38,8 @@ public:
     static CalcValue makeError(const xqString& text, std::int32_t line = 0, std::uint16_t code = 0);
     static CalcValue makeError(const xqMessage& message);
     static CalcValue makeError(std::uint16_t messageId);
+    // With the texts of its messages, and the id of the first.
+    static CalcValue makeError(const xqExFull& exception);
     static CalcValue makeThrown(const xqString& text);
     static CalcValue makeObject(const xqObjRef& object); // null without an object
     static CalcValue makeEmptyReference(); // a reference that holds no object
@@ -174,7 +176,10 @@ struct xqCalcException {
         : value(CalcValue::makeError(text))
     {
     }
-    explicit xqCalcException(xqExFull& exception); // with the texts of its messages
+    explicit xqCalcException(const xqExFull& exception)
+        : value(CalcValue::makeError(exception))
+    {
+    }
     explicit xqCalcException(CalcValue value)
         : value(std::move(value))
     {

@@ -466,8 +466,8 @@ for kind in --needs-rendering --dynamic; do
     expect 0 '' "$work/rows.pdf" type 'f[0].row[0].what[0]' more save "$work/more.pdf"
     expect 0 '' "$work/more.pdf" fields
     grep -q 'after everybody had signed: "f.0..row.0..what.0." (more)\.' "$work/err" || fail "$kind: nobody hears of an entry behind the last signature"
-    expect 0 '' "$work/rows.pdf" press 'f[0].remove[0]' save "$work/more.pdf"
-    valid "$work/more.pdf"
+    expect 1 'no fewer of "row"' "$work/rows.pdf" press 'f[0].remove[0]' save "$work/same$kind.pdf"
+    valid "$work/same$kind.pdf"
     qpdf --qdf --object-streams=disable "$work/rows.pdf" - | LC_ALL=C sed '/^ *\/V [0-9]* 0 R$/d' | fix-qdf >"$work/open.pdf"
     qpdf "$work/open.pdf" "$work/empty.pdf"
     expect 0 'row\[1].ok' "$work/empty.pdf" press 'f[0].insert[0]' fields save "$work/more.pdf"
@@ -816,5 +816,16 @@ plan.clearItems(); plan.addItem('99 EUR', '1')|: plan (10 EUR, now 99 EUR)
 debt.font.fill.color.value = '255,255,255'|nobody can read them: debt (I owe 100)
 who.font.size = '0.1pt'|nobody can read them: who (Ann)
 END
+
+# Where a signature has locked all fields, a button for another row says so.
+cat >"$work/rows.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+<subform name="row"><occur max="-1"/>$(text who)</subform>$(button more "$(script '_row.addInstance(true)')")
+<field name="seal" w="99pt" h="20pt"><ui><signature><manifest action="all"/></signature></ui></field></subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/rows.xdp" "$work/rows.pdf" --dynamic
+sign "$work/rows.pdf" 'f[0].seal[0]' default
+expect 1 '^pellumo: The form is locked here, so no "row" can be added' "$work/rows.pdf" press 'f[0].more[0]'
 
 finish

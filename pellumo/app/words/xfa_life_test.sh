@@ -512,4 +512,15 @@ form rows "<subform name='tab'><subform name='row'><occur min='0' max='9' initia
     count.rawValue = tab._row.count</script></event></field></subform></subform><field name='count' w='80pt' h='20pt'/>" '' --dynamic
 expect 0 'count.0.	text	2$' "$work/rows.pdf" press 'f[0].tab[0].row[1].del[0]' fields
 
+# Who presses a button for one row too many, or too few, hears just that, in whichever language its script is.
+form most "<subform name='row'><occur min='1' max='1'/><field name='a'/></subform>
+    $(button more '_row.addInstance(1)')$(button less '_row.removeInstance(0)')" '' --dynamic
+sed 's,<script>,<script contentType="application/x-javascript">,' "$work/most.xdp" >"$work/script.xdp"
+sed 's,template/3.6,template/3.3,' "$work/most.xdp" >"$work/old.xdp"
+for form in most script old; do
+    python3 "$xfa/to_pdf.py" "$work/$form.xdp" "$work/$form.pdf" --dynamic
+    expect 1 '^pellumo: There may be no more of "row" in this form.$' "$work/$form.pdf" press 'f[0].more[0]'
+    expect 1 '^pellumo: There may be no fewer of "row" in this form.$' "$work/$form.pdf" press 'f[0].less[0]'
+done
+
 finish

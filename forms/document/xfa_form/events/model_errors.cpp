@@ -11,6 +11,7 @@
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
@@ -39,6 +40,13 @@ bool isFaultOfForm(const xqExFull& error)
     return error.getFirstMessageId() == XFAError::valueNotInBarcode
         || (error.hasMessageId(XFAError::malformedValue) && error.hasMessageId(XFAError::atLine))
         || (error.getFirstMessageId() == XFAError::notApplicable && error.severity == xfaWarning);
+}
+
+// Tells of a script that a person has set off and that could not change the rows of the form.
+bool isRowRefusal(const xqExFull& error)
+{
+    return error.getFirstMessageId() == XFAError::scriptFailed
+        && IsXFARowRefusal(error.getMessageId(1));
 }
 
 bool isLostPicture(const xqExFull& error)
@@ -119,7 +127,7 @@ xqString nameNotValid(const XFANode& field)
 xqString textOf(const xqExFull& error)
 {
     error.resolveMessageTexts();
-    return error.getMessageText();
+    return isRowRefusal(error) ? error.getMessage(1).text : error.getMessageText();
 }
 
 // As many as an alert has room for, and how many there are beside them.
@@ -185,7 +193,7 @@ void XFAEventDispatch::reportModelErrors()
         isNote &= error.getFirstMessageId() == XFACheckMessage::notSaved
             || error.getFirstMessageId() == XFAError::usualCentury || isFaultOfForm(error)
             || isLostPicture(error)
-            || (error.hasMessageId(XFAError::scriptFailed)
+            || (error.hasMessageId(XFAError::scriptFailed) && !isRowRefusal(error)
                 && !toldFailures_.emplace(textOf(error).view()).second);
     const bool isNotSubmitted = std::ranges::any_of(errors, [](const xqExFull& error) {
         return error.getFirstMessageId() == XFACheckMessage::notSubmitted;

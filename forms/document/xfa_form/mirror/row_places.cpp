@@ -14,6 +14,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/names/nameless_subforms.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/tree/child_index.h"
 #include "forms/xfa/dom/tree/scopes.h"
 #include "forms/xfa/form/merge/form_merge.h"
@@ -185,14 +186,14 @@ bool isOnPages(const std::set<std::string>& names, const std::string& row)
 
 [[noreturn]] void refuseRow(std::string_view name)
 {
-    ThrowEngineText(
+    throw xqExFull(XFAError::rowsStay,
         xqString("The pages of a signed form stay as they are, and have no room for another \""
             + std::string(name) + "\". Nothing was changed."));
 }
 
 [[noreturn]] void refuseToRemove(const XFANode& row)
 {
-    ThrowEngineText(
+    throw xqExFull(XFAError::rowsStay,
         xqString("Somebody has signed in this \"" + std::string(row->getSOMName().view())
             + "\", so it stays where it is. Nothing was changed."));
 }

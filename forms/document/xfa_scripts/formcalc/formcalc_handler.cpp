@@ -124,6 +124,8 @@ bool asksForRowsToCome(const Resolve& resolve, std::string_view reference)
 
 [[noreturn]] void throwScriptError(const CalcValue& error)
 {
+    if (IsXFARowRefusal(error.messageId()))
+        throw xqExFull(error.messageId(), error.text());
     const std::uint16_t code = error.code();
     XFAScriptHandler::scriptException exception;
     exception.appendMessages(MakeXFAError(XFAError::scriptError, {error.text()}), true);
@@ -188,7 +190,7 @@ template <class Access> auto XFAFormCalcParser::reportingErrors(const Access& ac
 {
     try {
         return access();
-    } catch (xqExFull& error) {
+    } catch (const xqExFull& error) {
         if (error.getFirstMessageId() == EngineError::internal)
             fatalError_ = error;
         throw xqCalcException(error);

@@ -1,6 +1,7 @@
 #include "forms/xfa/dom/names/errors.h"
 
 #include "forms/engine/base/messages.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 
 xqExFull MakeXFAError(std::uint16_t messageId, std::initializer_list<std::string_view> parameters,
     std::uint32_t severity)
@@ -19,4 +20,9 @@ xqExFull MakeXFAError(std::uint16_t messageId, std::initializer_list<std::string
 void ThrowXFAError(std::uint16_t messageId, std::initializer_list<std::string_view> parameters)
 {
     throw MakeXFAError(messageId, parameters);
+}
+
+bool IsXFARowRefusal(std::uint16_t messageId)
+{
+    return messageId == XFAError::limitReached || messageId == XFAError::rowsStay;
 }

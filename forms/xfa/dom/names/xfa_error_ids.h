@@ -134,6 +134,9 @@ enum Id : std::uint16_t {
     cannotPrepareMedia = 29513,
     writtenOtherwise = 29514,
     usualCentury = 29515,
+    tooManyRows = 29516,
+    tooFewRows = 29517,
+    rowsStay = 29518,
     cannotCreateLocale = 30976,
     sameSeparators = 30977,
 };

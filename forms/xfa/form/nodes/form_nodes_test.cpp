@@ -286,7 +286,7 @@ TEST_F(XFAInstanceManager, ChangesAreLimitedAndAnnounced)
     EXPECT_EQ(form.data(), "(Row() Row() g=5)");
 
     form.at("Row[1].g").setAccessDenied(true);
-    EXPECT_THAT(form.run("_Row.addInstance(1)"), HasSubstr("not allowed"));
+    EXPECT_THAT(form.run("_Row.addInstance(1)"), HasSubstr("no \"Row\" can be added"));
     const Form fixed(rowsOf(""), "", {.root = "mergeMode='matchTemplate'"});
     EXPECT_EQ(errorOf([&] { fixed.rows().insertInstance(0); }), XFAError::instancesAreFixed);
 }

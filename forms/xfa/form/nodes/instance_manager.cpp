@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/base/messages.h"
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -109,9 +110,23 @@ void requireMovable(Manager& manager, std::size_t from, std::size_t end)
         merge.requireMovable(manager, from, end);
 }
 
+// Whoever presses a button that adds a row reads this, so it says why there is none.
+xqMessage explain(Manager& manager, std::uint16_t reason)
+{
+    XFANodeImpl* const design = manager.getTemplate();
+    return xqMessage(reason, (design ? *design : manager).getSOMName());
+}
+
+[[noreturn]] void refuseCount(Manager& manager, std::uint16_t reason)
+{
+    throw xqExFull(XFAError::limitReached, explain(manager, reason));
+}
+
 bool mayChange(Manager& manager)
 {
-    return manager.checkAncestorPerms() && manager.areInstancesOpen();
+    if (manager.checkAncestorPerms() && manager.areInstancesOpen())
+        return true;
+    throw xqExFull(explain(manager, XFAError::rowsStay));
 }
 
 void assignCount(Manager& manager, const XFAScriptValue& count)
@@ -220,11 +235,11 @@ std::size_t XFAFormInstanceManagerImpl::requireIndex(std::int32_t index, std::si
     return static_cast<std::size_t>(index);
 }
 
-const char* XFAFormInstanceManagerImpl::findPassedLimit(std::int64_t count)
+std::uint16_t XFAFormInstanceManagerImpl::findPassedLimit(std::int64_t count)
 {
     if (const std::int32_t max = getMax(); max >= 0 && count > max)
-        return "max";
-    return count < 0 || count < getMin() ? "min" : nullptr;
+        return XFAError::tooManyRows;
+    return count < 0 || count < getMin() ? XFAError::tooFewRows : 0;
 }
 
 // What follows the first so many instances in the parent.
@@ -237,8 +252,8 @@ XFANodeImpl* XFAFormInstanceManagerImpl::findNodeAfter(std::size_t count)
 void XFAFormInstanceManagerImpl::setInstances(std::int32_t count)
 {
     requireChangeable();
-    if (const char* limit = findPassedLimit(count))
-        ThrowXFAError(XFAError::limitReached, {limit});
+    if (const std::uint16_t reason = findPassedLimit(count))
+        refuseCount(*this, reason);
     requirePlaces(*this, static_cast<std::size_t>(count));
     requireMovable(*this, static_cast<std::size_t>(count), getCount());
     resize(static_cast<std::size_t>(count), Events::yes);
@@ -300,7 +315,7 @@ XFANode XFAFormInstanceManagerImpl::insertInstance(std::int32_t index, bool merg
     requireChangeable();
     const std::size_t place = requireIndex(index, getCount() + 1);
     if (const std::int32_t max = getMax(); max >= 0 && getCount() >= static_cast<std::size_t>(max))
-        ThrowXFAError(XFAError::limitReached, {"max"});
+        refuseCount(*this, XFAError::tooManyRows);
     requirePlaces(*this, getCount() + 1);
     requireMovable(*this, place, getCount());
     const XFANode held(this);
@@ -350,7 +365,7 @@ void XFAFormInstanceManagerImpl::removeInstance(std::int32_t index)
 {
     const std::size_t place = requireIndex(index, getCount());
     if (getModel() && static_cast<std::int64_t>(getCount()) <= getMin())
-        ThrowXFAError(XFAError::limitReached, {"min"});
+        refuseCount(*this, XFAError::tooFewRows);
     requireChangeable();
     requireMovable(*this, place, getCount());
     const XFANode held(this);
@@ -389,7 +404,7 @@ void XFAFormInstanceManagerImpl::moveInstance(std::int32_t fromIndex, std::int32
     const std::size_t from = requireIndex(fromIndex, getCount());
     const std::size_t to = requireIndex(toIndex, getCount());
     if (const std::int32_t max = getMax(); max == 0 || max == 1)
-        ThrowXFAError(XFAError::limitReached, {"max"});
+        refuseCount(*this, XFAError::tooManyRows);
     requireMovable(*this, std::min(from, to), std::max(from, to) + 1);
     const XFANode held(this);
     move(from, to);

@@ -87,7 +87,7 @@ private:
     enum class Events : bool { no, yes };
     void requireChangeable();
     std::size_t requireIndex(std::int32_t index, std::size_t limit) const;
-    const char* findPassedLimit(std::int64_t count); // null when there is none
+    std::uint16_t findPassedLimit(std::int64_t count); // the message about it; 0 when none is
     void resize(std::size_t count, Events events);
     XFANode addInstanceAt(std::size_t index, bool merges, Events events);
     void takeOut(std::size_t index);
