@@ -592,6 +592,12 @@ for name in left right; do
 done
 for form in "${going[@]}"; do wait "$form" || fail "two forms do not go out at once: $(cat "$work/left" "$work/right")"; done
 
+# Many programs leave all copies of a form its identifier. Who say the same in another version of it have all voted.
+expect 0 '' "$sample" draw Tx more 1 300,700 save "$work/newer.pdf"
+echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='agree'><value>Yes</value></field></fields></xfdf>" >"$work/vote.xfdf"
+for name in Ann Bob Cid; do TMPDIR=$work pdftk "$work/newer.pdf" fill_form "$work/vote.xfdf" output "$(echo "$work"/share/left*/Responses)/$name.pdf"; done
+expect 0 '^3	' "$work/left_responses.pdf" answer Yes rows
+
 # The rows that people add to a form are no other fields, and have their cells. What its scripts change
 # whenever it opens is as people have sent it.
 sed 's|<validate nullTest="error"/></field>|<event activity="initialize"><script>$ = Concat("Dear ", $)</script></event>&\

@@ -819,7 +819,12 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const bool isSentAgain = IsAsSent(form) && !knownAnswers_->knowsFileOf(answer);
-    const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
+    // Many programs leave each copy the identifier of the form that they fill. In a poll, equal files
+    // that lie beside each other may be of several people.
+    const bool isVote = isFromFolder && !IsAsSent(form) && !answer.hasTexts;
+    const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_ && !isVote);
+    if (same && isVote && isOfFolder(same->id))
+        same = nullptr;
     const auto isFileAgain = [&] {
         return knownAnswers_->knowsFileOf({.identities = {wordOfBytes()}, .sender = answer.sender});
     };
@@ -1389,6 +1394,12 @@ void ResponseCompiler::addMissingColumns()
         AddColumn(document_,
             {answer, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Answer"), "S"_atom, -13,
                 false});
+}
+
+bool ResponseCompiler::isOfFolder(const std::string& response) const
+{
+    return takenFiles_.hasFileOf(response)
+        || std::ranges::find(files_, response, &NotedFile::response) != files_.end();
 }
 
 void ResponseCompiler::noteFile(const AddedResponse& response, const std::string& id, bool isAdded)

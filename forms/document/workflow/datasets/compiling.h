@@ -107,6 +107,7 @@ private:
     CAS::Text nameLaterFile(const AddedResponse& response) const;
     bool acceptsFieldsOf(DocFormState& form, const AddedResponse& response);
     void addMissingColumns();
+    bool isOfFolder(const std::string& response) const; // by its id
     void noteFile(const AddedResponse& response, const std::string& id, bool isAdded = false);
     void noteTakenFiles(const std::vector<CAS::Text>& added);
     void saveDoubles();

@@ -73,6 +73,7 @@ TakenFiles::TakenFiles(PDDoc dataSet)
         std::string name;
         if (Entry entry; words >> name >> entry.digest >> entry.seen >> entry.response) {
             names_[entry.digest].push_back(name);
+            responses_.insert(entry.response);
             entries_[name].push_back(std::move(entry));
         }
     }

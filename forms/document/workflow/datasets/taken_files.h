@@ -62,6 +62,8 @@ public:
         const FolderFile& file, const CAS::Path& folder, const PresentFiles& present) const;
     // The ids of all responses that files of this name are, or have been.
     std::set<std::string> responsesOf(const CAS::Text& name) const;
+    // Whether the response of that id is a file of the folder.
+    bool hasFileOf(const std::string& response) const { return responses_.contains(response); }
 
 private:
     struct Entry {
@@ -71,6 +73,7 @@ private:
     };
     std::unordered_map<std::string, std::vector<Entry>> entries_; // as they have come, by name
     std::unordered_map<std::string, std::vector<std::string>> names_; // by digest
+    std::set<std::string> responses_; // the ids in these
     std::set<std::string> present_; // ids of the responses that are in the table
     std::map<std::string, std::int32_t> removalTimes_; // of those that have left, by their ids
 };
