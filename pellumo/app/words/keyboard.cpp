@@ -66,8 +66,14 @@ void pressNamedKey(FormUser& user, Arguments arguments)
     const bool pressesButton
         = !isTyping && (key == spaceKey || key == returnKey || key == enterKey);
     const bool leavesText = isTyping && key == tabKey;
+    const std::string field = leavesText ? onOneLine(nameOfFocus(user)) : "";
+    const int refusals = view::refusalCount();
     const WarningWatch warnings;
     view::pressKey(view::getPageView(user.document()), key, modifiers);
+    if (leavesText && !warnings.hasWarned && view::refusalCount() != refusals) {
+        ui::tellPerson(inQuotes(field) + " does not take what was entered.");
+        wasWarned() = true;
+    }
     // What a button or the field that is left refuses is told, and the next words can mend it. The
     // program ends with 1 all the same.
     wasWarned() |= (pressesButton || leavesText) && warnings.hasWarned;

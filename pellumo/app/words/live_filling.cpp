@@ -185,6 +185,7 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     if (beside && !field.takesSeveral)
         throw Refusal{inQuotes(field.name) + " takes one item only"};
     const WarningWatch warnings;
+    const int beeps = view::beepCount();
     const EntryWatch entry{field.name};
     const PageView pageView = view::getPageView(user.document());
     const bool dropsDown = field.type == FieldType::dropDown;
@@ -232,7 +233,7 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     wasWarned() |= warnings.hasWarned;
     // A number has lost the zero of "02".
     if (after.value.find(option->value) == std::string::npos && after.shown != item
-        && (warnings.hasWarned || !entry.hasTaken))
+        && (warnings.hasWarned || view::beepCount() != beeps || !entry.hasTaken))
         throw Refusal{inQuotes(field.name) + " does not take " + inQuotes(item)};
 }
 

@@ -523,4 +523,15 @@ for form in most script old; do
     expect 1 '^pellumo: There may be no fewer of "row" in this form.$' "$work/$form.pdf" press 'f[0].less[0]'
 done
 
+# What is typed into an amount that stays calculated is refused, also where the form has no words for that.
+form fixed "<field name='sum' w='80pt' h='20pt'><calculate override='ignore'><script>6</script></calculate></field>
+    <field name='kind' w='80pt' h='20pt'><ui><choiceList/></ui><items><text>x</text><text>y</text></items>
+    <calculate override='ignore'><script>\"x\"</script></calculate></field><field name='last' w='80pt' h='20pt'/>" ''
+for kind in '' --dynamic; do
+    python3 "$xfa/to_pdf.py" "$work/fixed.xdp" "$work/fixed.pdf" $kind
+    expect 1 "does not take '9'" "$work/fixed.pdf" type 'f[0].sum[0]' 9
+    expect 1 "'sum' does not take what was entered" "$work/fixed.pdf" key Tab write 9 key Tab
+    expect 1 "does not take 'y'" "$work/fixed.pdf" choose 'f[0].kind[0]' y
+done
+
 finish

@@ -104,8 +104,13 @@ bool mayOverride(piDocumentContext& form, const XFANode& node)
     if (!calculate || isOverridden(node))
         return true;
     const auto mode = calculate->getEnum<XFAOverride>(XFATag::override);
-    if (mode == XFAOverride::disabled || mode == XFAOverride::ignore)
-        return mode == XFAOverride::disabled;
+    if (mode == XFAOverride::disabled)
+        return true;
+    if (mode == XFAOverride::ignore) {
+        if (!form.loading().isImporting)
+            PeluView.beep(0); // as with any key that a field doesn't take
+        return false;
+    }
     XFATemplateModelImpl* design = form.getTemplateModel();
     if (design && design->getOriginalVersion() <= 25
         && PeekXFAText(calculate, {XFATag::script}).isEmpty())
