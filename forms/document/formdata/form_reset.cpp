@@ -288,8 +288,6 @@ void resetForm(PDDoc document, CosObj fields, bool include, bool beginsAnew)
         if (!beginsAnew || !form || !form->isInteractiveForm() || HasSignedField(document))
             return;
         BeginXFAFormAnew(*form);
-        if (form->getDocument()) // a script may have closed it
-            resetFields(document, fields, include); // whoever is next has the date of his own day
     });
     if (piDocumentContext* form = FindDocumentContext(document, true)) {
         // Nobody has had the chance to fill in what is empty now.

@@ -20,8 +20,8 @@ XFAOwnValue ReadEntry(const FieldAdaptor& field); // as people know it, without 
 void ResetFormFields(PDDoc document, CosObj fields, bool include);
 
 // Resets all of it for whoever fills it in next. What scripts have shown, hidden, locked or written
-// for the former answers is as in a blank form, too, unless something is signed. The parts of an
-// XFA form are made anew, so no script of it may call this.
+// for the former answers is as in a blank form that is opened, too, unless something is signed. The
+// parts of an XFA form are made anew, so no script of it may call this.
 void ClearForm(PDDoc document);
 
 // For people, who hear what a signature has kept from being reset, and what has gone unseen.

@@ -92,6 +92,15 @@ expect 0 '' "$work/odd.pdf" type 'f[0].a[0]' 2
 form failing "<field name='a'/><field name='b'><calculate><script>sum(none.row[*].a)</script></calculate></field>" '<a>1</a>' --dynamic
 expect 0 '^f\[0\].a\[0\]	text	$' "$work/failing.pdf" menu 'Clear Form' fields
 
+# Whoever clears a form for the next entry has what the form's scripts fill in as it is opened.
+for kind in '' --dynamic; do
+    form started "<field name='n' w='80pt' h='20pt'><value><decimal/></value><event activity='initialize'><script>if (not HasValue(\$)) then \$ = 5 endif</script></event></field>
+        <field name='who' w='80pt' h='20pt'/>" '' $kind
+    expect 0 '^f.0..n.0.	text	5$' "$work/started.pdf" type 'f[0].n[0]' 7 type 'f[0].who[0]' Ann menu 'Clear Form' fields
+    grep -q Ann "$work/out" && fail "$kind: a cleared form has an answer"
+    expect 0 '^f.0..n.0.	text	7$' "$work/started.pdf" type 'f[0].n[0]' 7 menu 'Clear Form' menu Undo fields
+done
+
 # A result for which a field has no place is told, and the former one doesn't stay there.
 form results "<field name='hours' w='80pt' h='20pt'><value><decimal/></value></field>
     <field name='days'><value><integer/></value><calculate><script>hours / 8</script></calculate></field>

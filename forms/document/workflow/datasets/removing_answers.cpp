@@ -155,6 +155,8 @@ void RemoveAnswers(PDDoc form)
     const bool mayFollowEntries = std::ranges::any_of(ofFields, mayFollow);
     const FieldNames setByEntries = mayFollowEntries ? FindSetByEntries(form) : FieldNames{};
     ClearForm(form);
+    if (context) // whoever gets it has the date of his own day
+        ResetFormFields(form, Cos.getNullObject(), true);
     const auto setNow
         = setByEntries.empty() ? std::map<std::u16string, FormString>{} : TryEntries(form);
     for (const auto& [field, value] : ofFields) {
