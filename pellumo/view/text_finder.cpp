@@ -22,10 +22,13 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <functional>
 #include <numeric>
 #include <optional>
+#include <ranges>
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
+#include <unordered_map>
 #include <utility>
 
 // What plug-ins say of the pages that they draw.
@@ -249,6 +252,38 @@ bool isNumberWithUnit(char32_t one, char32_t next)
     return (isDigit(one) && isUnit(next)) || (isUnit(one) && isDigit(next));
 }
 
+// A text that stands a little apart from the answer before it.
+struct TextBehindAnswer {
+    std::size_t text = 0;
+    double gap = 0, widestGap = 0; // before it, and between its words
+};
+
+// Where two rows or columns have the same answers, as "yes" and "no", what stands behind the last
+// of them is the next question. Elsewhere it goes on with the answer.
+void joinAnswers(std::vector<ShownText>& texts, const std::vector<TextBehindAnswer>& behind,
+    const std::function<bool(const ShownText&)>& isBehindBox)
+{
+    std::unordered_map<std::string, std::size_t> answers;
+    for (const TextBehindAnswer& next : behind)
+        answers.emplace(texts[next.text - 1].text, 0);
+    for (const ShownText& text : texts)
+        if (const auto answer = answers.find(text.text);
+            answer != answers.end() && isBehindBox(text))
+            ++answer->second;
+    for (const auto& [text, gap, widestGap] : behind | std::views::reverse) {
+        ShownText &answer = texts[text - 1], &next = texts[text];
+        if (answers[answer.text] > 1 && gap > 2 * widestGap)
+            continue;
+        answer.text += ' ' + next.text;
+        answer.place = {std::min(answer.place.left, next.place.left),
+            std::max(answer.place.top, next.place.top),
+            std::max(answer.place.right, next.place.right),
+            std::min(answer.place.bottom, next.place.bottom)};
+        next.text.clear();
+    }
+    std::erase_if(texts, [](const ShownText& text) { return text.text.empty(); });
+}
+
 std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
     std::int32_t rotation, const std::vector<FixedRect>& without,
     const std::vector<FixedRect>& fields)
@@ -324,6 +359,17 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const double miss = (gap > height ? 0.75 * height : gap > height / 4 ? 3 : 0.5) * fixedOne;
         return isOverField(&box, miss) && isOverField(last, miss);
     };
+    const auto isBehindBox = [&](const ShownText& text) {
+        const FixedRect& place = text.place;
+        const double height = double(place.top) - place.bottom;
+        return rotation == 0 && std::ranges::any_of(fields, [&](const FixedRect& field) {
+            const double middle = (double(place.top) + place.bottom) / 2;
+            return field.top > middle && field.bottom < middle
+                && double(field.right) - field.left < 2 * height && field.left < place.left
+                && double(place.left) - field.right < height;
+        });
+    };
+    std::vector<TextBehindAnswer> behindAnswers;
     std::size_t endOfLine = 0;
     for (std::size_t i = 0; i < page.characters.size(); ++i) {
         const char32_t character = page.characters[i];
@@ -351,7 +397,12 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             || (isNextWord && box.colour != last->colour && areHeads(box, gap))) {
             texts.push_back({place, {}, markOf(box),
                 last && !isAfterBlank && gap < (box.bottom - box.top) / 10, nullptr, box.colour});
+        } else if (gap > 0.8 * (box.bottom - box.top) && isBehindBox(texts.back())) {
+            behindAnswers.push_back({texts.size(), gap});
+            texts.push_back({place, {}, markOf(box), false, nullptr, box.colour});
         } else if (isNextWord) {
+            if (!behindAnswers.empty() && behindAnswers.back().text + 1 == texts.size())
+                behindAnswers.back().widestGap = std::max(behindAnswers.back().widestGap, gap);
             texts.back().text += ' ';
         }
         isAfterBlank = isAfterLine = false;
@@ -364,6 +415,7 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             std::max(text.place.right, place.right), std::min(text.place.bottom, place.bottom)};
         last = &box;
     }
+    joinAnswers(texts, behindAnswers, isBehindBox);
     return texts;
 }
 

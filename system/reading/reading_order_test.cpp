@@ -476,6 +476,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Health", "(1) yes  (2) no    I smoke.",
                  "(3) yes  (4) no    I was ill, namely [5     ]"},
                 "Health I smoke. (1) yes (2) no I was ill, namely (3) yes (4) no [5     ] "},
+            {{"Health", "yes (1)  no (2)    1. Do you smoke?", "yes (3)  no (4)    2. Do you drink?"},
+                "Health 1. Do you smoke? yes (1) no (2) 2. Do you drink? yes (3) no (4) "},
             // What is right below captioned fields may stand above the heads of a table.
             {{"Name  [1     ]  Staff  [2     ]", "Car   [3     ]  Month  [4     ]",
                  "      Journey          Costs", "", "Day   From      To     Fuel  Food",

@@ -599,7 +599,7 @@ private:
     // What stands behind some answers, and before no other box.
     struct Question {
         PageLine* text = nullptr; // or none
-        FixedRect place, firstBox;
+        FixedRect place, firstAnswer;
         std::string answers;
     };
 
@@ -609,10 +609,12 @@ private:
         const auto isBox
             = [](const Item& item) { return item.stop && item.stop->kind == TabStop::Kind::box; };
         Question found{nullptr, {}, row.items.front().place, {}};
+        const std::size_t first = isBox(row.items.front()) ? 0 : 1; // each box is before its word
         std::size_t next = 0;
-        for (; next + 1 < row.items.size() && isBox(row.items[next]); next += 2) {
-            const Item &box = row.items[next], &word = row.items[next + 1];
-            if (!word.text || double(word.place.left) - box.place.right > heightOf(word.place))
+        for (; next + 1 < row.items.size() && isBox(row.items[next + first]); next += 2) {
+            const Item &left = row.items[next], &right = row.items[next + 1],
+                       &word = first == 0 ? right : left;
+            if (!word.text || double(right.place.left) - left.place.right > heightOf(word.place))
                 return {};
             found.answers += texts_.words[word.text->texts[0]] + '\n';
         }
@@ -644,7 +646,7 @@ private:
             if (!(i > 0 && areAlike(questions[i - 1], question))
                 && !(i + 1 < questions.size() && areAlike(question, questions[i + 1])))
                 continue;
-            const Fixed aside = question.firstBox.left - question.place.right
+            const Fixed aside = question.firstAnswer.left - question.place.right
                 - static_cast<Fixed>(heightOf(question.place) / 4);
             const PageLine* last = question.text;
             move(*question.text, aside, 0);

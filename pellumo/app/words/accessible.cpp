@@ -567,21 +567,50 @@ bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehind
         && std::abs(double(last.bottom) - line.top) < height / 2;
 }
 
+// The line that is heard last before each stop, other than the words of boxes.
+std::vector<std::optional<std::size_t>> findTextsBefore(
+    const ReadPage& read, const std::vector<TabStop>& stops, const std::vector<BoxWords>& boxes)
+{
+    std::vector<bool> isAnswer(read.lines.size());
+    for (const BoxWords& box : boxes)
+        isAnswer[box.line] = true;
+    std::vector<std::pair<TextPlace, std::size_t>> others;
+    for (std::size_t i = 0; i < read.lines.size(); ++i)
+        if (!isAnswer[i])
+            others.emplace_back(read.places[i], i);
+    std::ranges::stable_sort(
+        others, [](const auto& one, const auto& other) { return one.first < other.first; });
+    std::vector<std::optional<std::size_t>> last(stops.size());
+    auto next = others.begin();
+    for (std::size_t i = 0; i < stops.size(); ++i) {
+        if (i > 0)
+            last[i] = last[i - 1];
+        for (; next != others.end() && next->first < TextPlace{i, true, true}; ++next)
+            last[i] = next->second;
+    }
+    return last;
+}
+
 // Boxes whose author gave them no name are called by the words beside them.
-void nameBoxes(DescribedPage& page, const std::vector<PageLine>& lines,
+void nameBoxes(DescribedPage& page, const ReadPage& read,
     const std::function<std::string(const PageLine&)>& wordsOf,
     const std::function<std::string(std::size_t)>& getParagraph)
 {
     if (page.namelessBoxes.empty())
         return;
     std::vector<std::string> words;
-    std::ranges::transform(lines, std::back_inserter(words), wordsOf);
-    for (const BoxWords& box : findWordsOfBoxes(lines, words, page.stops)) {
+    std::ranges::transform(read.lines, std::back_inserter(words), wordsOf);
+    const std::vector<BoxWords> boxes = findWordsOfBoxes(read.lines, words, page.stops);
+    const std::vector<std::optional<std::size_t>> last = findTextsBefore(read, page.stops, boxes);
+    for (const BoxWords& box : boxes) {
         const std::size_t number = page.stops[box.stop].number;
         if (!std::ranges::binary_search(page.namelessBoxes, number))
             continue;
         AccessibleItem& item = page.items[number];
         std::string question = box.question ? getParagraph(*box.question) : "";
+        // What stands in one line with them may end the question of another column.
+        if (!last[box.stop] || getParagraph(*last[box.stop]) != question)
+            question.clear();
         if (!question.empty())
             question += std::string_view{".:?!"}.find(question.back()) == std::string_view::npos
                 ? ". "
@@ -608,7 +637,8 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             drawn.push_back(0);
             links.push_back(i);
         }
-    auto [lines, places] = readPage(shown, page.stops);
+    ReadPage read = readPage(shown, page.stops);
+    auto& [lines, places] = read;
     const auto wordsOf = [&](const PageLine& line) {
         std::string all;
         for (const std::size_t k : line.texts)
@@ -679,7 +709,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         }
         paragraphs[paragraphOf[i]].end = parts.size();
     }
-    nameBoxes(page, lines, wordsOf, [&](std::size_t line) {
+    nameBoxes(page, read, wordsOf, [&](std::size_t line) {
         const auto [first, end] = paragraphs[paragraphOf[line]];
         const std::vector<PagePart>& parts = between[places[line]].parts;
         std::string all;

@@ -475,6 +475,38 @@ END
 expect 0 '^    check box	Drink: milk	' "$work/ticks.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Drink: Drink: tea tea Drink: milk milk 1. c cups Way d , by e' ] || fail 'boxes in a line are not beside their answers'
 
+# Two questions may stand close beside each other, and the boxes of one in line with the end of the other. None is
+# called by what the other one asks.
+answers='64 0 Td (yes) Tj 35 0 Td (no) Tj'
+stream="BT /F 10 Tf 10 180 Td (Swims) Tj $answers 23 0 Td (Rides) Tj $answers
+-221 -20 Td (Sings) Tj $answers 23 0 Td (Climbs) Tj $answers
+-221 -90 Td (Any operation) Tj 0 -12 Td (since May?) Tj 140 12 Td (Medicines?) Tj 14 -12 Td (yes) Tj 35 0 Td (no) Tj ET"
+boxes='60,179 95,179 182,179 217,179 60,159 95,159 182,159 217,159 150,57 185,57'
+{
+    echo '%PDF-1.7'
+    number=5
+    for place in $boxes; do
+        x=${place%,*} y=${place#*,}
+        echo "$number 0 obj <</Subtype /Widget /Rect [$x $y $((x + 10)) $((y + 10))] /FT /Btn /T (b$number)>> endobj"
+        number=$((number + 1))
+    done
+    widgets=$(seq -f '%g 0 R' 5 $((number - 1)) | xargs)
+    cat <<END
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [$widgets]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [$widgets] /Contents 4 0 R
+  /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >> endobj
+4 0 obj <</Length ${#stream}>> stream
+$stream
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+} >"$work/pairs.pdf"
+expect 0 '' "$work/pairs.pdf" accessible
+[ "$(grep 'check box' "$work/out" | cut -f 2 | xargs)" = \
+    'Swims. yes Swims. no Rides. yes Rides. no Sings. yes Sings. no Climbs. yes Climbs. no yes no' ] ||
+    fail 'a box is called by the question beside its own'
+
 # The text of a scanned page lies invisibly over its picture, the label of a field may lie in that, and the number of
 # an item may stand well apart from it. Tagged pages describe their pictures. A sentence that runs from right to left
 # stays in order around its link.
