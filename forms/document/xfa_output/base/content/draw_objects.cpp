@@ -9,6 +9,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/box/widgets/barcode_box.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <cmath>
