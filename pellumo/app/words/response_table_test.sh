@@ -852,7 +852,7 @@ done
 LANG=de_DE.UTF-8 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" answer Yes click OK sort cost rows
 [ "$(tail -n 3 "$work/out" | cut -f 5-6 | xargs)" = '-80.00 900.00 1,250.13' ] || fail "amounts of another form are in disorder: $(cat "$work/out")"
 # What people write into a field without a format isn't read as by that form, where it may be a thousand times as much.
-expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 draw Tx at 1 300,300 type cost 1.250 type at 3.7.2026 save "$work/free.pdf"
+expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 draw Tx at 1 300,300 type cost 1.250 type at 3.7.26 save "$work/free.pdf"
 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' answer "$work/free.pdf" click addf click OK answer "$work/cost.csv" menu 'Export Responses...'
 grep -q '"2026-07-03","1.250"' "$work/cost.csv" && grep -q "free.pdf.*: cost (1.250)" "$work/err" || fail "an export has another amount than the answer, or dates in two ways: $(cat "$work/cost.csv")"
 # Programs that fill a form may leave all copies its identifier. Who adds his whole folder again has each answer once.

@@ -197,14 +197,21 @@ void OtherFormats::addAll(const std::vector<CAS::Path>& forms)
 
 void OtherFormats::read(CollectedFiles& collected) const
 {
+    for (const auto& [key, uncertain] : read(collected.rows, collected.numbers, collected.items))
+        collected.reports.addTotals("Uncertain", GetRowName(key), uncertain);
+}
+
+std::map<std::string, std::vector<XFAOwnValue>> OtherFormats::read(
+    ExportRowTable& rows, CollectedNumbers& numbers, const ListsOfRows& lists) const
+{
+    std::map<std::string, std::vector<XFAOwnValue>> uncertain;
     if (forms_.empty())
-        return;
+        return uncertain;
     const Readers readers{forms_};
-    const auto& lists = collected.items.get();
     for (const auto& [key, known] : rows_) {
-        const auto own = lists.find(key);
-        NumberColumns& ownNumbers = collected.numbers.ofRows[key];
-        ExportRow& row = collected.rows[key];
+        const auto own = lists.get().find(key);
+        NumberColumns& ownNumbers = numbers.ofRows[key];
+        ExportRow& row = rows[key];
         TextsByColumn texts;
         for (const auto& [column, cell] : row) {
             if (known.dates.contains(column) || ownNumbers.contains(column))
@@ -214,16 +221,18 @@ void OtherFormats::read(CollectedFiles& collected) const
             if (!text.isEmpty())
                 texts.emplace(column, std::move(text));
         }
-        const ReadTexts read = readers.read(texts, known.drawn,
-            own == lists.end() ? std::set<const FormLists*>{} : own->second, ownNumbers);
+        ReadTexts read = readers.read(texts, known.drawn,
+            own == lists.get().end() ? std::set<const FormLists*>{} : own->second, ownNumbers);
         for (const auto& [column, value] : read.meant) {
             row[column].setFromUnicode(QuoteCell(value.units()));
             ownNumbers.emplace(column, NumberColumn{});
         }
         for (const XFAOwnValue& value : read.uncertain)
             ownNumbers[value.field].isUndecided = true;
-        collected.reports.addTotals("Uncertain", GetRowName(key), read.uncertain);
+        if (!read.uncertain.empty())
+            uncertain.emplace(key, std::move(read.uncertain));
     }
+    return uncertain;
 }
 
 std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& own) const

@@ -26,6 +26,9 @@ public:
     void addResponseFile(InputDocument file);
     // What two of them read otherwise stays as it was written, and is told.
     void read(CollectedFiles& collected) const;
+    // Answers with what stays, by row.
+    std::map<std::string, std::vector<XFAOwnValue>> read(
+        ExportRowTable& rows, CollectedNumbers& numbers, const ListsOfRows& lists) const;
     // The same in a document that is only open to be exported. Answers with what stays.
     std::vector<XFAOwnValue> writeInto(PDDoc form, const FormLists& own) const;
 

@@ -34,8 +34,8 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -122,12 +122,15 @@ public:
 
     bool writeTable(CAS::File& output)
     {
-        OrderedTextSet columns, dates;
+        OrderedTextSet columns;
         ExportRowTable rows;
+        OtherFormats others;
+        ListsOfRows lists;
+        std::set<std::set<std::u16string>> versions; // the fields that have formats in each
         CollectedNumbers numbers;
         ExportRow none;
         ReadTypedCells(dataSet_, none, numbers.columns);
-        std::vector<CAS::Text> titles;
+        std::map<std::string, CAS::Text> titles;
         const bool isWhole = forEachResponse(70, [&](std::size_t index, PDDoc response) {
             for (const char* column : ownColumns)
                 if (hasColumn(Core.atomFromString(column)))
@@ -139,25 +142,31 @@ public:
             else
                 readCellsOfCopy(response, rows[key], numbers.ofRows[key], numbers.columns);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
-            titles.push_back(GetFileName(GetPathOfDocument(response)));
+            titles[key] = GetFileName(GetPathOfDocument(response));
             if (HasXFAForm(response))
                 return;
             const FormNumbers formats{response};
+            others.addRow(key, formats.dates, ReadDrawnMarks(response));
+            lists.add(key, ReadFormLists(response, ReadAnsweredItems));
+            std::set<std::u16string> version;
             for (const CAS::Text& column : formats.dates.texts())
-                dates.add(column);
+                version.emplace(column.units());
+            for (const auto& [column, number] : formats.columns)
+                version.emplace(column.units());
+            versions.insert(std::move(version));
         });
-        for (auto& [key, row] : rows)
-            for (const CAS::Text& column : dates.texts())
-                if (const auto cell = row.find(column); cell != row.end())
-                    writePointedDate(cell->second);
-        for (std::size_t i = 0; isWhole && i < titles.size(); ++i) {
-            const std::string key = keyOfRow(i);
+        if (isWhole && versions.size() > 1)
+            others.addAll(responses_);
+        for (const auto& [key, uncertain] : others.read(rows, numbers, lists))
+            reports.addTotals("Uncertain", titles[key], uncertain);
+        for (const auto& [key, title] : titles)
             reports.addTotals(
-                "Uncertain", titles[i], keepOpenAmounts(rows[key], numbers.ofRows[key], numbers));
-        }
+                "Uncertain", title, keepOpenAmounts(rows[key], numbers.ofRows[key], numbers));
         WriteNumberCells(rows, numbers);
+        const auto names = titles | std::views::values;
         if (isWhole)
-            WriteCSVWithRowTitles(output, titles, orderColumns(columns), rows);
+            WriteCSVWithRowTitles(
+                output, {names.begin(), names.end()}, orderColumns(columns), rows);
         return isWhole;
     }
 
@@ -169,22 +178,8 @@ private:
     // Rows are in the order of their keys, which are texts.
     static std::string keyOfRow(std::size_t index) { return FormatString("%010zu", index); }
 
-    // Of a field without a format, among the dates of another answer's form: "3.7.2026" is no other
-    // day in any language.
-    static void writePointedDate(CAS::Text& cell)
-    {
-        CAS::Text text;
-        text.setFromUnicode(UnquoteCell(cell.units()));
-        const std::string date = text.utf8();
-        int day = 0, month = 0, year = 0, length = 0;
-        if (std::sscanf(date.c_str(), "%2d.%2d.%4d%n", &day, &month, &year, &length) == 3
-            && static_cast<std::size_t>(length) == date.size() && day >= 1 && day <= 31
-            && month >= 1 && month <= 12 && year >= 1000)
-            cell = CAS::Text::fromUTF8(FormatString("\"%04d-%02d-%02d\"", year, month, day));
-    }
-
     // Into a field without a format, "1.250" is written for 1250 more often than for 1.25, also if
-    // the form of another answer has numbers with a decimal point there.
+    // an XFA form has numbers with a decimal point there.
     static std::vector<XFAOwnValue> keepOpenAmounts(
         const ExportRow& row, NumberColumns& ofRow, const CollectedNumbers& numbers)
     {
