@@ -25,11 +25,17 @@
 #include <cstdint>
 #include <vector>
 
-bool AreScriptsLeftOut(PDDoc document)
+// Also a damaged one, of which the person hears as that.
+static bool holdsXFA(PDDoc document)
 {
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+    return IsDict(form) && Cos.dictHasKey(form, "XFA"_atom);
+}
+
+bool AreScriptsLeftOut(PDDoc document)
+{
     CPDFieldTree* const fields = GetAllFields(document, true);
-    if (!fields || !IsDict(form) || Cos.dictHasKey(form, "XFA"_atom))
+    if (!fields || !IsDict(GetFormDict(PDModel.getCosDoc(document))) || holdsXFA(document))
         return false;
     const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
     const bool hasWrittenPages = HasNotedFormPages(document);
@@ -58,7 +64,7 @@ bool saysNoticeAlone(PDDoc document)
 
 void TellIfScriptsAreLeftOut(PDDoc document)
 {
-    if (!HasXFAForm(document)
+    if (!holdsXFA(document)
         && (std::ranges::any_of(ListFormPages(document), IsNoticePage)
             || saysNoticeAlone(document)))
         ShowEngineAlert("Another program has left out the form of this file, with all that was "

@@ -675,6 +675,11 @@ for without in joined printed; do
     expect 0 '' "$work/$without.pdf" fields
     grep -q 'has left out the form of this file' "$work/err" || fail "nobody hears that a live form has gone: $without"
 done
+# Nobody has left out what is only damaged.
+qpdf --qdf --object-streams=disable "$work/one.pdf" - | LC_ALL=C sed 's|<template|<<<<<<<<|' >"$work/damaged.pdf"
+"$program" "$work/damaged.pdf" fields >"$work/out" 2>"$work/err"
+grep -q 'packets of the PDF document are damaged' "$work/err" && ! grep -q 'left out' "$work/err" ||
+    fail "a damaged form is said to be left out: $(cat "$work/err")"
 
 # Or a copy has its fields alone, and nothing is calculated there.
 form copied "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate><script>a * 2</script></calculate></field>" ''
