@@ -2,9 +2,11 @@
 
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/pageview/documents/file_copy.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_revision.h"
+#include "forms/document/xfa_form/mirror/kept_rows.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
@@ -235,16 +237,39 @@ bool isSameEntryOf(
     return isSameText(one.utf8(), other.utf8()) || isSameValue(read(one), read(other));
 }
 
+// Only the pages of a live form have room for more rows once somebody has signed it.
+std::optional<XFAKeptRows> findKeptRows(
+    const std::map<std::string, CAS::Text>& entries, PDDoc document)
+{
+    const piDocumentContext* const context
+        = XFANeedsDynamicRender(document) ? FindDocumentContext(document, true) : nullptr;
+    XFAFormModelImpl* const form = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+    if (!form)
+        return std::nullopt;
+    XFAKeptRows::Entries former;
+    for (const auto& [name, entry] : entries)
+        former.emplace(withoutRoot(name), entry.utf8());
+    return XFAKeptRows{former, *form};
+}
+
 std::vector<XFAOwnValue> listReplaced(
     const std::map<std::string, CAS::Text>& entries, PDDoc document)
 {
     std::vector<XFAOwnValue> replaced;
     std::optional<char> decimalSign; // once two texts differ
+    const std::optional<XFAKeptRows> rows = findKeptRows(entries, document);
     std::map<std::string, std::pair<std::string, CAS::Text>> gone; // with their rows
-    for (const auto& entry : entries)
-        gone.emplace(WithoutNamelessSubforms(entry.first), entry);
+    for (const auto& entry : entries) {
+        const std::string name
+            = rows ? rows->findName(withoutRoot(entry.first)) : withoutRoot(entry.first);
+        if (name.empty())
+            replaced.push_back({CAS::Text::fromUTF8(withoutRoot(entry.first)), entry.second});
+        else
+            gone.emplace(WithoutNamelessSubforms(name), entry);
+    }
     VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-        const auto before = gone.find(WithoutNamelessSubforms(field.getName().toText().utf8()));
+        const auto before
+            = gone.find(WithoutNamelessSubforms(withoutRoot(field.getName().toText().utf8())));
         if (before == gone.end())
             return true;
         const XFAOwnValue now = ReadEntry(field);

@@ -828,4 +828,29 @@ END
 sign "$work/rows.pdf" 'f[0].seal[0]' default
 expect 1 '^pellumo: The form is locked here, so no "row" can be added' "$work/rows.pdf" press 'f[0].more[0]'
 
+# Signed rows stay what they are when another one comes or goes above them, but not when they change places.
+cat >"$work/wishes.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+<subform name="row"><occur min="0" max="-1" initial="3"/>$(text wish)$(
+    text number '<calculate><script>Concat("No. ", $.parent.index + 1)</script></calculate>')</subform><field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>
+$(button more "$(script '_row.insertInstance(0)')")$(button less "$(script '_row.removeInstance(0)')")$(
+    button swap "$(script '_row.moveInstance(0, 1)')")</subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/wishes.xdp" "$work/wishes.pdf" --dynamic
+sign "$work/wishes.pdf" 'f[0].seal[0]' '' type 'f[0].row[0].wish[0]' Tea type 'f[0].row[1].wish[0]' Jam type 'f[0].row[2].wish[0]' Bun
+while IFS='|' read -r words told; do
+    eval "expect 0 '' \"\$work/wishes.pdf\" $words save \"\$work/other.pdf\""
+    [ -n "$told" ] || [ ! -s "$work/err" ] || fail "$words: signed rows are said to be changed"
+    expect 0 '' "$work/other.pdf" fields
+    heard=$(sed -n 's/^ *"f.0..row\(.[0-9].\).*" was "\(.*\)" and is "\(.*\)"$/\1\2>\3/p' "$work/err" | paste -sd' ')
+    [ "$heard" = "$told" ] || fail "$words: who opens the form hears: $heard"
+    rm -f "$work/other.pdf"
+done <<'END'
+press 'f[0].more[0]'|
+press 'f[0].more[0]' type 'f[0].row[2].wish[0]' Ale|[2]Jam>Ale
+press 'f[0].less[0]'|[0]Tea>
+press 'f[0].swap[0]'|[0]Tea>Jam [1]Jam>Tea
+END
+
 finish

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
+#include "forms/document/xfa_form/mirror/kept_rows.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -369,10 +370,13 @@ XFANodeImpl* findRowOfBlankForm(XFANodeImpl& field)
     return row;
 }
 
+// What the fields of a form were when somebody signed it, in whichever rows they stood.
+using FormerFields = std::unordered_map<const XFANodeImpl*, XFANode>;
+
 // What stands there again in rows that the signer had removed. A row in which somebody has filled
 // in anything is one that he needed.
 std::vector<Change> findRowsPutBack(
-    XFAFormModelImpl& form, const XFAFormNodes& asSigned, const XFAFormNodes& present)
+    XFAFormModelImpl& form, const FormerFields& formerFields, const XFAFormNodes& present)
 {
     std::vector<std::pair<const XFANodeImpl*, Change>> found;
     std::unordered_set<const XFANodeImpl*> filledIn;
@@ -380,13 +384,14 @@ std::vector<Change> findRowsPutBack(
         const XFANodeImpl* const row = findRowOfBlankForm(*field);
         if (!row || !mayHoldEntry(*field) || IsXFACalculated(*field))
             continue;
-        const xqString name = field->getSOMExpression(&form);
-        if (asSigned.find(std::string{name.view()}))
+        if (formerFields.contains(field.get()))
             continue;
         if (!IsXFAFieldUnfilled(*field))
             filledIn.insert(row);
         else if (isOpen(*field) && isVisibleField(*field) && isFilledIn(*field, Signed::asFilledIn))
-            found.push_back({row, {field, field, name, {}, GetXFARawValueText(*field), false}});
+            found.push_back({row,
+                {field, field, field->getSOMExpression(&form), {}, GetXFARawValueText(*field),
+                    false}});
     }
     std::vector<Change> changes;
     for (auto& [row, change] : found)
@@ -431,7 +436,8 @@ using ValuesByField = std::unordered_map<std::string, xqString>;
 // The entries that came once nobody was left to sign, but for those that a signature has left open
 // on purpose. What was `filledAlone` counts in the place of the data.
 std::string describeLateEntriesSince(const std::vector<piFieldMDP>& locks, const FormState& before,
-    const FormState& now, const std::vector<Change>& replaced, const ValuesByField& filledAlone)
+    const FormState& now, const FormerFields& formerFields, const std::vector<Change>& replaced,
+    const ValuesByField& filledAlone)
 {
     if (!isEverythingSigned(before, now))
         return {};
@@ -454,7 +460,8 @@ std::string describeLateEntriesSince(const std::vector<piFieldMDP>& locks, const
         const std::string name{node->getSOMExpression(XFAFormModelImpl::of(node.get())).view()};
         const xqString value = isFilledIn(*node, Signed::asFilledIn) ? GetXFARawValueText(*node)
                                                                      : now.ownValue(name, *node);
-        const XFANode former = before.nodes.find(name);
+        const auto signedAs = formerFields.find(node.get());
+        const XFANode former = signedAs == formerFields.end() ? nullptr : signedAs->second;
         const auto filled = filledAlone.find(name);
         if (value.isEmpty() || told.contains(name)
             || (former && filled != filledAlone.end() && SaysXFAText(*former, filled->second))
@@ -514,6 +521,20 @@ bool wasSigned(
     return asSigned && entryIn(*asSigned) == entryIn(field);
 }
 
+// Only the pages of a live form have room for more rows once somebody has signed it.
+std::optional<XFAKeptRows> findKeptRows(PDDoc document, const XFAFormNodes& asSigned,
+    XFAFormModelImpl& signedForm, XFAFormModelImpl& form)
+{
+    if (!XFANeedsDynamicRender(document))
+        return std::nullopt;
+    XFAKeptRows::Entries entries;
+    for (const XFANode& field : asSigned.getFields())
+        if (!IsXFACalculated(*field)) // as the number of a row, which follows its place
+            entries.emplace(field->getSOMExpression(&signedForm).view(),
+                TellXFAValue(*field, GetXFARawValueText(*field)).view());
+    return XFAKeptRows{entries, form};
+}
+
 XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector<piFieldMDP>& all,
     PDDoc document, XFAFormModelImpl& form, std::optional<ValuesByField>& filledAlone,
     std::optional<SignedRevision>& last, std::unordered_set<std::string>& signedEntries)
@@ -559,10 +580,19 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
                                                                         : Signed::toBeFilledIn;
     std::optional<ScriptsSinceSigned> scripts; // once they are asked for
     const std::set<std::string> struckOut = ReadStruckOutEntries(lock.getPDFField());
+    const std::optional<XFAKeptRows> rows = findKeptRows(document, asSigned, *signedForm, form);
+    FormerFields formerFields;
     for (const XFANode& before : asSigned.getFields()) {
-        const xqString name = before->getSOMExpression(signedForm);
-        const XFANode now = present.find(std::string{name.view()});
+        xqString name = before->getSOMExpression(signedForm);
+        const std::string formerName{name.view()};
+        XFANode now = present.find(formerName);
         const bool isForbidden = isClosed || (now && locked.contains(now.get()));
+        if (rows && !isForbidden) {
+            now = present.find(rows->findName(formerName));
+            name = now ? now->getSOMExpression(&form) : name;
+        }
+        if (now)
+            formerFields.emplace(now.get(), before);
         // What the form calculates is its own, until somebody approves or corrects it; its 0 of
         // empty fields is no amount.
         const bool isApprovedAmount = !certification && IsXFACalculated(*before)
@@ -579,14 +609,13 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
             || (signedField && signedField->hasWidgets()
                 && FieldAdaptor{*signedField}.isVisible(revision.get()));
         // What others had signed there was struck out, and not just left empty.
-        const bool isEntry = isFilledIn(*before, state)
-            || signedEntries.contains(std::string{name.view()})
+        const bool isEntry = isFilledIn(*before, state) || signedEntries.contains(formerName)
             || (now
                 && (isDefaultStruckOut(*before, *now, !certification)
-                    || (struckOut.contains(std::string{name.view()})
+                    || (struckOut.contains(formerName)
                         && (!certification || isTickOrAmount(*now)))));
         if (isEntry)
-            signedEntries.emplace(name.view());
+            signedEntries.insert(formerName);
         if (!(isForbidden || (!isOwn && isEntry && isVisible)) || !mayHoldEntry(*before))
             continue;
         if (!now) { // with its row
@@ -637,14 +666,15 @@ XFAChangesSinceSigned findChangesSince(const piFieldMDP& lock, const std::vector
         leaveOutWrittenAnew(
             changes, revision.get(), *signedForm, document, opened.emplace(document));
     if (!certification)
-        std::ranges::move(findRowsPutBack(form, asSigned, present), std::back_inserter(changes));
+        std::ranges::move(
+            findRowsPutBack(form, formerFields, present), std::back_inserter(changes));
     std::string replaced = describe(changes, false);
     if (!replaced.empty() && DigSigPrivHFT.hasSignedAgain(document, lock.getPDFField()))
         replaced.clear();
     std::string late;
     if (!certification && isLast)
         late = describeLateEntriesSince(
-            all, {asSigned, signedFields}, {present, fields}, changes, *filledAlone);
+            all, {asSigned, signedFields}, {present, fields}, formerFields, changes, *filledAlone);
     return {describe(changes, true), replaced, late};
 }
 
