@@ -10,6 +10,7 @@
 #include "system/reading/headed_blocks.h"
 #include "system/reading/item_numbers.h"
 #include "system/reading/justified_lines.h"
+#include "system/reading/questionnaires.h"
 #include "system/reading/side_blocks.h"
 #include "system/reading/told_order.h"
 #include "system/reading/twin_blocks.h"
@@ -686,6 +687,7 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     const std::vector<TabStop> all = stops;
     PageTexts joined = texts;
     joined.words.resize(texts.places.size()); // links have none
+    gatherQuestions(joined, all);
     lowerCaptionsOfCells(joined, all);
     joinLinesOfCells(joined, all);
     beginCaptionsInLine(joined, all);

@@ -476,7 +476,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Health", "(1) yes  (2) no    I smoke.",
                  "(3) yes  (4) no    I was ill, namely [5     ]"},
                 "Health I smoke. (1) yes (2) no I was ill, namely (3) yes (4) no [5     ] "},
-            {{"Health", "yes (1)  no (2)    1. Do you smoke?", "yes (3)  no (4)    2. Do you drink?"},
+            {{"Health", "yes (1)  no (2)    1. Do you smoke?",
+                 "yes (3)  no (4)    2. Do you drink?"},
                 "Health 1. Do you smoke? yes (1) no (2) 2. Do you drink? yes (3) no (4) "},
             // What is right below captioned fields may stand above the heads of a table.
             {{"Name  [1     ]  Staff  [2     ]", "Car   [3     ]  Month  [4     ]",
@@ -1285,6 +1286,31 @@ TEST(ReadingOrder, TellsTheNumberInTheMarginRightBeforeItsQuestion)
     }
     texts.drawn = {1, 2, 3, 4, 5, 6, 7, 8};
     EXPECT_EQ(tell(texts, stops, names), expected);
+}
+
+// In whichever of its lines the boxes stand, and on whichever side
+TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
+{
+    for (const auto& [page, expected] :
+        std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
+            {{"Any operation on                 Have you an",
+                 "your heart?        (1) yes (2) no   artificial hip?   (3) yes (4) no", "",
+                 "Do you smoke?      (5) yes (6) no   Do you drink?     (7) yes (8) no"},
+                "Any operation on your heart? (1) yes (2) no Have you an artificial hip? (3) yes "
+                "(4) no Do you smoke? (5) yes (6) no Do you drink? (7) yes (8) no "},
+            {{"(1) yes (2) no    Do you smoke?", "    Since when? [3     ]",
+                 "(4) yes (5) no    Do you own a boat that", "                  has a motor?",
+                 "(6) yes (7) no    Are you insured?", "    Since when? [8     ]",
+                 "(9) yes (0) no    Have you a dog?"},
+                "Do you smoke? (1) yes (2) no Since when? [3     ] Do you own a boat that has a "
+                "motor? (4) yes (5) no Are you insured? (6) yes (7) no Since when? [8     ] "
+                "Have you a dog? (9) yes (0) no "},
+            {{"(1) yes (2) no    Do you smoke?      (3) yes (4) no    Are you ill?",
+                 "(5) yes (6) no    Do you drink?      (7) yes (8) no    Have you a dog?"},
+                "Do you smoke? (1) yes (2) no Are you ill? (3) yes (4) no Do you drink? (5) yes "
+                "(6) no Have you a dog? (7) yes (8) no "},
+        })
+        EXPECT_EQ(read(page), expected);
 }
 
 TEST(ReadingOrder, TellsAQuestionBelowATableBeforeItsAnswers)
