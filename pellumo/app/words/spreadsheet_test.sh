@@ -1033,6 +1033,9 @@ done
 printf 'count\tgift\n2\t1\n1\t1\n2\t1\n' >"$work/count.txt"
 merge 0 "$work/gift.csv" "$work"/{count.txt,gift.pdf}
 tells "3 answers, such as 'count.txt/#1', lack their totals.*: sum\.$"
+printf 'count\tgift\n0\t0\n' >"$work/count.txt" # who has ordered nothing has a total, too
+merge 0 "$work/gift.csv" "$work"/{count.txt,gift.pdf}
+tr '\r' '\n' <"$work/gift.csv" | grep -q 'count.txt,"0","0","10","0"' || fail "a total of 0 is missing: $(tr '\r' '\n' <"$work/gift.csv")"
 
 # A word that a button doesn't know leaves it as the form begins, and not as the answer above has it.
 expect 0 '' resources/letter.pdf draw CheckBox cover 1 30,400 draw Tx who 1 300,400 draw Tx sum 1 300,300 script '

@@ -664,8 +664,8 @@ CompletedTotals CompleteReturnedData(
     PDDoc form, const std::set<std::u16string>& given, const CAS::Text& file)
 {
     ReturnedTotals totals = CalculateReturnedTotals(form, &given);
-    // Where everything is 0, the data have none of what the form calculates with.
-    if (std::ranges::none_of(totals.values, [](const auto& total) {
+    // Nobody has calculated the totals of a form that he has left empty.
+    if (!totals.areOfGiven && std::ranges::none_of(totals.values, [](const auto& total) {
             return total.second.units().find_first_of(u"123456789") != std::u16string_view::npos;
         }))
         return {.note = noteTotals(totals, file)};

@@ -528,6 +528,18 @@ FieldNames ListSetByEntries(PDDoc form)
     return fields;
 }
 
+static bool holdsAnyOf(PDDoc form, const FieldNames& given, const FieldNames& asked)
+{
+    return std::ranges::any_of(asked, [&](const std::u16string& name) {
+        CAS::Text text;
+        text.setFromUnicode(name);
+        CPDField* const field = given.contains(name)
+            ? FindFieldByName(GetAllFields(form, true), FormString::fromText(text.handle()))
+            : nullptr;
+        return field && !field->getValueKey(FormString::utf16).isEmpty();
+    });
+}
+
 ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, SentTotals sentTotals)
 {
     ReturnedTotals totals;
@@ -593,6 +605,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
             const FieldNames& asked) {
             const std::u16string name{field.getFullName().units()};
             part.noteAsked(name, asked);
+            totals.areOfGiven = totals.areOfGiven || (given && holdsAnyOf(form, *given, asked));
             if (taken.contains(name))
                 return asksForFields;
             const bool mayBeOld

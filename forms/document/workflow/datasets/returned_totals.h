@@ -29,6 +29,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> besideEntries; // amounts that stay: the form sets others for a choice
     FieldNames setByEntries; // fields beside the calculated ones that are among `values`
     std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent
+    bool areOfGiven = false; // calculated of something that the fields `given` hold
 };
 // Where an answer says that its form has calculated its totals, people may have written others into
 // fields that are open to them. Into a locked one, only somebody who wants to deceive.
