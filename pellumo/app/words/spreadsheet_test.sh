@@ -103,7 +103,7 @@ tells 'Choose another name'
 merge 1 "$work/no/folder.csv" "$in/x.pdf"
 tells 'cannot be saved'
 merge 1 "$in/other/../x.fdf" "$in/x.pdf" "$in/x.fdf"
-tells 'cannot be saved'
+tells 'itself among those'
 [ "$before" = "$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)" ] || fail "an input has changed"
 
 # A letter and pages that people have saved are no answers.
@@ -114,6 +114,8 @@ printf '%%FDF-1.2\n1 0 obj <</FDF<</Fields[2 0 R]>>>> endobj\n2 0 obj <</T(a)/Ki
 trailer <</Root 1 0 R>>\n' >"$work/endless.fdf"
 merge 1 "$work/none.csv" "$in/x.pdf" "$work"/{mail.txt,page.xml,page.unknown,endless.fdf}
 tells {mail.txt,page.xml,page.unknown}': .*unknown kind' 'endless.fdf: .*not in a proper order'
+printf '<order>\n</order>' >"$work/nothing.xml" # an answer of somebody who has entered none
+merge 0 "$work/none.csv" "$in/x.pdf" "$work/nothing.xml"
 
 # XFA forms, and the XML and text of a plain form, stand beside plain forms with all their values.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/order-formcalc.xdp" "$work/order.pdf"

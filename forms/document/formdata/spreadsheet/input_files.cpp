@@ -30,6 +30,7 @@
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/above/responses.h"
@@ -478,6 +479,15 @@ void tellOfJoinedCopies(PDDoc form, const CAS::Path& path, InputReports& reports
         aboutFile("JoinedCopies", path, field), path.getNameAsText(CAS::PathName::display));
 }
 
+// The data of somebody who has entered nothing.
+bool isEmptyElement(const xqDocumentImpl& data)
+{
+    const xqElementImpl* const root = data.getDocumentElement();
+    const xqNodeImpl* const text = root ? root->getFirstChild() : nullptr;
+    return root && !FirstChildElementNamed(root, {})
+        && (!text || text->getNodeValue().view().find_first_not_of(" \t\r\n") == std::string::npos);
+}
+
 void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)
 {
     const auto collect = [&](const xqDocument& data, OrderedTextSet* attributes = nullptr) {
@@ -539,7 +549,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         if (readXMLAnswers(*data, rowKey, collected))
             return;
         readXMLRow(data, rowKey, collected);
-        if (collected.rows[rowKey].empty()) // a web page, say
+        if (collected.rows[rowKey].empty() && !isEmptyElement(*data)) // a web page, say
             raiseHostError(errGeneral);
         return;
     }

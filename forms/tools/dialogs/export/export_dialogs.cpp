@@ -107,7 +107,12 @@ void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs,
         return;
     ViewOfDocFile shown{.path = outputPath};
     FindViewForDocFile(shown);
-    if (shown.view || IsAmongInputs(outputPath, inputs))
+    if (IsAmongInputs(outputPath, inputs)) {
+        CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ExportData/AmongInputs");
+        message.replaceCString("%1", NameInMessage(GetFileName(outputPath)));
+        return ShowAlertText(nullptr, message);
+    }
+    if (shown.view)
         return tellNotSaved(outputPath, errFileInUse);
     if (!MayReplaceByExport(outputPath))
         return tellNotSaved(outputPath, errFileExists);
