@@ -58,8 +58,10 @@ public:
                 parts.push_back({Part::Kind::text, i, lines[i].place});
             std::ranges::stable_sort(
                 parts, {}, [](const Part& part) { return centerOf(part.place); });
+            leaveItemNumbers(parts);
             readRow(parts);
         }
+        followStacks(lines, stops);
         leaveQuestionsOfStacks(stops);
     }
 
@@ -92,6 +94,16 @@ private:
         return found;
     }
 
+    // "1. [ ] collect letters"
+    void leaveItemNumbers(std::vector<Part>& parts) const
+    {
+        for (std::size_t i = 0; i + 2 < parts.size(); ++i)
+            if (isText(parts[i]) && isItemNumber(words_[parts[i].number]) && isBox(parts[i + 1])
+                && isText(parts[i + 2]) && !isItemNumber(words_[parts[i + 2].number])
+                && isNear(parts[i + 1], parts[i + 2]))
+                parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+
     static double gapBetween(const Part& left, const Part& right)
     {
         return double(right.place.left) - left.place.right;
@@ -118,6 +130,26 @@ private:
                            && std::abs(middleOf(next) - middleOf(place)) < widest * heightOf(place);
                    }))
                 box.question.reset();
+        }
+    }
+
+    // As "Sex [ ] male", above "[ ] female"
+    void followStacks(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+    {
+        constexpr double widest = 2.5; // from one box to the next, to their height
+        const std::vector<BoxWords> decided = found_;
+        for (const Undecided& box : undecided_) {
+            const FixedRect& place = stops[box.stop].place;
+            const auto next = std::ranges::find_if(decided, [&](const BoxWords& other) {
+                const FixedRect& one = stops[other.stop].place;
+                return std::abs(double(one.left) - place.left) < heightOf(place) / 4
+                    && std::abs(middleOf(one) - middleOf(place)) < widest * heightOf(place);
+            });
+            if (next != decided.end()) {
+                const bool isBehind
+                    = centerOf(lines[next->line].place) > centerOf(stops[next->stop].place);
+                found_.push_back({box.stop, isBehind ? box.behind : box.before, {}});
+            }
         }
     }
 
@@ -160,6 +192,7 @@ private:
         }
         if (boxes == 0)
             return;
+        const bool isBetween = areBefore && areBehind && parts.size() == 3;
         if (areBefore && isText(parts[0]) && endsWithAnswer(words_[parts[0].number])) {
             areBehind = false;
         } else if (areBefore && areBehind) {
@@ -175,12 +208,14 @@ private:
                     && (isBeforeField ? last.find(',') != last.npos : !isNearer));
         }
         // As "Own car   [ ] Plate ___", where boxes of several lines stand below each other
-        if (areBehind && !areBefore && boxes == 1 && isBeforeField && isText(parts[0])
-            && !isQuestion(words_[parts[0].number])
-            && words_[parts.back().number].find(',') == std::string::npos)
+        const bool isOfField = areBehind && !areBefore && boxes == 1 && isBeforeField
+            && isText(parts[0]) && !isQuestion(words_[parts[0].number])
+            && words_[parts.back().number].find(',') == std::string::npos;
+        if (isOfField || areBefore == areBehind) {
+            if (isBetween)
+                undecided_.push_back({parts[1].number, parts[0].number, parts[2].number});
             return;
-        if (areBefore == areBehind)
-            return;
+        }
         std::optional<std::size_t> question;
         if (areBehind && isText(parts[0]) && (boxes > 1 || isQuestion(words_[parts[0].number])))
             question = parts[0].number;
@@ -192,6 +227,10 @@ private:
 
     const std::vector<std::string>& words_;
     std::vector<BoxWords> found_;
+    struct Undecided {
+        std::size_t stop, before, behind;
+    };
+    std::vector<Undecided> undecided_; // boxes with words on both sides
 };
 
 }

@@ -29,6 +29,7 @@
 #include "pellumo/view/selection.h"
 #include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
+#include "system/reading/box_heads.h"
 #include "system/reading/box_words.h"
 #include "system/reading/page_reading.h"
 #include "system/work_limit.h"
@@ -568,12 +569,20 @@ bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehind
 }
 
 // The line that is heard last before each stop, other than the words of boxes.
-std::vector<std::optional<std::size_t>> findTextsBefore(
-    const ReadPage& read, const std::vector<TabStop>& stops, const std::vector<BoxWords>& boxes)
+std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
+    const std::vector<TabStop>& stops, const std::vector<BoxWords>& boxes,
+    const std::vector<BoxHead>& heads)
 {
     std::vector<bool> isAnswer(read.lines.size());
     for (const BoxWords& box : boxes)
         isAnswer[box.line] = true;
+    std::unordered_set<std::size_t> textsOfHeads;
+    for (const BoxHead& head : heads)
+        textsOfHeads.insert(head.texts.begin(), head.texts.end());
+    for (std::size_t i = 0; i < read.lines.size(); ++i)
+        if (std::ranges::any_of(
+                read.lines[i].texts, [&](std::size_t text) { return textsOfHeads.contains(text); }))
+            isAnswer[i] = true;
     std::vector<std::pair<TextPlace, std::size_t>> others;
     for (std::size_t i = 0; i < read.lines.size(); ++i)
         if (!isAnswer[i])
@@ -591,8 +600,17 @@ std::vector<std::optional<std::size_t>> findTextsBefore(
     return last;
 }
 
-// Boxes whose author gave them no name are called by the words beside them.
-void nameBoxes(DescribedPage& page, const ReadPage& read,
+std::string joinQuestion(std::string question, const std::string& answer)
+{
+    if (!question.empty())
+        question += std::string_view{".:?!"}.find(question.back()) == std::string_view::npos ? ". "
+                                                                                             : " ";
+    return question + answer;
+}
+
+// Boxes whose author gave them no name are called by the words beside them, or by those of their
+// row and column.
+void nameBoxes(DescribedPage& page, const PageTexts& texts, const ReadPage& read,
     const std::function<std::string(const PageLine&)>& wordsOf,
     const std::function<std::string(std::size_t)>& getParagraph)
 {
@@ -601,21 +619,44 @@ void nameBoxes(DescribedPage& page, const ReadPage& read,
     std::vector<std::string> words;
     std::ranges::transform(read.lines, std::back_inserter(words), wordsOf);
     const std::vector<BoxWords> boxes = findWordsOfBoxes(read.lines, words, page.stops);
-    const std::vector<std::optional<std::size_t>> last = findTextsBefore(read, page.stops, boxes);
+    const std::vector<BoxHead> heads = findHeadsOfBoxes(texts, page.stops, boxes);
+    const std::vector<std::optional<std::size_t>> last
+        = findTextsBefore(read, page.stops, boxes, heads);
+    const auto nameBox = [&](std::size_t stop, std::string name) {
+        AccessibleItem& item = page.items[page.stops[stop].number];
+        item.name = std::move(name);
+        if (item.role == Desc::radioButton)
+            item.value.clear();
+    };
+    std::vector<std::string> names(page.stops.size());
     for (const BoxWords& box : boxes) {
-        const std::size_t number = page.stops[box.stop].number;
-        if (!std::ranges::binary_search(page.namelessBoxes, number))
-            continue;
-        AccessibleItem& item = page.items[number];
         std::string question = box.question ? getParagraph(*box.question) : "";
         // What stands in one line with them may end the question of another column.
         if (!last[box.stop] || getParagraph(*last[box.stop]) != question)
             question.clear();
-        if (!question.empty())
-            question += std::string_view{".:?!"}.find(question.back()) == std::string_view::npos
-                ? ". "
-                : " ";
-        item.name = question + getParagraph(box.line);
+        names[box.stop] = joinQuestion(std::move(question), getParagraph(box.line));
+    }
+    for (const BoxHead& box : heads) {
+        const FixedRect& place = page.stops[box.stop].place;
+        std::string question, head;
+        if (last[box.stop]) {
+            question = getParagraph(*last[box.stop]);
+            const FixedRect& before = read.lines[*last[box.stop]].place;
+            const bool isOfRow = std::abs(middleOf(before) - middleOf(place)) < heightOf(before) / 2
+                && before.right < centerOf(place);
+            if (!isOfRow && !question.ends_with('?'))
+                question.clear();
+        }
+        for (const std::size_t text : box.texts)
+            head.append(head.empty() ? "" : " ").append(texts.words[text]);
+        names[box.stop] = joinQuestion(std::move(question), head);
+    }
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        const std::size_t number = page.stops[i].number;
+        if (names[i].empty() || !std::ranges::binary_search(page.namelessBoxes, number))
+            continue;
+        AccessibleItem& item = page.items[number];
+        item.name = std::move(names[i]);
         if (item.role == Desc::radioButton)
             item.value.clear();
     }
@@ -709,7 +750,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         }
         paragraphs[paragraphOf[i]].end = parts.size();
     }
-    nameBoxes(page, read, wordsOf, [&](std::size_t line) {
+    nameBoxes(page, shown, read, wordsOf, [&](std::size_t line) {
         const auto [first, end] = paragraphs[paragraphOf[line]];
         const std::vector<PagePart>& parts = between[places[line]].parts;
         std::string all;

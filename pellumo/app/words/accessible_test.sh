@@ -477,21 +477,19 @@ expect 0 '^    check box	Drink: milk	' "$work/ticks.pdf" accessible
 
 # Two questions may stand close beside each other, and the boxes of one in line with the end of the other. None is
 # called by what the other one asks.
-answers='64 0 Td (yes) Tj 35 0 Td (no) Tj'
-stream="BT /F 10 Tf 10 180 Td (Swims) Tj $answers 23 0 Td (Rides) Tj $answers
--221 -20 Td (Sings) Tj $answers 23 0 Td (Climbs) Tj $answers
--221 -90 Td (Any operation) Tj 0 -12 Td (since May?) Tj 140 12 Td (Medicines?) Tj 14 -12 Td (yes) Tj 35 0 Td (no) Tj ET"
-boxes='60,179 95,179 182,179 217,179 60,159 95,159 182,159 217,159 150,57 185,57'
-{
-    echo '%PDF-1.7'
-    number=5
-    for place in $boxes; do
-        x=${place%,*} y=${place#*,}
-        echo "$number 0 obj <</Subtype /Widget /Rect [$x $y $((x + 10)) $((y + 10))] /FT /Btn /T (b$number)>> endobj"
-        number=$((number + 1))
-    done
-    widgets=$(seq -f '%g 0 R' 5 $((number - 1)) | xargs)
-    cat <<END
+# called WHAT NAMES CONTENT PLACE...: the names of the check boxes that stand at these places of a page.
+called() {
+    local what=$1 names=$2 stream=$3 number=5 place x y widgets
+    shift 3
+    {
+        echo '%PDF-1.7'
+        for place in "$@"; do
+            x=${place%,*} y=${place#*,}
+            echo "$number 0 obj <</Subtype /Widget /Rect [$x $y $((x + 10)) $((y + 10))] /FT /Btn /T (b$number)>> endobj"
+            number=$((number + 1))
+        done
+        widgets=$(seq -f '%g 0 R' 5 $((number - 1)) | xargs)
+        cat <<END
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [$widgets]>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [$widgets] /Contents 4 0 R
@@ -501,11 +499,27 @@ $stream
 endstream endobj
 trailer <</Root 1 0 R>>
 END
-} >"$work/pairs.pdf"
-expect 0 '' "$work/pairs.pdf" accessible
-[ "$(grep 'check box' "$work/out" | cut -f 2 | xargs)" = \
-    'Swims. yes Swims. no Rides. yes Rides. no Sings. yes Sings. no Climbs. yes Climbs. no yes no' ] ||
-    fail 'a box is called by the question beside its own'
+    } >"$work/boxes.pdf"
+    expect 0 '' "$work/boxes.pdf" accessible
+    [ "$(grep 'check box' "$work/out" | cut -f 2 | paste -sd '|')" = "$names" ] || fail "$what: $(cat "$work/out")"
+}
+answers='64 0 Td (yes) Tj 35 0 Td (no) Tj'
+called 'a box is called by the question beside its own' \
+    'Swims. yes|Swims. no|Rides. yes|Rides. no|Sings. yes|Sings. no|Climbs. yes|Climbs. no|yes|no' \
+    "BT /F 10 Tf 10 180 Td (Swims) Tj $answers 23 0 Td (Rides) Tj $answers
+-221 -20 Td (Sings) Tj $answers 23 0 Td (Climbs) Tj $answers
+-221 -90 Td (Any operation) Tj 0 -12 Td (since May?) Tj 140 12 Td (Medicines?) Tj 14 -12 Td (yes) Tj 35 0 Td (no) Tj ET" \
+    60,179 95,179 182,179 217,179 60,159 95,159 182,159 217,159 150,57 185,57
+
+# Marks stand above their boxes, and the numbers of a scale below them.
+called 'boxes of columns' 'Art. 1|Art. very bad|Music. 1|Music. very bad|Would you come again? 0|Would you come again? 1' \
+    'BT /F 10 Tf 103 180 Td (1) Tj 40 6 Td (very) Tj 0 -11 Td (bad) Tj -133 -15 Td (Art) Tj 0 -15 Td (Music) Tj
+0 -45 Td (Would you come again?) Tj 93 -32 Td (0) Tj 46 0 Td (1) Tj ET' 100,160 146,160 100,145 146,145 100,80 146,80
+
+# Neither the number of an item nor the question before the first of several answers is the name of a box.
+called 'boxes behind a number or a question' 'letters|parcels|fish|meat' 'BT /F 10 Tf 10 180 Td (1.) Tj 26 0 Td (letters) Tj
+-26 -15 Td (2.) Tj 26 0 Td (parcels) Tj -26 -45 Td (Meal) Tj 40 0 Td (fish) Tj 0 -15 Td (meat) Tj ET' \
+    23,179 23,164 37,119 37,104
 
 # The text of a scanned page lies invisibly over its picture, the label of a field may lie in that, and the number of
 # an item may stand well apart from it. Tagged pages describe their pictures. A sentence that runs from right to left

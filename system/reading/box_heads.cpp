@@ -1,0 +1,149 @@
+#include "system/reading/box_heads.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <limits>
+#include <optional>
+#include <utility>
+
+namespace os {
+namespace {
+
+class Heads {
+public:
+    Heads(const PageTexts& texts, const std::vector<TabStop>& stops,
+        const std::vector<BoxWords>& beside)
+        : texts_{texts}
+        , stops_{stops}
+        , hasWords_(stops.size())
+    {
+        for (const BoxWords& box : beside)
+            hasWords_[box.stop] = true;
+    }
+
+    std::vector<BoxHead> find() const
+    {
+        std::vector<StopRow> rows;
+        for (StopRow& row : findRows(stops_))
+            if (row.size() > 1
+                && std::ranges::all_of(
+                    row, [&](std::size_t i) { return stops_[i].kind == TabStop::Kind::box; })
+                && !std::ranges::all_of(row, [&](std::size_t i) { return hasWords_[i]; }))
+                rows.push_back(std::move(row));
+        std::vector<BoxHead> found;
+        std::vector<std::vector<std::size_t>> heads;
+        const StopRow* last = nullptr;
+        for (const StopRow& row : rows) {
+            std::vector<std::vector<std::size_t>> own = findHeads(row, true);
+            if (own.empty() && !(last && isNextOfTable(*last, row)))
+                own = findHeads(row, false);
+            if (!own.empty() || !last || !haveSameColumns(*last, row))
+                heads = std::move(own);
+            for (std::size_t i = 0; i < row.size() && !heads.empty(); ++i)
+                found.push_back({row[i], heads[i]});
+            last = &row;
+        }
+        return found;
+    }
+
+private:
+    const FixedRect& placeOf(std::size_t stop) const { return stops_[stop].place; }
+
+    bool haveSameColumns(const StopRow& one, const StopRow& other) const
+    {
+        return std::ranges::equal(one, other, [&](std::size_t i, std::size_t k) {
+            return std::abs(centerOf(placeOf(i)) - centerOf(placeOf(k))) < heightOf(placeOf(i)) / 4;
+        });
+    }
+
+    bool isNextOfTable(const StopRow& row, const StopRow& next) const
+    {
+        const FixedRect& box = placeOf(row.front());
+        return haveSameColumns(row, next)
+            && double(box.bottom) - placeOf(next.front()).top < 4 * heightOf(box);
+    }
+
+    // Which box a text stands above or below; none on the left of them all.
+    std::optional<std::size_t> findColumn(const FixedRect& text, const StopRow& row) const
+    {
+        double distance = std::numeric_limits<double>::max(); // of two columns
+        for (std::size_t i = 1; i < row.size(); ++i)
+            distance
+                = std::min(distance, centerOf(placeOf(row[i])) - centerOf(placeOf(row[i - 1])));
+        if (double(text.right) - text.left > 1.2 * distance)
+            return {};
+        for (std::size_t i = 0; i < row.size(); ++i)
+            if (std::abs(centerOf(text) - centerOf(placeOf(row[i]))) < distance / 3
+                && isAboveOrBelow(text, placeOf(row[i])))
+                return i;
+        return {};
+    }
+
+    // The texts of each column in the nearest line above or below, and in those that go on from
+    // there.
+    std::vector<std::vector<std::size_t>> findHeads(const StopRow& row, bool above) const
+    {
+        std::vector<std::vector<std::size_t>> heads(row.size());
+        const FixedRect& box = placeOf(row.front());
+        double edge = above ? box.top : box.bottom;
+        std::vector<bool> isTaken(texts_.words.size());
+        double widest = 2; // from there to the next line, to its height
+        const auto gapTo
+            = [&](const FixedRect& text) { return above ? text.bottom - edge : edge - text.top; };
+        while (true) {
+            std::optional<std::size_t> nearest;
+            for (std::size_t i = 0; i < texts_.words.size(); ++i) {
+                const FixedRect& text = texts_.places[i];
+                if (!isTaken[i] && hasLetters(texts_.words[i]) && gapTo(text) > -heightOf(text) / 3
+                    && gapTo(text) < widest * heightOf(text) && findColumn(text, row)
+                    && (!nearest || gapTo(text) < gapTo(texts_.places[*nearest])))
+                    nearest = i;
+            }
+            if (!nearest)
+                break;
+            const FixedRect line = texts_.places[*nearest];
+            std::vector<std::vector<std::size_t>> ofLine(row.size());
+            bool isOfHeads = true; // and no sentence
+            for (std::size_t i = 0; i < texts_.words.size(); ++i) {
+                const FixedRect& text = texts_.places[i];
+                if (isTaken[i] || !hasLetters(texts_.words[i]) || !isBeside(text, line)
+                    || text.right < placeOf(row.front()).left - heightOf(text))
+                    continue;
+                if (const std::optional<std::size_t> column = findColumn(text, row))
+                    ofLine[*column].push_back(i);
+                else
+                    isOfHeads = false;
+            }
+            if (!isOfHeads)
+                break;
+            for (std::size_t i = 0; i < row.size(); ++i) {
+                std::ranges::sort(
+                    ofLine[i], {}, [&](std::size_t text) { return texts_.places[text].left; });
+                heads[i].insert(
+                    above ? heads[i].begin() : heads[i].end(), ofLine[i].begin(), ofLine[i].end());
+                for (const std::size_t text : ofLine[i])
+                    isTaken[text] = true;
+            }
+            edge = above ? line.top : line.bottom;
+            widest = 0.5;
+        }
+        if (std::ranges::any_of(heads, &std::vector<std::size_t>::empty))
+            heads.clear();
+        return heads;
+    }
+
+    const PageTexts& texts_;
+    const std::vector<TabStop>& stops_;
+    std::vector<bool> hasWords_; // beside it, each stop
+};
+
+}
+
+std::vector<BoxHead> findHeadsOfBoxes(
+    const PageTexts& texts, const std::vector<TabStop>& stops, const std::vector<BoxWords>& beside)
+{
+    return Heads{texts, stops, beside}.find();
+}
+
+}
