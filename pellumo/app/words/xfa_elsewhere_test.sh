@@ -55,6 +55,8 @@ LC_ALL=C grep -q '[^ -~[:space:]]' "$work/data.xml" && fail "not in ASCII: $(cat
 edit "$work/saved.pdf" "$work/edited.pdf" ''
 [ "$(grep -ac '/V ()' "$work/edited.pdf")" = 3 ] || fail 'an empty field has no value of its own'
 shows "$work/edited.pdf" one '' '' '' '' 'Zoë – 山 & <Söhne>'
+edit "$work/saved.pdf" "$work/typed.pdf" 's|/V ()|/V (Off)|'
+holds "$work/typed.pdf" 'f[0].row[1].a[0]	text	Off' # no box
 expect 0 '' "$work/saved.pdf" answer Allow script "exportAsFDF({cPath: '$work/new.fdf'})"
 [ "$(grep -ao '/V' "$work/new.fdf" | wc -l)" = 2 ] || fail 'empty fields are exported'
 

@@ -102,6 +102,17 @@ bool isOff(const std::string& state)
     return state.empty() || state == "Off";
 }
 
+bool isBox(const CPDField& field)
+{
+    return field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom;
+}
+
+// People may type "Off", too.
+bool saysNothing(const CPDField& field, const xqString& text)
+{
+    return isBox(field) ? isOff(std::string(text.view())) : text.isEmpty();
+}
+
 // What the field itself says; nothing when nobody has given it a value.
 std::optional<xqString> ownTextOf(CPDField& field)
 {
@@ -242,7 +253,7 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
     const std::string own = withoutBlanks(ownText.view());
     const xqString raw = GetXFARawValueText(node);
     auto* shown = castObject<XFAFieldImpl>(&node);
-    if (field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom) {
+    if (isBox(field)) {
         const bool isOn = shown ? shown->isOn() : !raw.isEmpty();
         const bool isOwnOff = isOff(own) || (shown && shown->getOffValue() == ownText);
         return isOwnOff ? !isOn : isSame(node, raw, own); // also where no box stands for that value
@@ -392,7 +403,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
             && isShownElsewhere(node, field.getDocument(), form)))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
             !isBound || corrects || isLost
-                || (!isOff(std::string(own->view())) && mayBeFilled(node)),
+                || (!saysNothing(field, *own) && mayBeFilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned,
             isOfFormerData && !isLost && isAsSaved != true, isOfFormerData && isLost});
 }
@@ -481,10 +492,8 @@ XFAMisplacedTexts findMisplacedTexts(PDDoc document, XFAFormModelImpl& form)
             = saysNothingOfData(*field) ? std::nullopt : ownTextOf(*field);
         if (!own || HoldsSavedXFAValue(*field) || (own->isEmpty() && !HasSavedXFAValue(*field)))
             return true;
-        const bool isBox
-            = field->getType() == "CheckBox"_atom || field->getType() == "RadioButton"_atom;
-        const bool isOffBox
-            = isBox && isOff(CAS::Text::fromCosObject(field->CPDField::getEntry("V"_atom)).utf8());
+        const bool isOffBox = isBox(*field)
+            && isOff(CAS::Text::fromCosObject(field->CPDField::getEntry("V"_atom)).utf8());
         const std::string name = nameOf(*field);
         misplaced.noteTyped(name, isOffBox ? xqString() : *own, nodes.find(name).get());
         return true;
@@ -503,7 +512,7 @@ bool isFilledWithoutRow(CPDField& field, XFAFormModelImpl& form)
         || (type == "Tx"_atom && field.getFlags() & flagPassword))
         return false;
     const std::optional<xqString> own = ownTextOf(field);
-    if (!own || isOff(std::string(own->view())))
+    if (!own || saysNothing(field, *own))
         return false;
     XFANodeImpl* const design = FindXFADesign(form, nameOf(field));
     return design && !IsXFACalculated(*design) && !saysTheSame(*design, field, *own);
