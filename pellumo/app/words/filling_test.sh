@@ -141,6 +141,9 @@ for data in txt xml; do
     ! grep -q 376 "$work/latex.$data" || fail "$data has octal codes"
     expect 0 '^colour	radio	g$' "$work/latex.pdf" import "$work/latex.$data" fields
 done
+# An old Firefox misspells the letters of a name.
+sed 's|/Opt [^]]*]|/V /#c3#153l|; s|<</1 |<</#c3#9cl |; s|/AP|/AS /#c3#153l /AP|' "$work/numbered.pdf" >"$work/old.pdf"
+expect 0 '^colour	radio	Ül$' "$work/old.pdf" fields
 # It writes each button as a field of its own, and lists the first one alone.
 sed 's|/Fields \[[^]]*]|/Fields [4 0 R]|; s|^[45] 0 obj <<|&/FT /Btn /Ff 32768 /T (colour) /V /2 |
     s|/Parent 6 0 R||; /^5 0 obj/s|<</1 |<</2 |' "$work/numbered.pdf" >"$work/loose.pdf"

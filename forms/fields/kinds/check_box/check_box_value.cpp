@@ -47,8 +47,9 @@ Atom findStateCalled(const std::vector<CosObj>& widgets, Atom value)
 {
     const FormString text = StateText(value);
     for (const CosObj widget : widgets)
-        if (const Atom state = GetDrawnOnState(widget);
-            state != Atom::none && !text.isEmpty() && ReadableState(StateText(state)) == text)
+        if (const Atom state = GetDrawnOnState(widget); state != Atom::none && !text.isEmpty()
+            && (ReadableState(StateText(state)) == text
+                || MisspelledState(state) == Core.getAtomString(value)))
             return state;
     return Atom::none;
 }

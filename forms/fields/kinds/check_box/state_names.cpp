@@ -55,6 +55,24 @@ FormString ReadableState(const FormString& state)
     return text ? FormString{std::string_view{*text}, FormString::utf16} : state;
 }
 
+std::string MisspelledState(Atom state)
+{
+    constexpr char16_t lastOfOneByte = 0xFF, unknown = 0xFFFD;
+    std::string misspelled;
+    for (const char byte : std::string_view{Core.getAtomString(state)}) {
+        const std::u16string letter{
+            FormString{std::string_view{&byte, 1}, FormString::pdfDocEncoding}.toText().units()};
+        if (letter.size() != 1 || letter[0] <= lastOfOneByte || letter[0] == unknown) {
+            misspelled += byte;
+            continue;
+        }
+        const std::string code = FormatString("%x", letter[0]);
+        misspelled += static_cast<char>(std::stoi(code.substr(0, 2), nullptr, 16));
+        misspelled += code.substr(2);
+    }
+    return misspelled;
+}
+
 Atom StateFromText(const FormString& text)
 {
     if (IsHostScriptJapanese())
