@@ -602,9 +602,11 @@ std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
 
 std::string joinQuestion(std::string question, const std::string& answer)
 {
+    constexpr std::array<std::string_view, 5> marks{".", ":", "?", "!", "؟"};
     if (!question.empty())
-        question += std::string_view{".:?!"}.find(question.back()) == std::string_view::npos ? ". "
-                                                                                             : " ";
+        question += std::ranges::any_of(marks, [&](auto mark) { return question.ends_with(mark); })
+            ? " "
+            : ". ";
     return question + answer;
 }
 

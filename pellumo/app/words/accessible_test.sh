@@ -193,6 +193,17 @@ END
 resources/test-forms/xfa/to_pdf.py "$work/right.xdp" "$work/right.pdf" --dynamic
 expect 0 '^      radio button	כן		$' "$work/right.pdf" accessible
 tr '\n' ' ' <"$work/out" | grep -q 'button	כן.*button	לא' || fail 'the answers are told from the left'
+# So it is on a page whose texts stand on the left, but for the captions.
+said() { echo "<draw x='$1' y='$2' w='70pt' h='15pt'><value><text>$3</text></value></draw>"; }
+cat >"$work/captions.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  $(said 225pt 0pt שם)$(said 75pt 0pt עיר)$(said 0pt 60pt 'ילדים וחברים')$(said 0pt 80pt 'בתים וגנים')$(said 0pt 100pt 'כלבים וחתולים')
+  <field name='a' x='150pt' w='70pt' h='15pt'/><field name='b' w='70pt' h='15pt'/></subform></template></xfa>
+END
+resources/test-forms/xfa/to_pdf.py "$work/captions.xdp" "$work/captions.pdf" --needs-rendering
+expect 0 '' "$work/captions.pdf" accessible
+tr -s '\t\n ' ' ' <"$work/out" | grep -q 'שם text field a.*עיר text field b' || fail 'captions on the right are told behind their fields'
 
 # What the page shows is told: formatted values, what stands on buttons, and the text of links. From a place that a
 # link has led to, Tab goes on.

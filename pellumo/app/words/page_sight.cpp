@@ -9,6 +9,30 @@ using namespace os;
 
 namespace {
 
+// How many fields have their captions on the right, less those that have them on the left.
+std::int32_t countCaptionsOnRight(
+    const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)
+{
+    std::int32_t count = 0;
+    for (const TabStop& stop : stops) {
+        if (stop.kind != TabStop::Kind::field)
+            continue;
+        constexpr double farthest = 3; // to the height of the text
+        double toLeft = farthest, toRight = farthest;
+        for (const view::ShownText& text : texts) {
+            if (!isBeside(text.place, stop.place))
+                continue;
+            const double height = heightOf(text.place);
+            if (text.place.right < centerOf(stop.place))
+                toLeft = std::min(toLeft, (double(stop.place.left) - text.place.right) / height);
+            else if (text.place.left > centerOf(stop.place))
+                toRight = std::min(toRight, (double(text.place.left) - stop.place.right) / height);
+        }
+        count += toRight < toLeft ? 1 : toLeft < toRight ? -1 : 0;
+    }
+    return count;
+}
+
 // Whether a page is read from its right side. Some have their texts in Arabic and their labels on
 // the left still.
 bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)
@@ -20,10 +44,14 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
         center += (double{0} + shown.place.left + shown.place.right)
             / static_cast<double>(texts.size());
     }
+    if (fromRight <= 0 || stops.empty())
+        return fromRight > 0;
+    if (const std::int32_t count = countCaptionsOnRight(texts, stops); count != 0)
+        return count > 0;
     for (const TabStop& stop : stops)
         centerOfStops
             += (double{0} + stop.place.left + stop.place.right) / static_cast<double>(stops.size());
-    return fromRight > 0 && (stops.empty() || center > centerOfStops);
+    return center > centerOfStops;
 }
 
 // The number or bullet of a list's item may stand well apart from it. Each goes to the text on its
