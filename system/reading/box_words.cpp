@@ -41,10 +41,10 @@ public:
         const std::vector<TabStop>& stops)
         : words_{words}
     {
-        std::vector<std::size_t> telling;
+        std::vector<std::size_t> telling, wrapped;
         for (std::size_t i = 0; i < lines.size(); ++i)
             if (hasLetters(words[i])) // a sign says nothing
-                telling.push_back(i);
+                (isWrapped(lines[i], stops) ? wrapped : telling).push_back(i);
         for (const StopRow& row : findRows(stops)) {
             std::vector<Part> parts;
             for (const std::size_t i : row)
@@ -59,6 +59,11 @@ public:
             std::ranges::stable_sort(
                 parts, {}, [](const Part& part) { return centerOf(part.place); });
             leaveItemNumbers(parts);
+            const Part last = parts.back();
+            for (const std::size_t i : wrapped)
+                if (isBox(last) && lines[i].labelled == stops[last.number].number)
+                    parts.push_back({Part::Kind::text, i,
+                        {last.place.right, last.place.top, last.place.right, last.place.bottom}});
             readRow(parts);
         }
         followStacks(lines, stops);
@@ -70,6 +75,16 @@ public:
 private:
     static bool isBox(const Part& part) { return part.kind == Part::Kind::box; }
     static bool isText(const Part& part) { return part.kind == Part::Kind::text; }
+
+    // Whether a text begins the line below its box, which had no room for it.
+    static bool isWrapped(const PageLine& line, const std::vector<TabStop>& stops)
+    {
+        const auto box = line.labelled && line.isBehindLabelled
+            ? std::ranges::find(stops, *line.labelled, &TabStop::number)
+            : stops.end();
+        return box != stops.end() && box->kind == TabStop::Kind::box
+            && middleOf(line.place) < box->place.bottom && line.place.left < box->place.left;
+    }
 
     // Boxes as high as their lines are apart reach into the next one, whose texts aren't theirs.
     static std::vector<std::size_t> findTextsBeside(

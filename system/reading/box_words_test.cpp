@@ -67,6 +67,23 @@ TEST(BoxWords, AreNoneOfTheNextBox)
         EXPECT_EQ(nameBoxes(row), expected) << row.front().words;
 }
 
+TEST(BoxWords, MayBeginTheNextLine)
+{
+    const auto place = [](int left, int top, int right) {
+        return FixedRect{left * fixedOne, top * fixedOne, right * fixedOne, (top - 10) * fixedOne};
+    };
+    const std::vector<TabStop> boxes{
+        {0, TabStop::Kind::box, place(40, 40, 50)}, {1, TabStop::Kind::box, place(80, 40, 90)}};
+    std::vector<PageLine> lines{{place(0, 40, 37)}, {place(53, 40, 77)}, {place(0, 28, 24)}};
+    lines.back().labelled = 1; // as the order of the page has found
+    lines.back().isBehindLabelled = true;
+    const std::vector<BoxWords> found
+        = findWordsOfBoxes(lines, {"I come on", "Monday", "Friday"}, boxes);
+    ASSERT_EQ(found.size(), 2U);
+    for (const BoxWords& box : found)
+        EXPECT_EQ(box.line, box.stop + 1);
+}
+
 TEST(BoxWords, AreNoneOfTheLineAbove)
 {
     const auto place = [](int left, int top, int right, int bottom) {

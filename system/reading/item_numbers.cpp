@@ -50,23 +50,37 @@ private:
         return digits < 3 && ((digits > 0 && (rest.empty() || isPart)) || isItemNumber(words));
     }
 
-    // That nothing stands before, and no field between them.
+    // Whether a number and the text behind it stand right above one field, as in the cells of tax
+    // forms.
+    bool isCaptionOfField(const FixedRect& number, const FixedRect& text) const
+    {
+        const double height = heightOf(number);
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            return stop.kind == TabStop::Kind::field
+                && isNear(stop.place.top, number.bottom, height)
+                && isNear(stop.place.left, number.left, height)
+                && text.right < stop.place.right + height;
+        });
+    }
+
+    // That nothing stands before, but another cell, and no field between them.
     std::optional<std::size_t> findTextBehind(std::size_t number) const
     {
         constexpr double farthest = 4; // to its height
         const FixedRect& place = texts_.places[number];
         const double height = heightOf(place);
         std::optional<std::size_t> next;
+        bool isFirst = true;
         for (std::size_t i = 0; i < texts_.places.size(); ++i) {
             const FixedRect& text = texts_.places[i];
             if (i == number || !isNear(middleOf(text), middleOf(place), height / 2))
                 continue;
             if (text.left < place.left)
-                return std::nullopt;
-            if (!next || text.left < texts_.places[*next].left)
+                isFirst = false;
+            else if (!next || text.left < texts_.places[*next].left)
                 next = i;
         }
-        if (!next)
+        if (!next || (!isFirst && !isCaptionOfField(place, texts_.places[*next])))
             return std::nullopt;
         const FixedRect& text = texts_.places[*next];
         const double gap = double(text.left) - place.right;

@@ -1286,6 +1286,10 @@ TEST(ReadingOrder, TellsTheNumberInTheMarginRightBeforeItsQuestion)
     }
     texts.drawn = {1, 2, 3, 4, 5, 6, 7, 8};
     EXPECT_EQ(tell(texts, stops, names), expected);
+
+    // Also in the cells of a row
+    EXPECT_EQ(read({"1   Surname         2   First name", "[1               ]  [2             ]"}),
+        "1 Surname [1               ] 2 First name [2             ] ");
 }
 
 // In whichever of its lines the boxes stand, and on whichever side

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstddef>
 #include <functional>
+#include <string_view>
 #include <utility>
 
 namespace os {
@@ -172,7 +173,11 @@ private:
             return false;
         const std::vector<Item>& items = runs_[run].items;
         return std::ranges::any_of(items, &Item::isBox)
-            || (items.front().text && items.front().text->beginsInSentence);
+            || (items.front().text
+                && (items.front().text->beginsInSentence
+                    || (items.size() == 1
+                        && std::string_view{".:?!"}.find(items.front().text->last)
+                            == std::string_view::npos)));
     }
 
     // Leaves the first part of its place to a text, and returns the rest.
