@@ -152,6 +152,17 @@ shows "$work/edited.pdf" '' 1,250.5 Zoë Tom
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (),/V (AG),; /^><firm$/{ N; s/\n.*//; }; /^\/><pay$/d; s,>1250.*,>AG</firm,; /^><\/firm$/d'
 shows "$work/edited.pdf" AG 1,250.5 Zoë Tom
 
+# What was in the data before they came is nobody's misplaced entry, also where it was typed in another row since.
+form team "<subform name='row'><occur max='9'/><field name='who'/></subform><field name='memo'/>" '<row><who>Tom</who></row><row><who>Ann</who></row>'
+expect 0 '' "$work/team.pdf" type 'f[0].memo[0]' old save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (Tom),/V (Eve),; s,/V (Ann),/V (Tom),'
+edit "$work/edited.pdf" "$work/plain.pdf" ''
+browse "$work/plain.pdf" "$work/browsed.pdf" ':a; N; $!ba; s,\n\([>/]\),\1,g; s,old,new,'
+for form in plain browsed; do
+    expect 0 '^f.0..row.0..who.0.	text	Tom$' "$work/$form.pdf" fields
+    grep -q 'type it again: f.0..row.0..who.0. (Eve), f.0..row.1..who.0. (Tom)' "$work/err" || fail "$form: nobody hears of what gives way"
+done
+
 # Data that have another name than their field they don't find. What somebody has deleted there is named, too.
 form schema "<field name='phone'><bind match='dataRef' ref='\$record.tel'/></field><field name='town'/>" ''
 expect 0 '' "$work/schema.pdf" type 'f[0].phone[0]' 555 type 'f[0].town[0]' Graz save "$work/saved.pdf"

@@ -81,7 +81,8 @@ bool XFAMisplacedTexts::hasTextOfOther(const std::string& field, XFANodeImpl& no
     if (!data)
         return false;
     Text text(lastNameOf(field), data->getValue().view());
-    return typed_.contains(text) && (found_.insert(std::move(text)), true);
+    return typed_.contains(text) && !(isOfOthers && isOfOthers(node))
+        && (found_.insert(std::move(text)), true);
 }
 
 bool XFAMisplacedTexts::isFound(const std::string& field, const xqString& text) const

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/xq_string.h"
 
+#include <functional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -19,6 +20,7 @@ public:
     // no such row.
     void noteTyped(const std::string& field, const xqString& text, XFANodeImpl* node);
     void findLostGroups(XFAFormModelImpl& form); // once all are noted
+    std::function<bool(XFANodeImpl&)> isOfOthers; // no browser has written the data of that field
 
     // What the data had for that field of the document may be gone with its group.
     bool isInLostGroup(const std::string& field) const;

@@ -761,6 +761,12 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
 {
     XFAMisplacedTexts misplaced = findMisplacedTexts(document, form);
     makeFilledRows(document, form, misplaced);
+    std::optional<XFATypedElsewhere> typed; // which reads the file as it was before
+    const auto typedElsewhere = [&]() -> const XFATypedElsewhere& {
+        return typed ? *typed : typed.emplace(document, form);
+    };
+    misplaced.isOfOthers
+        = [&](XFANodeImpl& node) { return typedElsewhere().hasDataOfOthers(node); };
     const XFAFormNodes nodes{form};
     std::vector<XFAOwnValue> values = countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
@@ -779,13 +785,12 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         }
         return found;
     });
-    if (!std::ranges::all_of(values, &XFAOwnValue::fillsGap) && !HasSignedField(document)) {
-        const XFATypedElsewhere typed{document, form};
+    if (!std::ranges::all_of(values, &XFAOwnValue::fillsGap) && !HasSignedField(document))
         for (XFAOwnValue& own : values)
             if (const XFANode node = nodes.find(own.field.utf8()); node && !IsXFACalculated(*node))
                 if (CPDField* const field = findFieldOf(*node, document, form))
-                    own.fillsGap |= WasXFAFieldDated(*field) && typed.hasDataOfBrowser(*node);
-    }
+                    own.fillsGap
+                        |= WasXFAFieldDated(*field) && typedElsewhere().hasDataOfBrowser(*node);
     return values;
 }
 

@@ -170,10 +170,14 @@ bool XFATypedElsewhere::hasDataOfBrowser(XFANodeImpl& field) const
         && data->formNodes.size() == 1; // or it was typed in another
 }
 
+bool XFATypedElsewhere::hasDataOfOthers(XFANodeImpl& field) const
+{
+    return isChangeKnown_ && !mayHaveAny_ && !data_.contains(GetXFABoundData(&field));
+}
+
 bool XFATypedElsewhere::hasDataAsSaved(XFANodeImpl& field) const
 {
-    return isChangeKnown_ && !mayHaveAny_ && !isForeign_
-        && !data_.contains(GetXFABoundData(&field));
+    return hasDataOfOthers(field) && !isForeign_;
 }
 
 bool XFATypedElsewhere::hasOtherDate(XFANodeImpl& field) const

@@ -34,6 +34,8 @@ public:
     // A browser has written this field's data last, and the document's field alike. Where that says
     // something else, somebody has put it right since.
     bool hasDataOfBrowser(XFANodeImpl& field) const;
+    // No browser has written them.
+    bool hasDataOfOthers(XFANodeImpl& field) const;
     // Nobody has changed them since the form was saved, but for what a browser has changed beside
     // them.
     bool hasDataAsSaved(XFANodeImpl& field) const;
