@@ -646,4 +646,14 @@ python3 "$xfa/to_pdf.py" "$work/shorter.xdp" "$work/shorter.pdf" --needs-renderi
 expect 0 '^f\[0\].list\[0\]	list	C$' "$work/shorter.pdf" type 'f[0].note[0]' "$(seq 9)" \
     edit 'f[0].note[0]' 1 add 'f[0].list[0]' C fields
 
+# Radio buttons that come to two pages are one field all the same.
+option() { echo "<field name='$1' w='99pt' h='20pt'><ui><checkButton shape='round'/></ui><items><text>$1</text></items></field>"; }
+sed "s|<field name=\"list.*|<exclGroup name='answer' layout='tb'>$(option yes)$(option no)</exclGroup></subform></template></xfa>|; /<items><text>A/d" \
+    "$work/shorter.xdp" >"$work/answer.xdp"
+python3 "$xfa/to_pdf.py" "$work/answer.xdp" "$work/answer.pdf" --needs-rendering
+expect 0 '' "$work/answer.pdf" press 'f[0].answer[0]:no' type 'f[0].note[0]' "$(seq 4)" save "$work/apart.pdf"
+pdfinfo "$work/apart.pdf" | grep -q 'Pages: *2' || fail 'the buttons are on one page'
+holds "$work/apart.pdf" 'f[0].answer[0]	radio	no'
+expect 0 '^f.0..answer.0.	radio	yes$' "$work/apart.pdf" press 'f[0].answer[0]:yes' fields
+
 finish

@@ -525,8 +525,10 @@ CPDField* AFLayoutDriver::findSharedField(XFALayoutNodeImpl& node)
         if (CPDField* field = fieldOf(*piece))
             return field;
     XFALayoutNodeImpl* group = node.getParent();
-    if (group && GetXFATag(group->getFormNode()) == XFATag::exclGroup)
-        for (XFALayoutNodeImpl* button : group->children())
+    if (!group || GetXFATag(group->getFormNode()) != XFATag::exclGroup)
+        return nullptr;
+    for (XFALayoutNodeImpl* piece = group->getFirstPiece(); piece; piece = piece->getNextPiece())
+        for (XFALayoutNodeImpl* button : piece->children())
             if (CPDField* field = fieldOf(*button))
                 return field;
     return nullptr;
