@@ -302,11 +302,12 @@ for kind in '' --needs-rendering --dynamic; do
         type 'f[0].memo[0]' call type 'f[0].who[0]' Ann save "$work/saved.pdf"
     edit "$work/saved.pdf" "$work/edited.pdf" 's,>Ann<,>Carl<,'
     shows "$work/edited.pdf" 7 call 3 7 ring Carl
+    edit "$work/saved.pdf" "$work/edited.pdf" 's,^><row$,><row><a>1</a></row&,'
+    expect 0 '' "$work/edited.pdf" fields
+    grep -q ring "$work/out" && fail "$kind: a note stands in the row of another"
+    grep -q 'is gone: note (ring)\.' "$work/err" || fail "$kind: nobody hears of a note that has lost its row"
 done
-edit "$work/saved.pdf" "$work/edited.pdf" 's,^><row$,><row><a>1</a></row&,'
-expect 0 '' "$work/edited.pdf" fields
 grep -q 'calculated these fields again.*: b (7)' "$work/err" || fail 'nobody hears of a correction that is lost'
-grep -q 'is gone: note (ring)\.' "$work/err" || fail 'nobody hears of a note that has lost its row'
 
 # So does what a button has shown, hidden, locked, written or put in francs. What they have filled in is in sight, an
 # answer that was taken back isn't.

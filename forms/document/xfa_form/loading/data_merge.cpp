@@ -635,9 +635,10 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .restoresState = true,
         .forcesRestore = isRestoring || isStill});
     CompleteShortXFAValues(model, isOpening ? form_.getDocument() : nullptr);
-    if (const XFANode outdated = model.state().outdatedForm;
-        outdated && !(isOpening && !form_.usesZazoFormLayout())) // no page has them
-        entriesWithoutRow_ = KeepFormerXFAEntries(model, *outdated);
+    const bool areOnPages = isOpening && !form_.usesZazoFormLayout();
+    if (const XFANode outdated = model.state().outdatedForm)
+        entriesWithoutRow_ = areOnPages ? FindXFAEntriesWithoutRow(model, *outdated)
+                                        : KeepFormerXFAEntries(model, *outdated);
     if (isOpening && isWatched && HasSignedField(form_.getDocument()))
         changesSinceSigned_ = FindXFAChangesSinceSigned(form_, model);
     if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated)

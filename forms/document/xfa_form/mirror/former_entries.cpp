@@ -76,17 +76,22 @@ void CompleteShortXFAValues(XFAFormModelImpl& form, PDDoc opened)
 
 std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
 {
-    std::vector<XFAOwnValue> gone;
     XFANodeImpl* const root = form.getFormRoot();
     if (!root)
-        return gone;
+        return {};
     form.state().keepPageValues(outdated);
-    const auto keep = [](XFANodeImpl& field, XFANodeImpl& saved) {
+    ForEachFormerXFAPart(*root, outdated, [](XFANodeImpl& field, XFANodeImpl& saved) {
         const xqString value = savedValueOf(saved);
         if (!value.isEmpty() && field.getTag() == XFATag::field && !HasXFAFieldData(field)
             && !IsXFACalculated(field) && IsXFAFieldUnfilled(field))
             SetXFARawValue(field, value);
-    };
+    });
+    return FindXFAEntriesWithoutRow(form, outdated);
+}
+
+std::vector<XFAOwnValue> FindXFAEntriesWithoutRow(XFAFormModelImpl& form, XFANodeImpl& outdated)
+{
+    std::vector<XFAOwnValue> gone;
     const auto note = [&](XFANodeImpl& saved) {
         VisitFormFields(&saved, [&](XFANodeImpl& field) {
             const xqString value = isEntry(field) ? savedValueOf(field) : xqString();
@@ -100,7 +105,9 @@ std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImp
             return true;
         });
     };
-    ForEachFormerXFAPart(*root, outdated, keep, note);
+    if (XFANodeImpl* const root = form.getFormRoot())
+        ForEachFormerXFAPart(
+            *root, outdated, [](XFANodeImpl&, XFANodeImpl&) {}, note);
     return gone;
 }
 

@@ -20,6 +20,8 @@ void CompleteShortXFAValues(XFAFormModelImpl& form, PDDoc opened);
 // Fields that are bound to no data have their values back, in rows as long as there are as many as
 // before. Returns the entries that have no place any more, by the names that people know.
 std::vector<XFAOwnValue> KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);
+// These alone, where the document's fields have the others.
+std::vector<XFAOwnValue> FindXFAEntriesWithoutRow(XFAFormModelImpl& form, XFANodeImpl& outdated);
 
 // What scripts had shown is shown, and what they had hidden is hidden. Rows keep that as long as
 // there are as many as before.

@@ -26,6 +26,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -518,7 +519,46 @@ bool isFilledWithoutRow(CPDField& field, XFAFormModelImpl& form)
     return design && !IsXFACalculated(*design) && !saysTheSame(*design, field, *own);
 }
 
-void makeFilledRows(PDDoc document, XFAFormModelImpl& form, const XFAMisplacedTexts& misplaced)
+// Where another program has put rows into the data of a saved form, or taken some out. What is in
+// no data there still stands in the document's fields, beside those of other rows.
+class LostRows {
+public:
+    explicit LostRows(XFAFormModelImpl& form)
+        : form_{form}
+    {
+        const XFANode outdated = form.state().outdatedForm;
+        XFANodeImpl* const root = outdated ? form.getFormRoot() : nullptr;
+        if (!root)
+            return;
+        const std::string path{root->getSOMExpression(&form).view()};
+        ForEachFormerXFAPart(
+            *root, *outdated, [](XFANodeImpl&, XFANodeImpl&) {},
+            [&](XFANodeImpl& row) {
+                names_.insert(WithoutNamelessSubforms(
+                    path + '.' + std::string{row.getSOMExpression(outdated.get()).view()}));
+            });
+    }
+
+    bool had(const std::string& field) const
+    {
+        if (names_.empty())
+            return false;
+        const std::string name = WithoutNamelessSubforms(field);
+        bool isInRow = false;
+        for (std::size_t end = name.find("]."); end != name.npos && !isInRow;
+             end = name.find("].", end + 1))
+            isInRow = names_.contains(name.substr(0, end + 1));
+        XFANodeImpl* const design = isInRow ? FindXFADesign(form_, field) : nullptr;
+        return design && form_.merge().getBindMatch(*design) == XFAMatch::none;
+    }
+
+private:
+    XFAFormModelImpl& form_;
+    std::set<std::string> names_;
+};
+
+void makeFilledRows(PDDoc document, XFAFormModelImpl& form, const XFAMisplacedTexts& misplaced,
+    const LostRows& lostRows)
 {
     CPDFieldTree* const tree = GetAllFields(document, true);
     if (!tree)
@@ -529,7 +569,8 @@ void makeFilledRows(PDDoc document, XFAFormModelImpl& form, const XFAMisplacedTe
     tree->forEachField(true, [&](CPDField* field) {
         isAnyNoted |= HasSavedXFAValue(*field);
         const std::string name = nameOf(*field);
-        if (!nodes.find(name) && (misplaced.isInLostGroup(name) || !HoldsSavedXFAValue(*field))
+        if (!nodes.find(name) && !lostRows.had(name)
+            && (misplaced.isInLostGroup(name) || !HoldsSavedXFAValue(*field))
             && isFilledWithoutRow(*field, form))
             withoutRow.push_back(field);
         return true;
@@ -760,7 +801,8 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     XFAUnboundFields unbound, const std::unordered_set<const XFANodeImpl*>& locked)
 {
     XFAMisplacedTexts misplaced = findMisplacedTexts(document, form);
-    makeFilledRows(document, form, misplaced);
+    const LostRows lostRows{form};
+    makeFilledRows(document, form, misplaced, lostRows);
     std::optional<XFATypedElsewhere> typed; // which reads the file as it was before
     const auto typedElsewhere = [&]() -> const XFATypedElsewhere& {
         return typed ? *typed : typed.emplace(document, form);
@@ -773,7 +815,8 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         OtherWriters others{revision};
         if (CPDFieldTree* const tree = GetAllFields(revision, true))
             tree->forEachField(true, [&](CPDField* field) {
-                if (const XFANode node = nodes.find(nameOf(*field)))
+                if (const XFANode node = nodes.find(nameOf(*field));
+                    node && !lostRows.had(nameOf(*field)))
                     addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()),
                         others, misplaced);
                 return true;
