@@ -803,6 +803,10 @@ done
 merge 0 "$work/when.csv" "$work"/when\ *.pdf
 tells "'when 18.00.pdf' has .*: at (18.00), day (6/25/2026)\."
 ! grep -q 'when 18:00' "$work/err" || fail 'a date or time is taken for none'
+# Others have seconds.
+expect 0 '' "$work/when.pdf" script 'getField("at").setAction("Format", "AFTime_Format(2)"); getField("at").setAction("Keystroke", "AFTime_Keystroke(2)")' type at 7:30 save "$work/exact.pdf"
+merge 0 "$work/when.csv" "$work"/{when\ 18:00,exact}.pdf
+grep -q '"2026-06-05","18:00:00"' "$work/when.csv" || fail "times stand in two ways: $(tr '\r' '\n' <"$work/when.csv")"
 
 # Where this year's form has numbered them anew, a number alone says nothing. Another language has the same numbers.
 answer() # NAME ITEMS CHOICE SCRIPT

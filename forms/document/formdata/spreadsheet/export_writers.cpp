@@ -308,6 +308,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     collected.otherFormats.read(collected);
     noteNumbersOfAddedRows(collected);
     WriteNumberCells(collected.rows, collected.numbers);
+    WriteTimesAlike(collected.rows);
     tellOfMissingForms(collected);
     for (const auto* const row : orderRows(collected.rows))
         sheet.addRow(CAS::Text::fromUTF8(row->first), row->second, columns);

@@ -36,6 +36,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <set>
 #include <vector>
 
 namespace {
@@ -732,4 +733,25 @@ void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers)
             cell.setFromUnicode(QuoteCell(writeNumber(value, number->second).units()));
         }
     }
+}
+
+void WriteTimesAlike(ExportRowTable& rows)
+{
+    constexpr std::u16string_view hoursAndMinutes = u"\"00:00\"", withSeconds = u"\"00:00:00\"";
+    const auto isLike = [](const CAS::Text& cell, std::u16string_view picture) {
+        return std::ranges::equal(cell.units(), picture, [](char16_t letter, char16_t expected) {
+            return expected == u'0' ? letter >= u'0' && letter <= u'9' : letter == expected;
+        });
+    };
+    std::set<CAS::Text, TextOrder> exact;
+    for (const auto& [key, row] : rows)
+        for (const auto& [column, cell] : row)
+            if (isLike(cell, withSeconds))
+                exact.insert(column);
+    for (const CAS::Text& column : exact)
+        for (auto& [key, row] : rows)
+            if (const auto cell = row.find(column);
+                cell != row.end() && isLike(cell->second, hoursAndMinutes))
+                cell->second.setFromUnicode(
+                    QuoteCell(UnquoteCell(cell->second.units()).append(u":00")));
 }

@@ -106,3 +106,6 @@ void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberCo
 // With the person's decimal mark, and without what binary arithmetic adds: 30.3 for
 // 30.299999999999997, and -0.2 for 12.3 - 12.5.
 void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers);
+// One form has 07:30 for what another one writes as 07:30:00: a column that has seconds has them in
+// all its times.
+void WriteTimesAlike(ExportRowTable& rows);

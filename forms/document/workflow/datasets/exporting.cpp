@@ -163,6 +163,7 @@ public:
             reports.addTotals(
                 "Uncertain", title, keepOpenAmounts(rows[key], numbers.ofRows[key], numbers));
         WriteNumberCells(rows, numbers);
+        WriteTimesAlike(rows);
         const auto names = titles | std::views::values;
         if (isWhole)
             WriteCSVWithRowTitles(
