@@ -519,7 +519,11 @@ private:
         };
         const auto isText
             = [&](const Item& head) { return !head.isStop && !lines_[head.index].labelled; };
-        return heads.size() > 2 && std::ranges::any_of(heads, isText)
+        const auto beginsWithBox = [&](const std::vector<Item>& items) {
+            return items.front().isStop && stops_[items.front().index].kind == TabStop::Kind::box;
+        };
+        const bool isOrder = beginsWithBox(first) && beginsWithBox(second); // of what is ticked
+        return (isOrder ? heads.size() > 1 : heads.size() > 2 && std::ranges::any_of(heads, isText))
             && std::ranges::all_of(
                 heads, [&](const Item& head) { return isText(head) || hasField(head); });
     }

@@ -1292,6 +1292,16 @@ TEST(ReadingOrder, TellsTheNumberInTheMarginRightBeforeItsQuestion)
         "1 Surname [1               ] 2 First name [2             ] ");
 }
 
+TEST(ReadingOrder, TellsWhatIsOrderedWithItsPriceAndPieces)
+{
+    EXPECT_EQ(read({"                              Pieces    Size",
+                  "(1) Kite           5.00 EUR   [2   ]    [3   ]",
+                  "(4) Rope          12.00 EUR   [5   ]    [6   ]",
+                  "(7) Flag          19.00 EUR   [8   ]    [9   ]"}),
+        "Pieces Size (1) Kite 5.00 EUR [2   ] [3   ] (4) Rope 12.00 EUR [5   ] [6   ] "
+        "(7) Flag 19.00 EUR [8   ] [9   ] ");
+}
+
 // In whichever of its lines the boxes stand, and on whichever side
 TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
 {

@@ -14,6 +14,15 @@ namespace {
 
 constexpr double unknown = 3;
 
+// As "5.00" and "12 EUR", which are the price of what a row is for. A link has no words.
+bool isAmount(const std::string& words)
+{
+    const std::size_t unit = std::min(words.find_last_of(' '), words.size());
+    const std::string number = words.substr(0, unit);
+    return !words.empty() && !hasLetters(number, false)
+        && (unit == words.size() || (hasLetters(number) && words.size() - unit <= 4));
+}
+
 bool startsNear(const FixedRect& one, const FixedRect& other, double distance)
 {
     return isAboveOrBelow(one, other) || isNear(one.left, other.left, distance);
@@ -506,8 +515,7 @@ bool OrderJudge::isNamedOutside(const FixedRect& block) const
         bool isOutside = false, isInside = false;
         for (std::size_t i = 0; i < places_.size(); ++i)
             if (i != one && places_[i].left < places_[one].left && isInLine(i, one))
-                (isWithin(places_[i], block) ? isInside
-                        |= i < firstStop_ && (words_[i].empty() || hasLetters(words_[i], false))
+                (isWithin(places_[i], block) ? isInside |= i < firstStop_ && !isAmount(words_[i])
                                              : isOutside |= i >= firstStop_ || isName_[i]);
         if (isOutside && !isInside)
             return true;
