@@ -118,6 +118,7 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
              // texts.
              {"a;b;c\r\n1,5;\"x;\"\"y\"\"\";\r\n\r\n", "a|b|c|/1,5|x;\"y\"||/|/"},
              {",a,b\n1,\"2,5\",3\n", "|a|b|/1|2,5|3|/"}, {"a;b\n1;2;3\n", "a;b|/1;2;3|/"},
+             {"sep=;\r\na;b\r\n1,5;2,5\r\n", "a|b|/1,5|2,5|/"}, {"sep=\t\na\tb\n", "a|b|/"},
              {"Graz, May\nDear Ann, hi\n", "Graz, May|/Dear Ann, hi|/"}, {"a\n1;2\n", "a|/1;2|/"},
              {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
              {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {

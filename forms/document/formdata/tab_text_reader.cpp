@@ -177,8 +177,20 @@ std::optional<std::string> separateByTabs(std::string_view text, char separator)
 
 std::string PutTabsBetweenCells(std::string text)
 {
+    std::string separators = ";,";
+    // Spreadsheet programs are told so what stands between the cells, and tell others.
+    constexpr std::string_view declaration = "sep=";
+    std::string_view rest = text;
+    if (skip(rest, declaration) && !rest.empty()) {
+        const char separator = rest.front();
+        rest.remove_prefix(1);
+        if (skipLineEnd(rest)) {
+            separators = separator;
+            text.erase(0, text.size() - rest.size());
+        }
+    }
     if (text.find('\t') == text.npos)
-        for (const char separator : {';', ','})
+        for (const char separator : separators)
             if (std::optional<std::string> table = separateByTabs(text, separator))
                 return *std::move(table);
     return text;
