@@ -656,4 +656,13 @@ pdfinfo "$work/apart.pdf" | grep -q 'Pages: *2' || fail 'the buttons are on one 
 holds "$work/apart.pdf" 'f[0].answer[0]	radio	no'
 expect 0 '^f.0..answer.0.	radio	yes$' "$work/apart.pdf" press 'f[0].answer[0]:yes' fields
 
+# What a button locks is locked on pages that are laid out anew for what it shows, whatever kind of field it is.
+make locked "<subform name='s' layout='tb'><field name='drop' w='90pt' h='20pt'><ui><choiceList/></ui><items><text>One</text><text>Two</text></items></field>
+<field name='box' w='90pt' h='20pt'><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field></subform>
+<field name='lock' w='90pt' h='20pt'><ui><button/></ui><event activity='click'><script contentType='application/x-javascript'>
+s.access = 'readOnly'; more.presence = 'visible'</script></event></field><field name='more' w='90pt' h='20pt' presence='hidden'/>" --written
+for words in 'choose form[0].s[0].drop[0] Two' 'press form[0].s[0].box[0]'; do
+    expect 1 'is read-only' "$work/locked.pdf" press 'form[0].lock[0]' $words
+done
+
 finish

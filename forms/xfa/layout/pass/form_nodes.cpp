@@ -199,8 +199,13 @@ void XFAFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
         || Node::of(node).hasLayoutDamage(Node::PresenceDamage)
         || (node.isTable() && !hasGivenColumns(node)))
         return;
+    // What was locked is, with all in it. A page says so until somebody draws it.
+    const bool isDrawnAnew
+        = node.getParent() && Node::of(node).hasRenderDamage(Node::FullRenderDamage);
     for (XFALayoutNodeImpl* child = node.getFirstChild(); child;) {
         XFALayoutNodeImpl* const next = child->getNextSibling();
+        if (isDrawnAnew)
+            Node::of(*child).setRenderDamage(Node::FullRenderDamage);
         keepReusableNodes(*child);
         child = next;
     }
