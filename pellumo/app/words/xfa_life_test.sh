@@ -279,6 +279,8 @@ for kind in '' --dynamic; do
         grep -qF "$text" "$work/err" || fail "$kind: not told: $text"
     done
 done
+"$program" "$work/aside.pdf" type 'f[0].row[0].note[0]' old export "$work/own.xml" import "$work/own.xml" >"$work/out" 2>"$work/err"
+grep -q 'is gone: note (old)\.' "$work/err" || fail "the form's own export takes a note away without a word"
 # So it does in a form that the data name.
 expect 0 '' "$work/aside.pdf" type 'f[0].n[0]' 21 save "$work/named.pdf"
 echo "<?xml version='1.0'?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><d:datasets xmlns:d='http://www.xfa.org/schema/xfa-data/1.0/'><d:data>

@@ -343,7 +343,8 @@ XFAImportReport::XFAImportReport(PDDoc document)
                 unbound_.push_back({own, isAnswered(*field) && isForPeople(*field)});
         } else if (!castObject<XFAExclGroupImpl>(field->getParent()) // of a button, its group tells
             && isAnswered(*field))
-            filled_.push_back({own, describe(*field, value), NameInAllXFARows(own.field.utf8())});
+            filled_.push_back({own, describe(*field, value), NameInAllXFARows(own.field.utf8()),
+                HasXFAFieldData(*field)});
     }
     for (const auto& [name, value] : findUnusedValues(*form))
         unusedNames_.insert(name);
@@ -411,8 +412,8 @@ std::vector<XFAOwnValue> FindWordsForXFANumbers(PDDoc document)
     return form ? findUnread(*form).numbers() : std::vector<XFAOwnValue>();
 }
 
-std::vector<XFAOwnValue> XFAImportReport::findReplaced(
-    XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& given) const
+std::vector<XFAOwnValue> XFAImportReport::findReplaced(XFAFormModelImpl& form,
+    const std::unordered_set<const XFANodeImpl*>& given, bool isEmptying) const
 {
     const XFAFormNodes nodes(form);
     // What stands in another row now is not lost. Then that of the other row may be.
@@ -427,7 +428,7 @@ std::vector<XFAOwnValue> XFAImportReport::findReplaced(
     std::set<std::size_t> lost;
     for (const bool isGiven : {false, true})
         for (std::size_t i = 0; i < filled_.size(); ++i) {
-            const auto& [before, shown, name] = filled_[i];
+            const auto& [before, shown, name, isInData] = filled_[i];
             const XFANode field = nodes.find(before.field.utf8());
             const bool isKept = field ? given.contains(field.get())
                     || GetXFARawValueText(*field) == xqString(before.value.utf8())
@@ -435,7 +436,7 @@ std::vector<XFAOwnValue> XFAImportReport::findReplaced(
             if (isKept != isGiven || (isGiven && moved[name] <= 0))
                 continue;
             const bool isLost = missing[{name, before.value.utf8()}]-- > 0;
-            if (isLost)
+            if (isLost && !(isEmptying && isInData))
                 lost.insert(i);
             moved[name] += isGiven ? -isLost : !isLost;
         }
@@ -545,11 +546,9 @@ void XFAImportReport::tell() const
         isFilled |= !IsXFACalculated(*field) && !IsXFAFieldUnfilled(*field);
         given.insert(field.get());
     }
-    // An empty record empties the form.
     XFANodeImpl* const record = recordOf(*form);
     const bool isEmptying = !isFilled && !(record && hasUnusedValue(*record));
-    const std::vector<XFAOwnValue> replaced
-        = isEmptying ? std::vector<XFAOwnValue>() : findReplaced(*form, given);
+    const std::vector<XFAOwnValue> replaced = findReplaced(*form, given, isEmptying);
     std::vector<XFAReplacedValues::Value> recalculated = replaced_.getValues();
     std::erase_if(recalculated, [&](const auto& value) { return value.field->getModel() != form; });
     for (auto& [field, text] : recalculated)

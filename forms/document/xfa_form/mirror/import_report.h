@@ -57,10 +57,12 @@ private:
         XFAOwnValue value; // by the name that the field has in the form
         XFAOwnValue shown; // to the person, who needs no password there
         std::string nameInAllRows;
+        bool isInData;
     };
-    // What the data had nothing for. They have given the other fields their values.
-    std::vector<XFAOwnValue> findReplaced(
-        XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& given) const;
+    // What the data had nothing for. They have given the other fields their values. An empty record
+    // is to empty the form, but says nothing of what is in no data.
+    std::vector<XFAOwnValue> findReplaced(XFAFormModelImpl& form,
+        const std::unordered_set<const XFANodeImpl*>& given, bool isEmptying) const;
     std::vector<XFAOwnValue> findOtherFixed(XFAFormModelImpl& form) const;
     std::vector<XFAReplacedValues::Value> findMovedDays() const; // that nobody can set right
 
