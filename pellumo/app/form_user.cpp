@@ -2,6 +2,7 @@
 
 #include "pellumo/api/forms.h"
 #include "pellumo/api/layout_time.h"
+#include "pellumo/api/packed_data.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/command_run.h"
@@ -71,7 +72,7 @@ void requireWithin(const os::WorkLimit& limit)
 [[noreturn]] void refuse(const std::string& what, std::int32_t code)
 {
     const std::string reason = what + ": " + messageOf(code);
-    if (code == errOutOfMemory || code == errTakesTooLong)
+    if (code == errOutOfMemory || code == errTakesTooLong || code == errDecodesTooLarge)
         throw LimitPassed{reason};
     throw HostRefusal{reason};
 }

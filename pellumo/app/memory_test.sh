@@ -40,6 +40,7 @@ write("design.pdf", b"/FT /Tx", lines(3_000_000, start=b"""<xfa><template xmlns=
     <subform name="f" layout="tb"><pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/>
     </pageArea></pageSet><draw w="50pt"><value><text>""", end=b"</text></value></draw></subform></template></xfa>"),
       b"/XFA 5 0 R>> /NeedsRendering true")
+write("vast.pdf", b"/FT /Tx", lines(140_000_000), b"/XFA 5 0 R")
 write("scan.pdf", b"/FT /Btn /Ff 65536 /AP <</N 5 0 R>>", b"""<</Subtype /Form /BBox [0 0 1 1] /Length 5
     /Resources <</XObject <</I 6 0 R>> >> >>\nstream\n/I Do\nendstream\nendobj\n6 0 obj
     <</Subtype /Image /Width 30000 /Height 30000 /ColorSpace /DeviceRGB /BitsPerComponent 8 /Length 3>>\nstream\nabc
@@ -53,6 +54,9 @@ expect 0 '^a	text	a' "$work/long.pdf" save "$work/saved.pdf" fields
 expect 0 '' "$work/scan.pdf" picture "$work/scan.png"
 expect 1 'Out of memory' "$work/text.pdf" save "$work/refused.pdf"
 expect 1 'Out of memory' "$work/list.pdf" choose a b
+# What can't be unpacked goes into the copy as it is, and never keeps what was typed from being there.
+"$program" "$work/vast.pdf" type a Zed save "$work/vast2.pdf" export "$work/vast.xml" 2>"$work/err" && holds "$work/vast2.pdf" 'a	text	Zed' \
+    && grep -q Zed "$work/vast.xml" || fail "a form with vast packed data keeps no entries: $(cat "$work/err")"
 # What is typed into half a form would be in the field alone, and not in the form's data.
 expect 1 'Out of memory' "$work/design.pdf" type a Zed save "$work/refused.pdf"
 [ ! -e "$work/refused.pdf" ] || fail 'half a form is saved'

@@ -107,7 +107,7 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
                        "form itself, if you can.");
     if (opened && cos::hasVastObjects(model::getCosDoc(opened)))
         ui::showRemark("This file holds packed data that is too large to unpack. It can neither be "
-                       "saved nor printed, so what you fill in would be lost.");
+                       "saved nor printed. What you fill in can only be exported.");
     if (opened)
         for (const std::string& remark : security::remarksOnSignatures(opened))
             ui::showRemark(remark);

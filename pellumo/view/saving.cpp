@@ -53,7 +53,8 @@ static bool hasSavingScripts(PDDoc document)
 {
     const CosObj catalog = cos::getDocRoot(model::getCosDoc(document)),
                  actions = model::entryOf(catalog, "AA"_atom);
-    const std::string form = security::xfaFormOf(catalog);
+    std::string form;
+    catchError([&] { form = security::xfaFormOf(catalog); }); // what can't be read never runs
     return model::isDictionary(model::entryOf(actions, "WS"_atom))
         || model::isDictionary(model::entryOf(actions, "DS"_atom))
         || form.find("preSave") != form.npos || form.find("postSave") != form.npos;

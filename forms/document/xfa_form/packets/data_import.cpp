@@ -9,11 +9,13 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_loader.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/storage/packet.h"
 #include "forms/xfa/dom/storage/xdp_pieces.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -131,7 +133,12 @@ void piCosDocument::loadState(std::string_view state)
 
 void piCosDocument::loadDataForExport(bool withPasswords)
 {
-    if (!loadPackets())
+    bool hasPackets = false;
+    // Packets that are too large to unpack leave a form whose data are in its fields.
+    const std::int32_t error = tryHost([&] { hasPackets = loadPackets(); });
+    if (error && error != errDecodesTooLarge)
+        raiseHostError(error);
+    if (!hasPackets)
         resetModels();
     if (GetXFADataModel(*appModel_))
         return;
