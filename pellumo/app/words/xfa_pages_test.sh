@@ -665,4 +665,10 @@ for words in 'choose form[0].s[0].drop[0] Two' 'press form[0].s[0].box[0]'; do
     expect 1 'is read-only' "$work/locked.pdf" press 'form[0].lock[0]' $words
 done
 
+# Several items that are chosen in a list stay so when the pages are written again, also where no data have them.
+make several "<field name='list' w='90pt' h='50pt'><ui><choiceList open='multiSelect'/></ui><items><text>A</text><text>B</text><text>C</text></items>
+<bind match='none'/></field><field name='go' w='90pt' h='20pt'><ui><button/></ui><event activity='click'><script>more.presence = \"visible\"</script></event></field>
+<field name='more' w='90pt' h='20pt' presence='hidden'/>" --needs-rendering
+expect 0 '	A, C$' "$work/several.pdf" choose 'form[0].list[0]' A add 'form[0].list[0]' C press 'form[0].go[0]' fields
+
 finish

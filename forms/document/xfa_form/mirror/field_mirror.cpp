@@ -11,6 +11,7 @@
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -199,7 +200,7 @@ void XFAFieldMirror::syncField(CPDField& field, const XFANode& node, XFAFieldSyn
         && (way == XFAFieldSync::takeUnbound || way == XFAFieldSync::exchange);
     piFieldValueBridge bridge(form_, field, node);
     if (takes)
-        bridge.pushToXFA(XQStringFromFormString(field.getValueKey(FormString::utf16)), false);
+        bridge.pushToXFA(XQStringFromFormString(GetWholeValue(field)), false);
     if (way == XFAFieldSync::takeUnbound)
         return;
     const FieldGuard guard(field);
