@@ -591,7 +591,7 @@ private:
         return std::min<std::size_t>(200, 4'000'000 / (things * things));
     }
 
-    static constexpr double leastGain = 0.5;
+    static constexpr double leastGain = 0.49;
 
     // Cuts the blocks apart that gain most by it; false if there are none.
     bool improve(const std::vector<SideBlocks>& sides, Reading& best)
@@ -635,9 +635,9 @@ private:
                 = other.amiss + (isWide ? judge_.countJumps(other.told, one.left, one.right) : 0);
             const double gain = before - after;
             // Of those that are as good, the one that stands freest.
-            if (after < 0.55 * before && gain > leastGain
-                && (gain > most + 0.15
-                    || (gain > most - 0.15 && (blocks.empty() || one.space > space)))) {
+            const bool isBetter = blocks.empty() || gain > most + 0.15;
+            if (after < 0.55 * before
+                && (isBetter ? gain > leastGain : gain > most - 0.15 && one.space > space)) {
                 most = gain;
                 chosen = std::move(other);
                 space = one.space;

@@ -124,6 +124,13 @@ private:
             return i > 1 && i < size && lines[i - 1].stops.size() > 2 && isNextRow(i - 1)
                 && !isNextRow(i);
         };
+        // As "Your details" and "Your journey", and unlike the captions of two fields
+        const auto hasText = [](const Line& line) { return line.count > line.stops.size(); };
+        const auto isPairOfHeads = [&](std::ptrdiff_t i) {
+            return i > 0 && i + 1 < size && lines[i].hasLeft && lines[i].hasRight
+                && lines[i].stops.empty() && lines[i].count == 2 && hasText(lines[i - 1])
+                && hasText(lines[i + 1]) && gapAbove(i) > gapAbove(i + 1);
+        };
         std::set<std::ptrdiff_t> tops, ends;
         const auto common = std::max(firstLeft, firstRight),
                    commonEnd = std::min(endRight, endLeft);
@@ -136,7 +143,7 @@ private:
             const bool isEdge = i == 0 || i == size;
             // Captions may be as far from the fields above them.
             if (i == common
-                || ((isEdge || isEndOfTable(i) || gapAbove(i) > most + height_)
+                || ((isEdge || isEndOfTable(i) || isPairOfHeads(i) || gapAbove(i) > most + height_)
                     && i < commonEnd - 1))
                 tops.insert(i);
             if (i == commonEnd
