@@ -165,12 +165,11 @@ void OtherFormats::addResponseFile(InputDocument file)
     addShared(responseFiles_.back());
 }
 
-void OtherFormats::addShared(const std::shared_ptr<InputDocument>& input)
+OtherFormats::Form OtherFormats::readForm(PDDoc document)
 {
-    const PDDoc document = input->form();
-    if (XFA.isXFADocument(document)) // whose data say what they mean
-        return;
     Form form;
+    if (XFA.isXFADocument(document)) // whose data say what they mean
+        return form;
     const FormNumbers formats{document};
     for (const CAS::Text& column : formats.dates.texts())
         if (CPDField* const field
@@ -179,12 +178,25 @@ void OtherFormats::addShared(const std::shared_ptr<InputDocument>& input)
                 column.utf8(), GetFieldDatePicture(*field).value_or(CAS::Text{}).utf8());
     for (const auto& [column, number] : formats.columns)
         form.numbers.emplace(column.utf8(), number);
-    if (form.dates.empty() && form.numbers.empty())
-        return;
-    form.words = ReadFormLists(document);
-    form.words.items.clear();
-    form.words.texts.clear();
-    forms_.try_emplace(std::move(form), input);
+    if (!form.isEmpty()) {
+        form.words = ReadFormLists(document);
+        form.words.items.clear();
+        form.words.texts.clear();
+    }
+    return form;
+}
+
+void OtherFormats::addShared(const std::shared_ptr<InputDocument>& input)
+{
+    if (Form form = readForm(input->form()); !form.isEmpty())
+        forms_.try_emplace(std::move(form), input);
+}
+
+void OtherFormats::add(PDDoc form, const CAS::Path& path)
+{
+    Form formats = readForm(form);
+    if (!formats.isEmpty() && !forms_.contains(formats))
+        forms_.emplace(std::move(formats), std::make_shared<InputDocument>(path));
 }
 
 void OtherFormats::addAll(const std::vector<CAS::Path>& forms)

@@ -23,6 +23,8 @@ public:
     void add(InputDocument form); // stays open if it reads what no other one does
     // That can be opened. A response file has to stay open as long as its answers do.
     void addAll(const std::vector<CAS::Path>& forms);
+    // One that is open. It is opened once more if no other one has its formats.
+    void add(PDDoc form, const CAS::Path& path);
     void addResponseFile(InputDocument file);
     // What two of them read otherwise stays as it was written, and is told.
     void read(CollectedFiles& collected) const;
@@ -37,6 +39,7 @@ private:
         FormLists words; // without any items
         std::map<std::string, std::string> dates; // by column
         std::map<std::string, NumberColumn> numbers;
+        bool isEmpty() const { return dates.empty() && numbers.empty(); }
         auto operator<=>(const Form&) const = default;
     };
     struct Row {
@@ -45,6 +48,7 @@ private:
     };
     class Readers;
 
+    static Form readForm(PDDoc document);
     void addShared(const std::shared_ptr<InputDocument>& input);
 
     std::vector<std::shared_ptr<InputDocument>> responseFiles_;

@@ -126,7 +126,6 @@ public:
         ExportRowTable rows;
         OtherFormats others;
         ListsOfRows lists;
-        std::set<std::set<std::u16string>> versions; // the fields that have formats in each
         CollectedNumbers numbers;
         ExportRow none;
         ReadTypedCells(dataSet_, none, numbers.columns);
@@ -145,18 +144,10 @@ public:
             titles[key] = GetFileName(GetPathOfDocument(response));
             if (HasXFAForm(response))
                 return;
-            const FormNumbers formats{response};
-            others.addRow(key, formats.dates, ReadDrawnMarks(response));
+            others.addRow(key, FormNumbers{response}.dates, ReadDrawnMarks(response));
             lists.add(key, ReadFormLists(response, ReadAnsweredItems));
-            std::set<std::u16string> version;
-            for (const CAS::Text& column : formats.dates.texts())
-                version.emplace(column.units());
-            for (const auto& [column, number] : formats.columns)
-                version.emplace(column.units());
-            versions.insert(std::move(version));
+            StopErrors([&] { others.add(response, responses_[index]); });
         });
-        if (isWhole && versions.size() > 1)
-            others.addAll(responses_);
         for (const auto& [key, uncertain] : others.read(rows, numbers, lists))
             reports.addTotals("Uncertain", titles[key], uncertain);
         for (const auto& [key, title] : titles)
