@@ -38,8 +38,10 @@ public:
             std::vector<std::vector<std::size_t>> own = findHeads(row, true);
             if (own.empty() && !(last && isNextOfTable(*last, row)))
                 own = findHeads(row, false);
-            if (!own.empty() || !last || !haveSameColumns(*last, row))
+            if (!own.empty() || !last)
                 heads = std::move(own);
+            else if (!heads.empty())
+                heads = keepColumns(heads, *last, row);
             for (std::size_t i = 0; i < row.size() && !heads.empty(); ++i)
                 found.push_back({row[i], heads[i]});
             last = &row;
@@ -49,6 +51,22 @@ public:
 
 private:
     const FixedRect& placeOf(std::size_t stop) const { return stops_[stop].place; }
+
+    // The heads that the next row has, too, which may be shorter; none where it has other columns.
+    std::vector<std::vector<std::size_t>> keepColumns(
+        const std::vector<std::vector<std::size_t>>& heads, const StopRow& row,
+        const StopRow& next) const
+    {
+        std::vector<std::vector<std::size_t>> kept;
+        for (const std::size_t i : next) {
+            const auto above = std::ranges::find_if(
+                row, [&](std::size_t k) { return haveSameColumns({k}, {i}); });
+            if (above == row.end())
+                return {};
+            kept.push_back(heads[static_cast<std::size_t>(above - row.begin())]);
+        }
+        return kept;
+    }
 
     bool haveSameColumns(const StopRow& one, const StopRow& other) const
     {

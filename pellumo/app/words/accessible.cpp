@@ -624,19 +624,21 @@ void nameBoxes(DescribedPage& page, const PageTexts& texts, const ReadPage& read
     const std::vector<BoxHead> heads = findHeadsOfBoxes(texts, page.stops, boxes);
     const std::vector<std::optional<std::size_t>> last
         = findTextsBefore(read, page.stops, boxes, heads);
-    const auto nameBox = [&](std::size_t stop, std::string name) {
-        AccessibleItem& item = page.items[page.stops[stop].number];
-        item.name = std::move(name);
-        if (item.role == Desc::radioButton)
-            item.value.clear();
-    };
+    std::map<std::string, std::size_t> answers;
+    for (const BoxWords& box : boxes)
+        ++answers[getParagraph(box.line)];
     std::vector<std::string> names(page.stops.size());
     for (const BoxWords& box : boxes) {
         std::string question = box.question ? getParagraph(*box.question) : "";
         // What stands in one line with them may end the question of another column.
-        if (!last[box.stop] || getParagraph(*last[box.stop]) != question)
+        const std::string before = last[box.stop] ? getParagraph(*last[box.stop]) : "";
+        if (before != question)
             question.clear();
-        names[box.stop] = joinQuestion(std::move(question), getParagraph(box.line));
+        const std::string answer = getParagraph(box.line);
+        // One that others have, too, says nothing alone, wherever the question stands.
+        if (question.empty() && before.ends_with('?') && answers[answer] > 1)
+            question = before;
+        names[box.stop] = joinQuestion(std::move(question), answer);
     }
     for (const BoxHead& box : heads) {
         const FixedRect& place = page.stops[box.stop].place;

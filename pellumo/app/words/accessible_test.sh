@@ -516,7 +516,7 @@ END
 }
 answers='64 0 Td (yes) Tj 35 0 Td (no) Tj'
 called 'a box is called by the question beside its own' \
-    'Swims. yes|Swims. no|Rides. yes|Rides. no|Sings. yes|Sings. no|Climbs. yes|Climbs. no|yes|no' \
+    'Swims. yes|Swims. no|Rides. yes|Rides. no|Sings. yes|Sings. no|Climbs. yes|Climbs. no|Medicines? yes|Medicines? no' \
     "BT /F 10 Tf 10 180 Td (Swims) Tj $answers 23 0 Td (Rides) Tj $answers
 -221 -20 Td (Sings) Tj $answers 23 0 Td (Climbs) Tj $answers
 -221 -90 Td (Any operation) Tj 0 -12 Td (since May?) Tj 140 12 Td (Medicines?) Tj 14 -12 Td (yes) Tj 35 0 Td (no) Tj ET" \
@@ -526,6 +526,10 @@ called 'a box is called by the question beside its own' \
 called 'boxes of columns' 'Art. 1|Art. very bad|Music. 1|Music. very bad|Would you come again? 0|Would you come again? 1' \
     'BT /F 10 Tf 103 180 Td (1) Tj 40 6 Td (very) Tj 0 -11 Td (bad) Tj -133 -15 Td (Art) Tj 0 -15 Td (Music) Tj
 0 -45 Td (Would you come again?) Tj 93 -32 Td (0) Tj 46 0 Td (1) Tj ET' 100,160 146,160 100,145 146,145 100,80 146,80
+
+called 'boxes of a shorter row' 'Art. Yes|Art. No|Music. Yes|Music. No|Dance. Yes|Dance. No' \
+    'BT /F 10 Tf 100 180 Td (Yes) Tj 30 0 Td (No) Tj 100 0 Td (Yes) Tj 30 0 Td (No) Tj -240 -14 Td (Art) Tj 150 0 Td (Music) Tj
+-150 -15 Td (Dance) Tj ET' 103,165 131,165 233,165 261,165 103,150 131,150
 
 # Neither the number of an item nor the question before the first of several answers is the name of a box.
 called 'boxes behind a number or a question' 'letters|parcels|fish|meat' 'BT /F 10 Tf 10 180 Td (1.) Tj 26 0 Td (letters) Tj
