@@ -213,8 +213,11 @@ Fit judge(CosObj signature, std::string_view file)
     if (!message)
         return Fit::broken;
     const bool isDetached = CMS_is_detached(message.get()) == 1;
-    const Owned<BIO, BIO_free_all> content{
-        isDetached ? BIO_new_mem_buf(covered->data(), static_cast<int>(covered->size())) : nullptr},
+    // From a buffer alone, the check makes a copy, which it loses where it doesn't know the digest.
+    const Owned<BIO, BIO_free_all> content{isDetached
+            ? BIO_push(BIO_new(BIO_f_null()),
+                BIO_new_mem_buf(covered->data(), static_cast<int>(covered->size())))
+            : nullptr},
         carried{isDetached ? nullptr : BIO_new(BIO_s_mem())};
     ERR_clear_error();
     if (!CMS_verify(message.get(), nullptr, nullptr, content.get(), carried.get(),
