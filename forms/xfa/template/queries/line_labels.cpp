@@ -38,14 +38,20 @@ bool endsLine(XFANodeImpl& draw, const xqString& text)
         && !text.view().ends_with(':') && std::ranges::count(text.view(), ' ') <= mostBlanks;
 }
 
-// What takes up a line alone, as a heading does, takes no turns with what is below it.
+// What takes up a line alone, as a heading does, takes no turns with what is below it. A sentence
+// may leave room for its box.
 bool fillsLine(XFANodeImpl& node)
 {
     const auto widthOf = [](XFANodeImpl& one) {
         return one.getMeasurement(XFATag::w).toUnits(MeasureUnit::point);
     };
     const double line = widthOf(*node.getParent());
-    return line > 0 && widthOf(node) > 0.9 * line;
+    const auto fitsBeside = [&](XFANodeImpl* box) {
+        return box && IsXFACheckBox(*box) && widthOf(*box) > 0
+            && widthOf(node) + widthOf(*box) <= line;
+    };
+    return line > 0 && widthOf(node) > 0.9 * line
+        && !fitsBeside(findNeighbour(node, &XFANodeImpl::getPreviousSibling));
 }
 
 // The field and what stands on both sides of it, up to what has a name of its own. Empty where that

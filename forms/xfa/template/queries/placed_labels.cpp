@@ -1,13 +1,16 @@
 #include "forms/xfa/template/queries/placed_labels.h"
 
 #include "forms/engine/base/unicode.h"
+#include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/taking_turns.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <limits>
 #include <unicode/uchar.h>
 #include <utility>
 #include <vector>
@@ -64,6 +67,20 @@ bool isReadFromRight(const xqString& text)
     return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
 }
 
+// The node and those that its author has put before and behind it. For each box of a large form,
+// all others would be read.
+std::vector<XFANodeImpl*> findNear(XFANodeImpl& start)
+{
+    constexpr int most = 300;
+    std::vector<XFANodeImpl*> nodes{&start};
+    for (const auto next : {&XFANodeImpl::getPreviousSibling, &XFANodeImpl::getNextSibling}) {
+        XFANodeImpl* node = (start.*next)();
+        for (int i = 0; i < most && node; ++i, node = (node->*next)())
+            nodes.push_back(node);
+    }
+    return nodes;
+}
+
 // The box with what stands in its line, in the order in which people read that.
 std::vector<PlacedNode> findLine(XFANodeImpl& box)
 {
@@ -101,14 +118,8 @@ std::vector<PlacedNode> findLine(XFANodeImpl& box)
             for (XFANodeImpl* const button : node.children())
                 add(*button, getPoints(node, XFATag::x), getPoints(node, XFATag::y));
     };
-    // For each box of a large form, all others would be read.
-    constexpr int most = 300;
-    addAll(start);
-    for (const auto next : {&XFANodeImpl::getPreviousSibling, &XFANodeImpl::getNextSibling}) {
-        XFANodeImpl* node = (start.*next)();
-        for (int i = 0; i < most && node; ++i, node = (node->*next)())
-            addAll(*node);
-    }
+    for (XFANodeImpl* const node : findNear(start))
+        addAll(*node);
     if (isFromRight)
         for (PlacedNode& one : line)
             one.start = -std::exchange(one.end, -one.start);
@@ -122,6 +133,66 @@ double getVisibleGap(const PlacedNode& text, const PlacedNode& box)
     constexpr double widthOfLetter = 5;
     const auto letters = static_cast<double>(UTF8ToUCS4(GetXFACellText(*text.node).view()).size());
     return box.start - std::min(text.end, text.start + letters * widthOfLetter);
+}
+
+// Where the middle of a node is, and its top, among those around its group.
+struct Spot {
+    double center, top;
+};
+
+Spot getSpot(XFANodeImpl& node)
+{
+    Spot spot{
+        getPoints(node, XFATag::x) + getPoints(node, XFATag::w) / 2, getPoints(node, XFATag::y)};
+    if (XFANodeImpl& parent = *node.getParent(); parent.getTag() == XFATag::exclGroup) {
+        spot.center += getPoints(parent, XFATag::x);
+        spot.top += getPoints(parent, XFATag::y);
+    }
+    return spot;
+}
+
+// As "Food", in a row of boxes below "good", "fair" and "poor". The heads may stand above several
+// such rows.
+xqString getNameByHeads(const std::vector<PlacedNode>& line, std::size_t own)
+{
+    std::size_t first = own, end = own + 1;
+    while (first > 0 && line[first - 1].isBox())
+        --first;
+    while (end < line.size() && line[end].isBox())
+        ++end;
+    if (end - first < 2)
+        return {};
+    double distance = std::numeric_limits<double>::max(); // of two columns
+    for (std::size_t i = first + 1; i < end; ++i)
+        distance = std::min(
+            distance, std::abs(getSpot(*line[i].node).center - getSpot(*line[i - 1].node).center));
+    XFANodeImpl& parent = *line[own].node->getParent();
+    const std::vector<XFANodeImpl*> near
+        = findNear(parent.getTag() == XFATag::exclGroup ? parent : *line[own].node);
+    std::vector<XFANodeImpl*> heads;
+    for (std::size_t i = first; i < end; ++i) {
+        const Spot box = getSpot(*line[i].node);
+        XFANodeImpl* head = nullptr;
+        for (XFANodeImpl* const node : near) {
+            if (node->getTag() != XFATag::draw || getPoints(*node, XFATag::w) > 1.5 * distance)
+                continue;
+            const Spot spot = getSpot(*node);
+            if (spot.top < box.top && std::abs(spot.center - box.center) < distance / 2
+                && (!head || spot.top > getSpot(*head).top) && !GetXFACellText(*node).isEmpty())
+                head = node;
+        }
+        constexpr double sameLine = 3;
+        if (!head
+            || (!heads.empty()
+                && (heads.back() == head
+                    || std::abs(getSpot(*heads.front()).top - getSpot(*head).top) > sameLine)))
+            return {};
+        heads.push_back(head);
+    }
+    const xqString question = first > 0 && line[first - 1].isText()
+        ? GetXFACellText(*line[first - 1].node)
+        : xqString();
+    return JoinSpokenTexts(question, GetXFACellText(*heads[own - first]));
 }
 
 }
@@ -191,7 +262,7 @@ xqString GetNameAtPlace(XFANodeImpl& box)
     if (areAllBefore && !areAllBehind)
         return GetXFACellText(*(own - 1)->node);
     if (!areAllBehind)
-        return {};
+        return getNameByHeads(line, static_cast<std::size_t>(own - line.begin()));
     std::vector<XFANodeImpl*> nodes;
     std::ranges::transform(line, std::back_inserter(nodes), &PlacedNode::node);
     return GetNameByTurns(nodes, box).value_or(GetXFACellText(*(own + 1)->node));

@@ -412,6 +412,14 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
         const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), expected) << layout << content;
     }
+    // A sentence that leaves room for its box is no heading.
+    std::string rules;
+    for (const char* const name : {"x", "y"})
+        rules += std::string("<field name='") + name
+            + "' w='20pt'><ui><checkButton/></ui></field><draw w='480pt'><value><text>I agree to "
+            + name + "</text></value></draw>";
+    const Design design("<subform name='s' layout='lr-tb' w='500pt'>" + rules + "</subform>");
+    EXPECT_EQ(GetSpokenFieldName(&design.at("s.x")).view(), "I agree to x");
 }
 
 TEST_F(TemplateQueries, BoxesAtPlacesOfTheirOwnAreCalledTheWordsBesideThem)
@@ -424,7 +432,9 @@ TEST_F(TemplateQueries, BoxesAtPlacesOfTheirOwnAreCalledTheWordsBesideThem)
             {{{0, "Smoker?"}, {90, "y"}, {102, "yes"}, {150, "x"}, {162, "no"}}, "Smoker? no"},
             {{{0, "y"}, {12, "Tea"}, {60, "x"}, {72, "Milk"}}, "Milk"},
             {{{0, "Yes"}, {40, "y"}, {52, "No"}, {92, "x"}}, "No"},
-            {{{0, "Monday"}, {40, "x"}, {60, "y"}}, "x"}, // below heads
+            {{{0, "Monday"}, {40, "x"}, {60, "y"}}, "x"},
+            {{{26, "am"}, {86, "pm"}, {0, "/"}, {0, "Monday"}, {40, "y"}, {100, "x"}},
+                "Monday. pm"},
             {{{0, "Photo"}, {40, "x"}, {52, "enclosed"}}, "enclosed"},
             {{{0, "Smoker: yes"}, {40, "x"}, {52, "no"}, {92, "y"}, {104, "If yes, how many?"},
                  {200, "z"}},
