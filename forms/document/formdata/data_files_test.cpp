@@ -119,6 +119,8 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
              {"a;b;c\r\n1,5;\"x;\"\"y\"\"\";\r\n\r\n", "a|b|c|/1,5|x;\"y\"||/|/"},
              {",a,b\n1,\"2,5\",3\n", "|a|b|/1|2,5|3|/"}, {"a;b\n1;2;3\n", "a;b|/1;2;3|/"},
              {"sep=;\r\na;b\r\n1,5;2,5\r\n", "a|b|/1,5|2,5|/"}, {"sep=\t\na\tb\n", "a|b|/"},
+             {"a;b;c\n1;\t2\n3;4;\"5\t6\"\n", "a|b|c|/1|\t2||/3|4|5\t6|/"},
+             {"a,b,c\n1,2\n", "a|b|c|/1|2||/"}, {"Hello,\nI will come.\n", "Hello,|/I will come.|/"},
              {"Graz, May\nDear Ann, hi\n", "Graz, May|/Dear Ann, hi|/"}, {"a\n1;2\n", "a|/1;2|/"},
              {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
              {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {

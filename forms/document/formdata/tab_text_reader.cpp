@@ -148,29 +148,47 @@ std::string_view takeCell(std::string_view& text, char separator)
     return cell;
 }
 
-// Nothing for a text that is no table with this separator.
+// As a cell between tabs.
+std::string withTabs(std::string_view cell)
+{
+    if (cell.find('\t') == cell.npos || (cell.starts_with('"') && cell.ends_with('"')))
+        return std::string{cell};
+    std::string quoted = "\"";
+    for (const char letter : cell)
+        quoted.append(letter == '"' ? 2 : 1, letter);
+    return quoted += '"';
+}
+
+// Nothing for a text that is no table with this separator. Some programs leave out the empty cells
+// at the end of a row.
 std::optional<std::string> separateByTabs(std::string_view text, char separator)
 {
     std::string table;
-    for (std::size_t columns = 0; !text.empty();) {
+    std::size_t columns = 0, names = 0;
+    bool haveShortRows = false, haveCells = separator == ';'; // which no sentence has inside words
+    while (!text.empty()) {
         std::size_t column = 0;
         bool isBlank = false;
         do {
             const std::string_view cell = takeCell(text, separator);
-            if (columns == 0 && cell.starts_with(' '))
+            if (columns == 0 && (cell.starts_with(' ') || cell.find('\t') != cell.npos))
                 return std::nullopt;
+            names += columns == 0 && !cell.empty();
             isBlank = column == 0 && cell.empty();
-            table.append(column++ ? "\t" : "").append(cell);
+            table.append(column++ ? "\t" : "").append(withTabs(cell));
         } while (skip(text, {&separator, 1}));
+        haveCells = haveCells || (columns && column > 1);
         columns = columns ? columns : column;
-        const bool isCutOff = text.empty() && column < columns;
-        if (columns == 1 || (column != columns && !isBlank && !isCutOff))
+        if (columns == 1 || column > columns)
             return std::nullopt;
         const std::string_view rest = text;
-        skipLineEnd(text);
+        if (skipLineEnd(text) && column < columns && !isBlank) {
+            haveShortRows = true;
+            table.append(columns - column, '\t');
+        }
         table.append(rest.substr(0, rest.size() - text.size()));
     }
-    return table;
+    return haveShortRows && (names < 2 || !haveCells) ? std::nullopt : std::optional{table};
 }
 
 }
@@ -189,10 +207,9 @@ std::string PutTabsBetweenCells(std::string text)
             text.erase(0, text.size() - rest.size());
         }
     }
-    if (text.find('\t') == text.npos)
-        for (const char separator : separators)
-            if (std::optional<std::string> table = separateByTabs(text, separator))
-                return *std::move(table);
+    for (const char separator : separators)
+        if (std::optional<std::string> table = separateByTabs(text, separator))
+            return *std::move(table);
     return text;
 }
 
