@@ -28,8 +28,10 @@
 
 #include <algorithm>
 #include <cctype>
+#include <string_view>
 #include <unicode/uchar.h>
 #include <unicode/ustring.h>
+#include <unordered_set>
 
 namespace {
 
@@ -650,11 +652,11 @@ ListItems ReadAnsweredItems(CPDField& field)
 std::optional<std::size_t> FindItemUnknownToData(CPDField& field)
 {
     const std::vector<CodedItem> items = readCodes(field);
+    std::unordered_set<std::u16string_view> others;
     for (std::size_t i = 0; i < items.size(); ++i)
-        if (items[i].isChosen
-            && std::any_of(items.begin(), items.begin() + i, [&](const CodedItem& before) {
-                   return !before.isChosen && before.code == items[i].code;
-               }))
+        if (!items[i].isChosen)
+            others.insert(items[i].code);
+        else if (others.contains(items[i].code))
             return i;
     return std::nullopt;
 }

@@ -96,6 +96,7 @@ void Node::setRenderDamage(unsigned damage, bool isOn)
 {
     const Marks before = getMarks();
     renderDamage_ = isOn ? renderDamage_ | damage : renderDamage_ & ~damage;
+    ++timesRenderDamaged_;
     passMarksOn(before);
     if (damage & countedRenderDamage & ~DescendantRenderDamage)
         markPage();
@@ -124,6 +125,7 @@ void Node::markNewSubtree()
     const auto mark = [](const auto& self, Node& node) -> void {
         const Marks before = node.getMarks();
         node.renderDamage_ |= FullRenderDamage;
+        ++timesRenderDamaged_;
         node.passMarksOn(before);
         for (XFALayoutNodeImpl* child : node.children())
             self(self, of(*child));

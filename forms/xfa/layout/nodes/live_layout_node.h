@@ -88,6 +88,7 @@ public:
     {
         return hasRenderDamage(countedRenderDamage) || (deep && children_.isRenderDamaged);
     }
+    static std::uint64_t timesRenderDamaged() { return timesRenderDamaged_; } // of all nodes
     void clearRenderDamage(bool deep); // what isn't counted, too
     void markNewSubtree(); // FullRenderDamage on it and on all below it
 
@@ -124,6 +125,8 @@ private:
     void passMarksOn(Marks before);
     void countChild(const Marks& marks, int change);
     void markPage(); // or what else stands at the top
+
+    static inline std::uint64_t timesRenderDamaged_ = 0;
 
     XFALayoutNodeOwner* owner_;
     std::uint32_t id_ = 0;

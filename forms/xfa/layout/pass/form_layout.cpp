@@ -430,6 +430,7 @@ void XFAFormLayout::addPage(const XFALayoutNode& page, bool isOdd)
     if (!page)
         return;
     XFALayoutPass::addPage(page, isOdd);
+    timesDamagedWhenClean_.reset();
     const std::int32_t numbered = page->getFormNode()->getInteger(XFATag::numbered);
     counts_.addPage(
         numbered, isOdd, counts_.needsFirstNumber(numbered) ? findFirstPageNumber(*this) : 0);

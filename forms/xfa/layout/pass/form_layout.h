@@ -15,6 +15,7 @@
 #include "forms/xfa/layout/script/layout_pseudo_model.h"
 
 #include <memory>
+#include <optional>
 #include <unordered_set>
 
 class XFALayoutEmbeddedObjPeerImpl;
@@ -147,6 +148,7 @@ private:
 
     std::unordered_map<std::uint32_t, XFALiveLayoutNodeImpl*> nodes_; // all that live
     std::unordered_set<XFALiveLayoutNodeImpl*> alwaysMeasured_; // their boxes want it
+    mutable std::optional<std::uint64_t> timesDamagedWhenClean_; // when no page was damaged
     std::vector<std::uint32_t> removedNodeIds_;
     std::uint32_t lastNodeId_ = 0;
 

@@ -110,9 +110,13 @@ bool XFAFormLayout::isDirty() const
 {
     if (subformSets_->hasChanged)
         return true;
-    for (std::size_t i = 0; i < getPageCount(); ++i)
-        if (isPageDirty(i))
-            return true;
+    // Whoever draws thousands of pages asks before each.
+    if (timesDamagedWhenClean_ != Node::timesRenderDamaged()) {
+        for (std::size_t i = 0; i < getPageCount(); ++i)
+            if (isPageDirty(i))
+                return true;
+        timesDamagedWhenClean_ = Node::timesRenderDamaged();
+    }
     return getPageCount() == 0 && isTruncated;
 }
 
