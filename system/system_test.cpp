@@ -7,13 +7,16 @@
 #include "system/network.h"
 #include "system/replacement.h"
 #include "system/save_lock.h"
+#include "system/time_guard.h"
 #include "system/user_cancel.h"
 #include "system/volumes.h"
 #include "system/work_limit.h"
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
@@ -199,6 +202,24 @@ TEST(WorkLimit, MayLimitTheTimeOfAPart)
     const os::TimeLimit part{std::chrono::hours{-1000}};
     EXPECT_THROW(os::countAllocation(untilNextLook), std::bad_alloc);
     EXPECT_TRUE(part.isUp() && limit.isTimeUp());
+}
+
+TEST(TimeGuard, EndsWhatNeverTakesMemory)
+{
+    static std::atomic<int> timesEnded = 0;
+    os::TimeGuard::whenUp = [] { ++timesEnded; };
+    const auto workUntilEnded = [](int times, std::chrono::seconds longest) {
+        const auto end = std::chrono::steady_clock::now() + longest;
+        while (timesEnded < times && std::chrono::steady_clock::now() < end) { }
+    };
+    const os::TimeGuard word{std::chrono::hours{1}};
+    {
+        const os::TimeGuard part{std::chrono::seconds{0}};
+        workUntilEnded(1, std::chrono::minutes{1});
+        EXPECT_EQ(timesEnded, 1);
+    }
+    workUntilEnded(2, std::chrono::seconds{1});
+    EXPECT_EQ(timesEnded, 1) << "the time of a part is not that of the whole";
 }
 
 class ReplacementTest : public testing::Test {

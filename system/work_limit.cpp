@@ -1,5 +1,7 @@
 #include "system/work_limit.h"
 
+#include "system/time_guard.h"
+
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -58,10 +60,15 @@ std::chrono::nanoseconds processorTime()
     return std::chrono::seconds{time.tv_sec} + std::chrono::nanoseconds{time.tv_nsec};
 }
 
-std::chrono::nanoseconds endOf(std::chrono::seconds time, std::int64_t fileSize = largestFile)
+std::chrono::milliseconds timeWithFile(std::chrono::seconds time, std::int64_t fileSize)
 {
     const std::chrono::milliseconds forSize{fileSize / bytesForEachMillisecond};
-    return processorTime() + std::min<std::chrono::milliseconds>(time + forSize, mostTimes * time);
+    return std::min<std::chrono::milliseconds>(time + forSize, mostTimes * time);
+}
+
+std::chrono::nanoseconds endOf(std::chrono::seconds time, std::int64_t fileSize = largestFile)
+{
+    return processorTime() + timeWithFile(time, fileSize);
 }
 
 }
@@ -178,6 +185,12 @@ void noteFileSize(std::uint64_t bytes)
 {
     constexpr std::uint64_t most = std::uint64_t{1} << 40;
     largestFile = std::max(largestFile, static_cast<std::int64_t>(std::min(bytes, most)));
+    TimeGuard::beginNextFile();
+}
+
+std::chrono::milliseconds timeWithFiles(std::chrono::seconds time)
+{
+    return timeWithFile(time, largestFile);
 }
 
 std::uint64_t largestFileSize()

@@ -71,6 +71,7 @@ bool hasWholeGrowth();
 // For whoever hands a file's content to the process.
 void noteFileSize(std::uint64_t bytes);
 std::uint64_t largestFileSize(); // of those
+std::chrono::milliseconds timeWithFiles(std::chrono::seconds time); // more where they are large
 
 // For the program's `new`.
 void countAllocation(std::size_t size);

@@ -44,6 +44,7 @@
 #include "pellumo/view/view.h"
 #include "system/evaluation_time.h"
 #include "system/save_lock.h"
+#include "system/time_guard.h"
 #include "system/work_limit.h"
 
 #include <algorithm>
@@ -61,6 +62,9 @@ namespace pellumo {
 namespace {
 
 constexpr std::int32_t aSecond = 60; // in ticks
+
+// Of the processor. What has a limit of its own, such as the layout, ends before.
+constexpr std::chrono::seconds longestWord{75};
 
 // A handler that runs out of memory ends, and those who called it don't hear of that.
 void requireWithin(const os::WorkLimit& limit)
@@ -80,6 +84,7 @@ void requireWithin(const os::WorkLimit& limit)
 ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*password)())
 {
     const OwnPath path{file};
+    const os::TimeGuard guard{longestWord};
     // While a PDF opens, alerts are remarks. While data does, they say why it is not in its form.
     std::optional<FailureWatch> watch;
     if (namesFormData(file))
@@ -153,6 +158,7 @@ FormUser::FormUser(
 void FormUser::settle()
 {
     constexpr std::int32_t tenSeconds = 10 * aSecond;
+    const os::TimeGuard guard{longestWord};
     const os::WorkLimit limit;
     const ViewDoc opened = document_;
     bool hasAsked = false;
@@ -216,6 +222,7 @@ void FormUser::run(const Command& command)
     net::countReachedAnew();
     os::EvaluationTime::countAnew();
     graphics::PagesTime::countAnew();
+    const os::TimeGuard guard{longestWord};
     const os::WorkLimit limit;
     const std::optional<std::string> openField = openField_;
     CPDField* const focus = openField ? nullptr : findFocusedField(document_);

@@ -20,6 +20,7 @@
 #include "system/bundle.h"
 #include "system/folders.h"
 #include "system/save_lock.h"
+#include "system/time_guard.h"
 #include "system/work_limit.h"
 
 #include <algorithm>
@@ -214,6 +215,10 @@ void serve(const Request& request)
     CommandRun commands{words};
     script::lastGuard() = [](const std::string& reason) {
         endAtLimit(reason + (isOwnDocumentOpening() ? howToOpenWithoutScripts : ""));
+    };
+    os::TimeGuard::whenUp = [] {
+        endAtLimit("This takes too long.");
+        std::_Exit(1);
     };
     std::set_terminate(endProgram);
     script::stopObserver() = noteStoppedScript;
