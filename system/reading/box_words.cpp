@@ -94,6 +94,11 @@ private:
         double nearest = std::numeric_limits<double>::max();
         for (const std::size_t i : telling) {
             double miss = std::numeric_limits<double>::max();
+            const double center = centerOf(lines[i].place);
+            if (std::ranges::any_of(stops, [&](const Part& stop) {
+                    return center > stop.place.left && center < stop.place.right;
+                }))
+                continue; // as the numbers of a scale below its boxes
             for (const Part& stop : stops)
                 if (isBox(stop) && isBeside(lines[i].place, stop.place))
                     miss

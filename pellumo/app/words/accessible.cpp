@@ -569,6 +569,30 @@ bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehind
         && std::abs(double(last.bottom) - line.top) < height / 2;
 }
 
+// Whether a row of boxes stands between this text and another one, as between "never" and "always",
+// which are no captions.
+bool isEndOfScale(const PageLine& line, const std::vector<PageLine>& lines,
+    const std::vector<TabStop>& stops, const std::vector<BoxHead>& heads)
+{
+    const auto isInRow = [&](const FixedRect& place) {
+        return std::abs(middleOf(place) - middleOf(line.place)) < heightOf(line.place) / 2;
+    };
+    bool hasBoxBefore = false, hasBoxBehind = false;
+    double left = line.place.left, right = line.place.right; // of the row's boxes and this text
+    for (const BoxHead& box : heads)
+        if (const FixedRect& place = stops[box.stop].place; isInRow(place)) {
+            (place.left < line.place.left ? hasBoxBefore : hasBoxBehind) = true;
+            left = std::min(left, double(place.left));
+            right = std::max(right, double(place.right));
+        }
+    return hasBoxBefore != hasBoxBehind && std::ranges::any_of(lines, [&](const PageLine& other) {
+        return isInRow(other.place)
+            && (hasBoxBehind ? other.place.left >= right : other.place.right <= left);
+    }) && std::ranges::none_of(stops, [&](const TabStop& stop) {
+        return isInRow(stop.place) && (stop.place.left > right || stop.place.right < left);
+    });
+}
+
 // The line that is heard last before each stop, other than the words of boxes.
 std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
     const std::vector<TabStop>& stops, const std::vector<BoxWords>& boxes,
@@ -582,7 +606,8 @@ std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
         textsOfHeads.insert(head.texts.begin(), head.texts.end());
     for (std::size_t i = 0; i < read.lines.size(); ++i)
         if (std::ranges::any_of(
-                read.lines[i].texts, [&](std::size_t text) { return textsOfHeads.contains(text); }))
+                read.lines[i].texts, [&](std::size_t text) { return textsOfHeads.contains(text); })
+            || isEndOfScale(read.lines[i], read.lines, stops, heads))
             isAnswer[i] = true;
     std::vector<std::pair<TextPlace, std::size_t>> others;
     for (std::size_t i = 0; i < read.lines.size(); ++i)

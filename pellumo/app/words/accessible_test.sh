@@ -198,8 +198,8 @@ said() { echo "<draw x='$1' y='$2' w='70pt' h='15pt'><value><text>$3</text></val
 cat >"$work/captions.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f">
   <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
-  $(said 225pt 0pt שם)$(said 75pt 0pt עיר)$(said 0pt 60pt 'ילדים וחברים')$(said 0pt 80pt 'בתים וגנים')$(said 0pt 100pt 'כלבים וחתולים')
-  <field name='a' x='150pt' w='70pt' h='15pt'/><field name='b' w='70pt' h='15pt'/></subform></template></xfa>
+  $(said 225pt 0pt שם)$(said 115pt 0pt עיר)$(said 0pt 60pt 'ילדים וחברים')$(said 0pt 80pt 'בתים וגנים')$(said 0pt 100pt 'כלבים וחתולים')
+  <field name='a' x='150pt' w='45pt' h='15pt'/><field name='b' w='70pt' h='15pt'/></subform></template></xfa>
 END
 resources/test-forms/xfa/to_pdf.py "$work/captions.xdp" "$work/captions.pdf" --needs-rendering
 expect 0 '' "$work/captions.pdf" accessible
@@ -530,6 +530,9 @@ called 'boxes of columns' 'Art. 1|Art. very bad|Music. 1|Music. very bad|Would y
 called 'boxes of a shorter row' 'Art. Yes|Art. No|Music. Yes|Music. No|Dance. Yes|Dance. No' \
     'BT /F 10 Tf 100 180 Td (Yes) Tj 30 0 Td (No) Tj 100 0 Td (Yes) Tj 30 0 Td (No) Tj -240 -14 Td (Art) Tj 150 0 Td (Music) Tj
 -150 -15 Td (Dance) Tj ET' 103,165 131,165 233,165 261,165 103,150 131,150
+
+called 'a scale between two words' 'Does it hurt? 0|Does it hurt? 1' 'BT /F 10 Tf 10 180 Td (Does it hurt?) Tj 0 -20 Td (never) Tj
+90 0 Td (always) Tj -47 -14 Td (0) Tj 20 0 Td (1) Tj ET' 50,159 70,159
 
 # Neither the number of an item nor the question before the first of several answers is the name of a box.
 called 'boxes behind a number or a question' 'letters|parcels|fish|meat' 'BT /F 10 Tf 10 180 Td (1.) Tj 26 0 Td (letters) Tj

@@ -9,26 +9,26 @@ using namespace os;
 
 namespace {
 
-// How many fields have their captions on the right, less those that have them on the left.
-std::int32_t countCaptionsOnRight(
+// How many rows of fields begin with a caption on the right, less those that do on the left. Boxes
+// stand before their words.
+std::int32_t countRowsFromRight(
     const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)
 {
     std::int32_t count = 0;
-    for (const TabStop& stop : stops) {
-        if (stop.kind != TabStop::Kind::field)
+    for (const StopRow& row : findRows(stops)) {
+        const auto isBox = [&](std::size_t i) { return stops[i].kind == TabStop::Kind::box; };
+        if (std::ranges::any_of(row, isBox) && !std::ranges::all_of(row, isBox))
             continue;
-        constexpr double farthest = 3; // to the height of the text
-        double toLeft = farthest, toRight = farthest;
-        for (const view::ShownText& text : texts) {
-            if (!isBeside(text.place, stop.place))
-                continue;
-            const double height = heightOf(text.place);
-            if (text.place.right < centerOf(stop.place))
-                toLeft = std::min(toLeft, (double(stop.place.left) - text.place.right) / height);
-            else if (text.place.left > centerOf(stop.place))
-                toRight = std::min(toRight, (double(text.place.left) - stop.place.right) / height);
-        }
-        count += toRight < toLeft ? 1 : toLeft < toRight ? -1 : 0;
+        const FixedRect& first = stops[row.front()].place;
+        const FixedRect& last = stops[row.back()].place;
+        bool isTextOnLeft = false, isTextOnRight = false;
+        for (const view::ShownText& text : texts)
+            if (hasLetters(text.text)) {
+                isTextOnLeft |= isBeside(text.place, first) && text.place.right < centerOf(first);
+                isTextOnRight |= isBeside(text.place, last) && text.place.left > centerOf(last);
+            }
+        if (isTextOnLeft != isTextOnRight)
+            count += isTextOnRight != isBox(row.front()) ? 1 : -1;
     }
     return count;
 }
@@ -46,7 +46,7 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     }
     if (fromRight <= 0 || stops.empty())
         return fromRight > 0;
-    if (const std::int32_t count = countCaptionsOnRight(texts, stops); count != 0)
+    if (const std::int32_t count = countRowsFromRight(texts, stops); count != 0)
         return count > 0;
     for (const TabStop& stop : stops)
         centerOfStops
