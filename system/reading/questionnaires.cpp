@@ -11,6 +11,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
 namespace os {
@@ -196,18 +197,33 @@ private:
                 && isNear(line->place.left, next->place.left, height)
                 && std::abs(heightOf(line->place) - height) < 0.15 * height;
         };
-        for (std::size_t end = 0; end <= count; ++end) // what is above them all is for none
-            miss[0][end] = end > 0 && count > 0 && end < count && isNext(lines[end - 1], lines[end])
-                ? 0.8
-                : 0;
+        double right = std::numeric_limits<double>::lowest();
+        for (const PageLine* line : lines)
+            right = std::max(right, double(line->place.right));
+        // Whether a text goes on there: its next word had no room, or isn't the first of a
+        // sentence.
+        const auto isWithin = [&](std::size_t i) {
+            if (i == 0 || i >= count || !isNext(lines[i - 1], lines[i]))
+                return false;
+            const PageLine &line = *lines[i - 1], &next = *lines[i];
+            return next.beginsInSentence
+                || (std::string_view{".:?!"}.find(line.last) == std::string_view::npos
+                    && line.place.right + 0.3 * heightOf(line.place) + next.firstWord > right);
+        };
+        constexpr double torn = 0.8; // a text that goes on, or else two in one
+        // What is above or below them all is for none.
+        for (std::size_t end = 0; end <= count; ++end)
+            miss[0][end] = isWithin(end) ? torn : 0;
         for (std::size_t row = 0; row < rows; ++row) {
             const double middle = middleOf(column.rows[row].place);
             for (std::size_t first = 0; first < count; ++first) {
                 if (miss[row][first] == never)
                     continue;
+                double joined = 0;
                 for (std::size_t end = first + 1; end <= count && end - first <= mostLines; ++end) {
                     if (end - first > 1 && !isNext(lines[end - 2], lines[end - 1]))
                         break;
+                    joined += end - first > 1 && !isWithin(end - 1) ? torn : 0;
                     const double upper = middleOf(lines[first]->place);
                     const double lower = middleOf(lines[end - 1]->place);
                     const double own = beside == Beside::first ? upper
@@ -217,7 +233,7 @@ private:
                     const double aside = std::abs(own - middle) / height;
                     if (aside > 0.7)
                         continue;
-                    const double all = miss[row][first] + aside
+                    const double all = miss[row][first] + aside + joined
                         + (lines[first]->beginsInSentence && first > 0 ? 1 : 0);
                     if (all < miss[row + 1][end]) {
                         miss[row + 1][end] = all;

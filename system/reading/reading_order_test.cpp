@@ -1323,6 +1323,12 @@ TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
                  "(5) yes (6) no    Do you drink?      (7) yes (8) no    Have you a dog?"},
                 "Do you smoke? (1) yes (2) no Are you ill? (3) yes (4) no Do you drink? (5) yes "
                 "(6) no Have you a dog? (7) yes (8) no "},
+            // What follows below the last one is no part of it.
+            {{"Do you have a house        (1) yes (2) no", "or a flat of your own?",
+                 "Are you married?           (3) yes (4) no", "Old address", "Town  [5         ]"},
+                "Do you have a house or a flat of your own? (1) yes (2) no Are you married? (3) "
+                "yes "
+                "(4) no Old address Town [5         ] "},
         })
         EXPECT_EQ(read(page), expected);
 }
