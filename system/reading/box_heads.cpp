@@ -5,10 +5,17 @@
 #include <iterator>
 #include <limits>
 #include <optional>
+#include <string>
 #include <utility>
 
 namespace os {
 namespace {
+
+// As "++" and "-", and unlike a line or dots
+bool saysSomething(const std::string& text)
+{
+    return text.find_first_not_of(" ._|") != std::string::npos;
+}
 
 class Heads {
 public:
@@ -113,8 +120,9 @@ private:
             std::optional<std::size_t> nearest;
             for (std::size_t i = 0; i < texts_.words.size(); ++i) {
                 const FixedRect& text = texts_.places[i];
-                if (!isTaken[i] && hasLetters(texts_.words[i]) && gapTo(text) > -heightOf(text) / 3
-                    && gapTo(text) < widest * heightOf(text) && findColumn(text, row)
+                if (!isTaken[i] && saysSomething(texts_.words[i])
+                    && gapTo(text) > -heightOf(text) / 3 && gapTo(text) < widest * heightOf(text)
+                    && findColumn(text, row)
                     && (!nearest || gapTo(text) < gapTo(texts_.places[*nearest])))
                     nearest = i;
             }
@@ -125,7 +133,7 @@ private:
             bool isOfHeads = true; // and no sentence
             for (std::size_t i = 0; i < texts_.words.size(); ++i) {
                 const FixedRect& text = texts_.places[i];
-                if (isTaken[i] || !hasLetters(texts_.words[i]) || !isBeside(text, line)
+                if (isTaken[i] || !saysSomething(texts_.words[i]) || !isBeside(text, line)
                     || text.right < placeOf(row.front()).left - heightOf(text))
                     continue;
                 if (const std::optional<std::size_t> column = findColumn(text, row))

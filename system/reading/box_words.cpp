@@ -193,10 +193,13 @@ private:
         bool areBefore = true, areBehind = true;
         double before = 0, behind = 0, height = 0; // of those with texts on both sides
         std::ptrdiff_t boxes = 0;
+        // In columns, boxes may stand well behind their words.
+        const bool areInColumns = !isBeforeField && isText(parts.front()) && isBox(parts.back());
         for (std::size_t i = 0; i < parts.size(); ++i) {
             if (!isBox(parts[i]))
                 continue;
-            const bool hasBefore = i > 0 && isText(parts[i - 1]) && isNear(parts[i - 1], parts[i]);
+            const bool hasBefore
+                = i > 0 && isText(parts[i - 1]) && (areInColumns || isNear(parts[i - 1], parts[i]));
             const bool hasBehind
                 = i + 1 < parts.size() && isText(parts[i + 1]) && isNear(parts[i], parts[i + 1]);
             // The last of several may have a field to write its words into.

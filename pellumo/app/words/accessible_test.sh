@@ -523,8 +523,8 @@ called 'a box is called by the question beside its own' \
     60,179 95,179 182,179 217,179 60,159 95,159 182,159 217,159 150,57 185,57
 
 # Marks stand above their boxes, and the numbers of a scale below them.
-called 'boxes of columns' 'Art. 1|Art. very bad|Music. 1|Music. very bad|Would you come again? 0|Would you come again? 1' \
-    'BT /F 10 Tf 103 180 Td (1) Tj 40 6 Td (very) Tj 0 -11 Td (bad) Tj -133 -15 Td (Art) Tj 0 -15 Td (Music) Tj
+called 'boxes of columns' 'Art. +|Art. very bad|Music. +|Music. very bad|Would you come again? 0|Would you come again? 1' \
+    'BT /F 10 Tf 103 180 Td (+) Tj 40 6 Td (very) Tj 0 -11 Td (bad) Tj -133 -15 Td (Art) Tj 0 -15 Td (Music) Tj
 0 -45 Td (Would you come again?) Tj 93 -32 Td (0) Tj 46 0 Td (1) Tj ET' 100,160 146,160 100,145 146,145 100,80 146,80
 
 called 'boxes of a shorter row' 'Art. Yes|Art. No|Music. Yes|Music. No|Dance. Yes|Dance. No' \
@@ -533,6 +533,9 @@ called 'boxes of a shorter row' 'Art. Yes|Art. No|Music. Yes|Music. No|Dance. Ye
 
 called 'a scale between two words' 'Does it hurt? 0|Does it hurt? 1' 'BT /F 10 Tf 10 180 Td (Does it hurt?) Tj 0 -20 Td (never) Tj
 90 0 Td (always) Tj -47 -14 Td (0) Tj 20 0 Td (1) Tj ET' 50,159 70,159
+
+called 'boxes in columns, well behind their words' 'hay fever|quiet room' \
+    'BT /F 10 Tf 10 180 Td (hay fever) Tj 130 0 Td (quiet room) Tj ET' 90,179 220,179
 
 # Neither the number of an item nor the question before the first of several answers is the name of a box.
 called 'boxes behind a number or a question' 'letters|parcels|fish|meat' 'BT /F 10 Tf 10 180 Td (1.) Tj 26 0 Td (letters) Tj
@@ -751,7 +754,7 @@ sed -e 's/4 0 R 5 0 R/& 8 0 R/; s/10 180 Td (Toys)/80 180 Td (Toys)/; s/90 0 Td 
     -e 's/^10 0 obj/8 0 obj <<\/Subtype \/Widget \/Rect [140 145 150 155] \/FT \/Btn \/T (all)>> endobj\n&/' \
     -e 's/ <<.S .TH .K 1>>//; s/<<.S .TD>>\]>>/& <<\/S \/TR \/K [<<\/S \/TD \/K 1>> <<\/S \/TD>>]>>/' "$work/middle.pdf" >"$work/sum.pdf"
 expect 0 '' "$work/sum.pdf" accessible
-[ "$(sed -n '/row/,$p' "$work/out" | tr -d '\t' | xargs)" = 'row column header textToys row check boxtoys check boxbooks row textTotal check boxall' ] ||
+[ "$(sed -n '/row/,$p' "$work/out" | tr -d '\t' | xargs)" = 'row column header textToys row check boxtoys check boxbooks row textTotal check boxTotal' ] ||
     fail 'fields above a sum are told with their heads'
 
 # One that ends the sentence above the table is no part of its headings.
