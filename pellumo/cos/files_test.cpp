@@ -726,6 +726,12 @@ TEST_F(PdfFiles, UnpackWithinLimits)
     EXPECT_FALSE(hasHoles(vast));
     EXPECT_TRUE(hasVastObjects(vast)) << "nobody hears that it can't be saved";
 
+    std::string endless = "%PDF-1.7\n";
+    for (int i = 0; i < 200'000; ++i)
+        endless += "1 0 obj<<(";
+    CosDoc none = nullptr; // and not after hours
+    EXPECT_EQ(cos::openFile(write("d.pdf", endless), none), OpenResult::unreadable);
+
     std::string runs(100, '\x81'); // each pair is 128 bytes
     std::size_t room = 1000;
     EXPECT_EQ(

@@ -207,8 +207,11 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
 bool PdfFile::seemsEncrypted(const std::vector<FoundObject>& found) const
 {
     bool isAnyDeflated = false;
-    for (const FoundObject& object : found) {
-        Lexer lexer{body_, body_.find("obj", object.position) + 3};
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        const FoundObject& object = found[i];
+        // One that has lost its end doesn't reach into the next.
+        const std::size_t end = i + 1 < found.size() ? found[i + 1].position : body_.size();
+        Lexer lexer{body_.substr(0, end), body_.find("obj", object.position) + 3};
         const std::size_t data = readOutline(lexer) ? lexer.enterStream() : 0;
         const std::string_view dictionary = body_.substr(object.position, data - object.position);
         if (data == 0 || data + 2 > body_.size()
