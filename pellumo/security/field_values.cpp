@@ -186,28 +186,37 @@ FieldValues::FieldValues(PDDoc document)
 {
 }
 
-// A field that was made meanwhile may lie on what another one says.
+// A field that was made, shown, moved or coloured meanwhile may lie on what another one says.
 void FieldValues::addCovered(const FieldValues& later, std::map<std::string, Change>& changes) const
 {
-    for (const auto& [nameOfNew, added] : later.fields_) {
-        if (fields_.contains(nameOfNew) || !added.dictionary || !added.isShown)
+    std::map<CosObj, std::vector<CosObj>> covers; // of each page
+    for (const auto& [name, now] : later.fields_) {
+        const auto before = fields_.find(name);
+        const bool isNew = before == fields_.end() || !before->second.isShown
+            || before->second.design != now.design;
+        if (isNew && now.dictionary && now.isShown)
+            for (const CosObj widget : widgetsOf(now.dictionary))
+                covers[model::entryOf(widget, "P"_atom)].push_back(widget);
+    }
+    for (const auto& [name, before] : fields_) {
+        const auto now = later.fields_.find(name);
+        if (before.text.empty() || now == later.fields_.end() || !now->second.dictionary)
             continue;
-        const std::vector<CosObj> covers = widgetsOf(added.dictionary);
-        for (const auto& [name, before] : fields_) {
-            const auto now = later.fields_.find(name);
-            if (before.text.empty() || now == later.fields_.end() || !now->second.dictionary)
-                continue;
-            const std::vector<CosObj> widgets = widgetsOf(now->second.dictionary);
-            if (std::ranges::none_of(widgets, [&](CosObj widget) {
-                    return std::ranges::any_of(
-                        covers, [&](CosObj cover) { return isBelow(widget, cover); });
-                }))
-                continue;
-            Field covered = now->second;
-            covered.isReadable = false;
-            changes.try_emplace(name,
-                Change{'"' + escapeDirectionMarks(name) + "\" is covered now\n", before, covered});
-        }
+        const std::vector<CosObj> widgets = widgetsOf(now->second.dictionary);
+        const auto isCovered = [&](CosObj widget) {
+            const auto onPage = covers.find(model::entryOf(widget, "P"_atom));
+            return onPage != covers.end()
+                && std::ranges::any_of(onPage->second, [&](CosObj cover) {
+                       return std::ranges::find(widgets, cover) == widgets.end()
+                           && isBelow(widget, cover);
+                   });
+        };
+        if (std::ranges::none_of(widgets, isCovered))
+            continue;
+        Field covered = now->second;
+        covered.isReadable = false;
+        changes.try_emplace(name,
+            Change{'"' + escapeDirectionMarks(name) + "\" is covered now\n", before, covered});
     }
 }
 

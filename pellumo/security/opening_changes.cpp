@@ -322,11 +322,16 @@ PrintedForm::~PrintedForm()
 void PrintedForm::noteChangesOnPaper(PDDoc document)
 {
     catchError([&] {
-        if (std::string paper = isSignedAnywhere(document) ? describeOtherPaper(document) : "";
+        const bool isSigned = isSignedAnywhere(document);
+        if (std::string paper
+            = isSigned ? describeOtherPaper(document) : describeCoveredOnPaper(document);
             !paper.empty()) {
             paper.pop_back();
-            ui::showRemark(
-                "On paper, this signed form says something else than on the screen:\n" + paper);
+            ui::showRemark((isSigned
+                                   ? "On paper, this signed form says something else than on the "
+                                     "screen:\n"
+                                   : "On paper, other fields lie over what was entered:\n")
+                + paper);
         }
         if (!printedForm())
             return;

@@ -14,6 +14,9 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
+#include "pellumo/security/present_value.h"
+#include "pellumo/security/readable_look.h"
+#include "pellumo/security/shown_look.h"
 #include "pellumo/view/page_content.h"
 
 #include <algorithm>
@@ -101,8 +104,12 @@ OtherPage findAnnotationsForOne(CosObj page)
         if (!isDictionary(each) || flags & annotHidden || isOnScreen == isOnPaper || isButton)
             continue;
         found.annotations.push_back(each);
+        Numbers& numbers = isOnScreen ? found.screen : found.paper;
         for (const fonts::ShownText& text : fonts::textsShownBy(drawingOf(each)))
-            addNumbersIn(isOnScreen ? found.screen : found.paper, text.text);
+            addNumbersIn(numbers, text.text);
+        if (!isDrawn(each)) // a field is, once somebody prints it
+            addNumbersIn(numbers,
+                script::fromUTF8(shownText(each, inheritedEntry(each, "V"_atom)).c_str()));
     }
     return found;
 }
@@ -157,6 +164,35 @@ std::string describeOtherPaper(PDDoc document)
         if (const auto& [own, screen, paper] = pages[i]; !std::ranges::includes(screen, paper))
             lines += "page " + std::to_string(i + 1) + " has " + listMissingIn(screen, paper)
                 + " on paper alone, and " + listMissingIn(paper, screen) + " on the screen alone\n";
+    return lines;
+}
+
+std::string describeCoveredOnPaper(PDDoc document)
+{
+    const auto flagsOf
+        = [](CosObj annotation) { return integerOr(entryOf(annotation, "F"_atom), 0); };
+    const auto textIn
+        = [](CosObj widget) { return shownText(widget, inheritedEntry(widget, "V"_atom)); };
+    std::string lines;
+    for (std::int32_t i = 0; i < getPageCount(document); ++i) {
+        const PDPage page = acquirePage(document, i);
+        const CosObj annotations = entryOf(getPageCosObj(page), "Annots"_atom);
+        releasePage(page);
+        std::vector<CosObj> covers, seen;
+        for (std::int32_t k = 0; k < lengthOf(annotations); ++k) {
+            const CosObj each = itemOf(annotations, k);
+            const std::int32_t flags = flagsOf(each);
+            if (flags & annotPrint && !(flags & annotHidden))
+                (flags & annotNoView ? covers : seen).push_back(each);
+        }
+        for (const CosObj widget : covers.empty() ? std::vector<CosObj>{} : seen) {
+            const std::string text = textIn(widget);
+            if (!text.empty() && std::ranges::any_of(covers, [&](CosObj cover) {
+                    return isBelow(widget, cover) && textIn(cover) != text;
+                }))
+                lines += '"' + escapeDirectionMarks(fullNameOf(widget)) + "\" is covered\n";
+        }
+    }
     return lines;
 }
 

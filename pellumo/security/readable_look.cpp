@@ -100,8 +100,15 @@ bool isReadableOnPaper(CosObj widget)
 
 bool isBelow(CosObj widget, CosObj other)
 {
-    return entryOf(widget, "P"_atom) == entryOf(other, "P"_atom) && groundOf(other)
-        && areaOf(commonPart(rectOf(widget), rectOf(other))) > areaOf(rectOf(widget)) / 2;
+    const CosObj page = entryOf(widget, "P"_atom);
+    if (page != entryOf(other, "P"_atom) || !groundOf(other)
+        || areaOf(commonPart(rectOf(widget), rectOf(other))) <= areaOf(rectOf(widget)) / 2)
+        return false;
+    const CosObj annotations = entryOf(page, "Annots"_atom); // the last one is drawn on top
+    for (std::int32_t i = model::lengthOf(annotations) - 1; i >= 0; --i)
+        if (const CosObj each = model::itemOf(annotations, i); each == widget || each == other)
+            return each == other;
+    return false;
 }
 
 }

@@ -64,6 +64,11 @@ sed 's|/F 4$|/F 0|' "$work/plain.pdf" >"$work/screen.pdf"
 expect 0 '' "$work/screen.pdf" type name 'Ann Lee' print "$work/empty.pdf"
 pdftotext "$work/empty.pdf" - | grep -q 'Ann Lee' && fail 'a field for the screen is on paper'
 
+# A field for the paper alone may say something else over what was entered.
+expect 0 '' "$sample" type name 'Ann Lee' print "$work/empty.pdf" script 'var f = addField("over", "text", 0, getField("name").rect);
+    f.fillColor = color.white; f.value = "Bob"; f.display = display.noView; 1' print "$work/covered.pdf"
+[ "$(grep -c '"name" is covered' "$work/err")" -eq 1 ] || fail 'nobody hears that another name lies over his on paper'
+
 # The document's own scripts mark the paper, and take the mark back. A button prints, too.
 expect 0 '' resources/letter.pdf draw Tx mark 1 300,400 draw Button print 1 300,300 save "$work/letter.pdf"
 qpdf --qdf --object-streams=disable "$work/letter.pdf" - | sed "s|/Type /Catalog|& /AA <<\

@@ -155,6 +155,7 @@ getField("member").display = display.noPrint|looks different now
 getField("member").fillColor = color.black|looks different now
 var f = getField("member"); f.setAction("Format", "event.value = 900"); f.value = f.value|looks different now
 addField("cover", "text", 0, getField("member").rect).fillColor = color.white|is covered now
+var f = getField("agree"); f.rect = getField("member").rect; f.fillColor = color.white|is covered now
 END
 
 # A service has no standard streams, whose numbers the file must not get.
