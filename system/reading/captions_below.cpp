@@ -109,6 +109,7 @@ private:
     struct Row {
         std::vector<Text> texts; // from the left
         double height = 0; // of a line
+        bool isOfStops = false; // beside it, as the words of boxes in another column
         std::vector<std::size_t> above, below; // the field there for each text, if all have one
         bool isSorted = false;
     };
@@ -130,8 +131,11 @@ private:
         for (const PageLine* line : fromTop) {
             const FixedRect& place = line->place;
             const double height = heightOf(place);
-            const auto isAsLarge
-                = [&](const Row& row) { return std::abs(row.height - height) < height / 10; };
+            const bool isOfStop = std::ranges::any_of(stops_,
+                [&](const TabStop& stop) { return isOfStopBeside(place, height, stop.place); });
+            const auto isAsLarge = [&](const Row& row) {
+                return std::abs(row.height - height) < height / 10 && row.isOfStops == isOfStop;
+            };
             const auto isAbove = [&](const Text& text) {
                 return std::abs(double(text.place.bottom) - place.top) < height / 2
                     && (std::abs(double(text.place.left) - place.left) < height / 4
@@ -158,6 +162,7 @@ private:
             });
             Row& own = row == rows.end() ? rows.emplace_back() : *row;
             own.height = height;
+            own.isOfStops = isOfStop;
             own.texts.push_back({place, {line}});
         }
         for (Row& row : rows)
@@ -456,11 +461,21 @@ private:
     {
         return isBeside(text, stop)
             && (std::abs(double(text.left) - stop.right) < 1.5 * height
-                || (stop.left >= text.right
+                || (stop.left >= text.right && !isRightBelowField(text)
                     && std::ranges::none_of(lines_, [&](const PageLine& line) {
                            return line.place.left >= text.right && line.place.left < stop.left
                                && isBeside(line.place, stop);
                        })));
+    }
+
+    // And begins with it.
+    bool isRightBelowField(const FixedRect& text) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double gap = double(stop.place.bottom) - text.top, height = heightOf(text);
+            return stop.kind == TabStop::Kind::field && gap > -height / 2 && gap < height
+                && std::abs(double(stop.place.left) - text.left) < height / 2;
+        });
     }
 
     bool hasTextBehind(const FixedRect& box) const

@@ -1544,6 +1544,19 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
             {"[1]", "[2]", "[3]", "[4]", "[5]"}),
         "Delivery Company [1] Town [3] Invoice Company [2] Town [4] Date [5] ");
 
+    // In line with the answers to what is asked on the left
+    texts.places = {at(50, 760, 98, 751), at(50, 732, 100, 724), at(222, 731, 232, 725),
+        at(313, 760, 360, 751), at(313, 731, 331, 725), at(313, 700, 340, 694),
+        at(313, 669, 335, 663)};
+    texts.words = {"Journey", "By train?", "yes", "Applicant", "Email", "Height", "Town"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::box, at(212, 733, 220, 725)}, {1, Kind::field, at(313, 748, 540, 733)},
+                {2, Kind::field, at(313, 717, 540, 702)}, {3, Kind::field, at(313, 686, 540, 671)}},
+            {"[1]", "[2]", "[3]", "[4]"}),
+        "Journey By train? [1] yes Applicant Email [2] Height [3] Town [4] ");
+
     // In one line, set apart by blanks, below rows that have a name
     texts.places = {at(57, 770, 98, 757), at(156, 755, 188, 745), at(330, 755, 368, 745),
         at(57, 743, 93, 730), at(199, 701, 202, 687), at(57, 685, 77, 675), at(235, 685, 252, 675),
