@@ -7,6 +7,7 @@
 #include "system/reading/column_breaks.h"
 #include "system/reading/column_heads.h"
 #include "system/reading/field_stacks.h"
+#include "system/reading/footnote_marks.h"
 #include "system/reading/headed_blocks.h"
 #include "system/reading/item_numbers.h"
 #include "system/reading/justified_lines.h"
@@ -687,6 +688,7 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     const std::vector<TabStop> all = stops;
     PageTexts joined = texts;
     joined.words.resize(texts.places.size()); // links have none
+    lowerFootnoteMarks(joined);
     gatherQuestions(joined, all);
     lowerCaptionsOfCells(joined, all);
     joinLinesOfCells(joined, all);

@@ -118,19 +118,37 @@ private:
         return found;
     }
 
+    // Boxes without a text between them, below heads as "Yes" and "No".
+    std::vector<Answers> findBareAnswers(const std::vector<Part>& row) const
+    {
+        std::vector<Answers> found;
+        for (std::size_t first = 0, end = 0; first < row.size(); first = end) {
+            end = first + 1;
+            while (end < row.size() && row[end - 1].isBox && row[end].isBox
+                && gapBetween(row[end - 1], row[end]) < 5 * heightOf(row[end].place))
+                ++end;
+            if (end - first > 1)
+                found.push_back({{row[first].place.left, row[first].place.top,
+                                     row[end - 1].place.right, row[first].place.bottom},
+                    {}, end - first});
+        }
+        return found;
+    }
+
     // Those in which at least two questions have the same answers.
     void findColumns()
     {
-        std::vector<AnswerColumn> columns[2];
-        std::size_t boxes[2] = {};
+        std::vector<AnswerColumn> columns[3];
+        std::size_t boxes[3] = {};
         const std::vector<std::vector<Part>> rows = findRowsOfBoxes();
-        for (const bool areBehind : {false, true}) {
-            std::vector<AnswerColumn>& all = columns[areBehind];
+        for (std::size_t kind = 0; kind < std::size(columns); ++kind) {
+            std::vector<AnswerColumn>& all = columns[kind];
             for (const std::vector<Part>& row : rows)
-                for (Answers& answers : findAnswers(row, areBehind)) {
+                for (Answers& answers :
+                    kind == 2 ? findBareAnswers(row) : findAnswers(row, kind == 1)) {
                     const auto column = std::ranges::find_if(all, [&](const AnswerColumn& one) {
                         const Answers& above = one.rows.back();
-                        return above.words == answers.words
+                        return above.words == answers.words && above.count == answers.count
                             && isNear(
                                 above.place.left, answers.place.left, heightOf(answers.place) / 2)
                             && middleOf(above.place) - middleOf(answers.place)
@@ -145,11 +163,12 @@ private:
                 for (const Answers& answers : column.rows) {
                     column.left = std::min(column.left, double(answers.place.left));
                     column.right = std::max(column.right, double(answers.place.right));
-                    boxes[areBehind] += answers.count;
+                    boxes[kind] += answers.count;
                 }
             }
         }
         columns_ = std::move(columns[boxes[1] >= boxes[0]]);
+        std::ranges::move(columns[2], std::back_inserter(columns_));
         std::ranges::stable_sort(columns_, {}, &AnswerColumn::left);
     }
 
@@ -207,7 +226,8 @@ private:
                 return false;
             const PageLine &line = *lines[i - 1], &next = *lines[i];
             return next.beginsInSentence
-                || (std::string_view{".:?!"}.find(line.last) == std::string_view::npos
+                || (line.isLong
+                    && std::string_view{".:?!"}.find(line.last) == std::string_view::npos
                     && line.place.right + 0.3 * heightOf(line.place) + next.firstWord > right);
         };
         constexpr double torn = 0.8; // a text that goes on, or else two in one
@@ -292,7 +312,7 @@ private:
             for (std::size_t i = firstColumn; i < endColumn; ++i)
                 for (std::size_t row = 0; row < columns_[i].rows.size(); ++row)
                     if (const Question& question = best[i - firstColumn].questions[row];
-                        areBehind || question.size() > 1)
+                        areBehind || (question.size() > 1 && !columns_[i].rows[row].words.empty()))
                         move(question, columns_[i].rows[row].place,
                             areBehind && i > firstColumn ? columns_[i - 1].right : -never);
             return;

@@ -1302,6 +1302,22 @@ TEST(ReadingOrder, TellsWhatIsOrderedWithItsPriceAndPieces)
         "(7) Flag 19.00 EUR [8   ] [9   ] ");
 }
 
+TEST(ReadingOrder, TellsTheMarkOfAFootnoteWithItsCaption)
+{
+    PageTexts texts;
+    std::vector<TabStop> stops;
+    for (int i = 1; i < 4; ++i) {
+        const int top = -20 * i;
+        texts.places.insert(
+            texts.places.end(), {at(50, top, 88, top - 8), at(89, top + 2, 92, top - 3)});
+        texts.words.insert(texts.words.end(), {"Caption", std::to_string(i)});
+        stops.push_back({stops.size(), TabStop::Kind::field, at(150, top + 4, 300, top - 12)});
+    }
+    texts.drawn = {1, 2, 3, 4, 5, 6};
+    EXPECT_EQ(
+        tell(texts, stops, {"[1]", "[2]", "[3]"}), "Caption 1 [1] Caption 2 [2] Caption 3 [3] ");
+}
+
 // In whichever of its lines the boxes stand, and on whichever side
 TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
 {
@@ -1323,6 +1339,11 @@ TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
                  "(5) yes (6) no    Do you drink?      (7) yes (8) no    Have you a dog?"},
                 "Do you smoke? (1) yes (2) no Are you ill? (3) yes (4) no Do you drink? (5) yes "
                 "(6) no Have you a dog? (7) yes (8) no "},
+            // The answers may stand above their boxes.
+            {{"Yes No                 Yes No", "(1) (2)  Hay fever     (3) (4)  Asthma",
+                 "(5) (6)  Heart disease (7) (8)  Diabetes"},
+                "Yes No Yes No Hay fever (1) (2) Asthma (3) (4) Heart disease (5) (6) "
+                "Diabetes (7) (8) "},
             // What follows below the last one is no part of it.
             {{"Do you have a house        (1) yes (2) no", "or a flat of your own?",
                  "Are you married?           (3) yes (4) no", "Old address", "Town  [5         ]"},
