@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <functional>
 #include <vector>
 
@@ -67,6 +68,12 @@ std::size_t arrangementOf(CosObj widget)
     for (const std::int32_t part : parts)
         arrangement = arrangement * 31 + std::hash<std::int32_t>{}(part);
     return arrangement;
+}
+
+std::size_t arrangementOf(const FormText& text)
+{
+    return (text.words * 31 + std::hash<long>{}(std::lround(text.place.left))) * 31
+        + std::hash<long>{}(std::lround(text.place.top));
 }
 
 }
@@ -148,11 +155,12 @@ FieldValues::Fields FieldValues::read(PDDoc document)
                 fields.insert({text.name,
                     {.text = std::move(text.text),
                         .look = text.look,
-                        .arrangement = text.isFixed ? 0 : text.words,
+                        .arrangement = text.isFixed ? 0 : arrangementOf(text),
                         .isShown = isShown,
                         .isReadable = isShown && !text.isFaint,
                         .secret = text.secret,
-                        .isFixed = text.isFixed}});
+                        .isFixed = text.isFixed,
+                        .place = text.place}});
             if (const auto own = fields.find(text.name); own != fields.end()) {
                 own->second.isShown |= text.isQuoted;
                 own->second.design = text.look;
@@ -189,29 +197,36 @@ FieldValues::FieldValues(PDDoc document)
 // A field that was made, shown, moved or coloured meanwhile may lie on what another one says.
 void FieldValues::addCovered(const FieldValues& later, std::map<std::string, Change>& changes) const
 {
-    std::map<CosObj, std::vector<CosObj>> covers; // of each page
+    std::map<CosObj, std::vector<CosObj>> coversOnPage;
+    std::map<std::size_t, std::vector<FormPlace>> coversInContainer; // of a live form
     for (const auto& [name, now] : later.fields_) {
         const auto before = fields_.find(name);
-        const bool isNew = before == fields_.end() || !before->second.isShown
-            || before->second.design != now.design;
-        if (isNew && now.dictionary && now.isShown)
+        if (!now.isShown
+            || (before != fields_.end() && before->second.isShown
+                && before->second.design == now.design))
+            continue;
+        if (!now.dictionary)
+            coversInContainer[now.place.container].push_back(now.place);
+        else
             for (const CosObj widget : widgetsOf(now.dictionary))
-                covers[model::entryOf(widget, "P"_atom)].push_back(widget);
+                coversOnPage[model::entryOf(widget, "P"_atom)].push_back(widget);
     }
+    const auto isCovered = [&](const Field& field) {
+        if (!field.dictionary)
+            return std::ranges::any_of(coversInContainer[field.place.container],
+                [&](const FormPlace& cover) { return field.place.isBelow(cover); });
+        const std::vector<CosObj> widgets = widgetsOf(field.dictionary);
+        return std::ranges::any_of(widgets, [&](CosObj widget) {
+            return std::ranges::any_of(
+                coversOnPage[model::entryOf(widget, "P"_atom)], [&](CosObj cover) {
+                    return std::ranges::find(widgets, cover) == widgets.end()
+                        && isBelow(widget, cover);
+                });
+        });
+    };
     for (const auto& [name, before] : fields_) {
         const auto now = later.fields_.find(name);
-        if (before.text.empty() || now == later.fields_.end() || !now->second.dictionary)
-            continue;
-        const std::vector<CosObj> widgets = widgetsOf(now->second.dictionary);
-        const auto isCovered = [&](CosObj widget) {
-            const auto onPage = covers.find(model::entryOf(widget, "P"_atom));
-            return onPage != covers.end()
-                && std::ranges::any_of(onPage->second, [&](CosObj cover) {
-                       return std::ranges::find(widgets, cover) == widgets.end()
-                           && isBelow(widget, cover);
-                   });
-        };
-        if (std::ranges::none_of(widgets, isCovered))
+        if (before.text.empty() || now == later.fields_.end() || !isCovered(now->second))
             continue;
         Field covered = now->second;
         covered.isReadable = false;

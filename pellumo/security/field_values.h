@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 #include "pellumo/security/drawn_words.h"
+#include "pellumo/security/form_texts.h"
 #include "pellumo/security/shown_look.h"
 
 #include <map>
@@ -37,6 +38,7 @@ public:
         bool isReadOnly = false;
         bool isBarcode = false; // which only says what others do
         bool hasNoData = false; // in an XFA form, which has no other place for its value
+        FormPlace place{}; // in a live form
     };
     struct Change {
         std::string line; // with the name of the field, or the page

@@ -40,17 +40,20 @@ bool isOfDefaultText(std::string_view value)
     return std::ranges::count(values, value) > 0;
 }
 
-// "0.1pt", "0.02in"; letters of 0 fit the field.
-bool isTooSmall(const std::string& size, bool isOfLetters)
+double pointsIn(const std::string& measure) // "0.1pt", "0.02in"
 {
-    constexpr double smallest = 2;
     constexpr std::pair<std::string_view, double> units[]
         = {{"in", 72}, {"mm", 72 / 25.4}, {"cm", 72 / 2.54}, {"pt", 1}};
-    const double number = std::strtod(size.c_str(), nullptr);
-    const auto* const unit
-        = std::ranges::find_if(units, [&](const auto& each) { return size.ends_with(each.first); });
-    return !size.empty() && !(isOfLetters && number == 0)
-        && number * (unit == std::end(units) ? 72 : unit->second) < smallest;
+    const auto* const unit = std::ranges::find_if(
+        units, [&](const auto& each) { return measure.ends_with(each.first); });
+    return std::strtod(measure.c_str(), nullptr) * (unit == std::end(units) ? 72 : unit->second);
+}
+
+bool isTooSmall(const std::string& size, bool isOfLetters) // letters of 0 fit the field
+{
+    constexpr double smallest = 2;
+    const double points = pointsIn(size);
+    return !size.empty() && !(isOfLetters && points == 0) && points < smallest;
 }
 
 bool isPale(const std::string& color) // "255,255,250"
@@ -100,6 +103,9 @@ private:
         bool isOfWords = false;
         bool hasNoData = false;
         std::size_t place = 0; // by its attributes, and those of what it stands in
+        FormPlace corner; // of what stands in it
+        bool isFlowing = false; // the layout finds the places there
+        bool isForPaper = false;
     };
 
     void addText(std::string_view text)
@@ -124,6 +130,11 @@ private:
         std::string name, id, presence = "visible", size, color;
         bool hasNoData = parent.hasNoData || tag == "pageSet", isFlat = false;
         std::size_t place = parent.place;
+        FormPlace corner = parent.corner;
+        bool isFlowing = false, isForPaper = parent.isForPaper;
+        if (parent.isFlowing || corner.container == 0)
+            corner = {.container = ++lastContainer_};
+        corner.width = corner.height = 0;
         const bool isOfText = parent.isOfText || tag == "font" || tag == "para" || tag == "margin";
         for (; *attributes; attributes += 2) {
             const std::string_view key = attributes[0];
@@ -142,6 +153,16 @@ private:
             else if (key.ends_with(quoting) && parent.text != none && parent.isShown
                 && !parent.isOfData)
                 quoted_.insert(lastNameIn(attributes[1]));
+            if (!parent.isFlowing && isObject(tag) && (key == "x" || key == "y"))
+                (key == "x" ? corner.left : corner.top) += pointsIn(attributes[1]);
+            else if (key == "w" || key == "minW")
+                corner.width = std::max(corner.width, pointsIn(attributes[1]));
+            else if (key == "h" || key == "minH")
+                corner.height = std::max(corner.height, pointsIn(attributes[1]));
+            else if (key == "layout")
+                isFlowing = attributes[1] != std::string_view{"position"};
+            else if (key == "relevant")
+                isForPaper |= attributes[1] == std::string_view{"+print"};
             if (tag == "bind" && key == "match" && attributes[1] != std::string_view{"once"})
                 hasNoData = attributes[1] == std::string_view{"none"};
             if (key != "name" && key != "access" && key != "xmlns"
@@ -159,7 +180,10 @@ private:
             .isOfFont = parent.isOfFont || tag == "font",
             .isOfWords = parent.isOfWords || tag == "items" || tag == "format",
             .hasNoData = hasNoData,
-            .place = place};
+            .place = place,
+            .corner = corner,
+            .isFlowing = isFlowing,
+            .isForPaper = isForPaper};
         if (hasQuotes_ && !id.empty() && !name.empty())
             names_.emplace(std::move(id), name);
         if (hasQuotes_ && (parent.isOfData || (open_.size() == 2 && tag == "xfa:data"))) {
@@ -203,6 +227,8 @@ private:
                 = parent.isInValue || (tag == "value" && parent.path == texts_[parent.text].name);
             if (!element.isAside && element.isOfFont)
                 texts_[parent.text].isFaint |= isTooSmall(size, true) || isPale(color);
+            if (tag == "fill" && !element.isOfFont && !element.isAside && element.isShown)
+                texts_[parent.text].place.hasGround = true;
             if (tag == "passwordEdit" || (tag == "image" && element.isInValue))
                 texts_[parent.text].secret = tag == "image" ? "picture" : "password";
             if (!element.isAside && tag != "value" && place != parent.place)
@@ -218,7 +244,10 @@ private:
             .isShown = element.isShown,
             .isFixed = isFixed,
             .hasNoData = element.hasNoData,
-            .look = element.place});
+            .look = element.place,
+            .isForPaper = element.isForPaper,
+            .place = element.corner});
+        texts_.back().place.order = texts_.size();
     }
 
     // References are paths, or ids of the template. Which of several objects of one name is meant
@@ -259,11 +288,24 @@ private:
     std::vector<Element> open_;
     std::vector<FormText> texts_;
     std::size_t dataTexts_ = 0; // which come first
+    std::size_t lastContainer_ = 0;
     bool hasQuotes_ = false;
     std::set<std::string> quoted_;
     std::map<std::string, std::string> names_; // by their ids
 };
 
+}
+
+bool FormPlace::isBelow(const FormPlace& other) const
+{
+    const auto common = [](double start, double size, double otherStart, double otherSize) {
+        return std::max(
+            std::min(start + size, otherStart + otherSize) - std::max(start, otherStart), 0.0);
+    };
+    return container == other.container && other.hasGround && order < other.order
+        && common(left, width, other.left, other.width)
+            * common(top, height, other.top, other.height)
+        > width * height / 2;
 }
 
 std::vector<FormText> readFormTexts(PDDoc document)

@@ -8,6 +8,17 @@
 
 namespace pellumo::security {
 
+// Where a text lies in the innermost container that leaves its place to the layout, in points. Of two
+// texts there, the later one is drawn on top.
+struct FormPlace {
+    std::size_t container = 0, order = 0; // from 1
+    double left = 0, top = 0, width = 0, height = 0;
+    bool hasGround = false;
+
+    // Whether most of this lies below the other one, which isn't transparent.
+    bool isBelow(const FormPlace& other) const;
+};
+
 // What an XFA form says in one place.
 struct FormText {
     std::string name; // its path, such as "order[0].row[1].price[0]"
@@ -22,6 +33,8 @@ struct FormText {
     std::size_t look = 0; // of all that the form says of how and where it is drawn
     std::size_t words = 0; // of its format and choices
     bool isBorder = false; // of several texts
+    bool isForPaper = false; // alone
+    FormPlace place;
 };
 
 // The fields of a live form stand in no document, and the texts of no form do. Its own scripts

@@ -90,7 +90,7 @@ bool hasPrintScripts(PDDoc document)
     if (!model::isNull(model::entryOf(actions, "WP"_atom))
         || !model::isNull(model::entryOf(actions, "DP"_atom)))
         return true;
-    const std::string form = storedForm(document);
+    const std::string form = runningXFAFormOf(catalog);
     return form.find("prePrint") != form.npos || form.find("postPrint") != form.npos;
 }
 

@@ -14,6 +14,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
+#include "pellumo/security/form_texts.h"
 #include "pellumo/security/present_value.h"
 #include "pellumo/security/readable_look.h"
 #include "pellumo/security/shown_look.h"
@@ -192,6 +193,15 @@ std::string describeCoveredOnPaper(PDDoc document)
                 }))
                 lines += '"' + escapeDirectionMarks(fullNameOf(widget)) + "\" is covered\n";
         }
+    }
+    const std::vector<FormText> texts = readFormTexts(document);
+    for (const FormText& cover : texts) {
+        if (!cover.isForPaper || !cover.isShown)
+            continue;
+        for (const FormText& text : texts)
+            if (text.isShown && !text.isFixed && !text.text.empty() && text.text != cover.text
+                && text.place.isBelow(cover.place))
+                lines += '"' + escapeDirectionMarks(text.name) + "\" is covered\n";
     }
     return lines;
 }

@@ -1,6 +1,7 @@
 #include "pellumo/security/xfa_design.h"
 
 #include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/byte_stream.h"
@@ -327,6 +328,13 @@ std::string xfaFormOf(CosObj catalog)
     for (std::int32_t i = 0; i < lengthOf(packets); ++i)
         add(itemOf(packets, i));
     return xml;
+}
+
+std::string runningXFAFormOf(CosObj catalog)
+{
+    std::string form;
+    catchError([&] { form = xfaFormOf(catalog); });
+    return form;
 }
 
 XFADesign::XFADesign(const std::string& form)

@@ -11,6 +11,8 @@
 namespace pellumo::security {
 
 std::string xfaFormOf(CosObj catalog); // its XML; empty for another form
+// Empty also where it can't be unpacked, and so never runs.
+std::string runningXFAFormOf(CosObj catalog);
 
 // What the author of an XFA form has made, and no answer: texts that are the same in two revisions
 // of a file where the form is, whichever program has written them.

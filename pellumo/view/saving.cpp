@@ -53,8 +53,7 @@ static bool hasSavingScripts(PDDoc document)
 {
     const CosObj catalog = cos::getDocRoot(model::getCosDoc(document)),
                  actions = model::entryOf(catalog, "AA"_atom);
-    std::string form;
-    catchError([&] { form = security::xfaFormOf(catalog); }); // what can't be read never runs
+    const std::string form = security::runningXFAFormOf(catalog);
     return model::isDictionary(model::entryOf(actions, "WS"_atom))
         || model::isDictionary(model::entryOf(actions, "DS"_atom))
         || form.find("preSave") != form.npos || form.find("postSave") != form.npos;

@@ -134,6 +134,16 @@ done <<'END'
 --dynamic|prePrint|h = "0mm"|print|looks different now
 --dynamic|postSave|rawValue = "Mallory"|save|was "Eva" and is "Mallory"
 END
+# So it is with a field that says something else above his own.
+for hidden in 'presence="hidden"' 'relevant="+print"'; do
+    sed "s~<pageSet>~<event activity='prePrint' ref='\$host'><script contentType='application/x-javascript'>sum.over.presence = 'visible'</script></event>&~
+        s~</pageSet>~&<subform name='sum' w='90mm' h='9mm'><field name='own' w='50mm' h='9mm'><ui><textEdit/></ui></field>\
+        <field name='over' w='60mm' h='9mm' $hidden><border><fill/></border><value><text>15</text></value></field></subform>~" \
+        "$forms/xfa/visit.xdp" >"$work/covers.xdp"
+    python3 "$forms/xfa/to_pdf.py" "$work/covers.xdp" "$work/covers.pdf" --dynamic
+    expect 0 '' "$work/covers.pdf" type 'visit[0].sum[0].own[0]' 1500 print "$work/visit-paper.pdf"
+    grep -q '"visit\[0\].sum\[0\].own\[0\]" is covered' "$work/err" || fail "$hidden: nobody hears that another sum is on paper"
+done
 
 # What is being typed into a form that lays out its own pages is on paper, with all that follows from it.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
