@@ -460,4 +460,11 @@ form sum "<field name='a' w='80pt' h='20pt'><ui><textEdit/></ui></field><field n
 echo '<f><a>soon</a></f>' >"$work/data.xml"
 expect 1 '^pellumo: "Rate" cannot hold "soon"[^"]*$' "$work/sum.pdf" import "$work/data.xml"
 
+# A box has the item that its form names, whatever letters that has, and not what the file calls its state.
+for kind in '' --needs-rendering --written --dynamic; do
+    form wide "<field name='a' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>größer 1</text><text>0</text></items></field>" '' $kind
+    expect 0 '^f.0..a.0.	checkbox	größer 1$' "$work/wide.pdf" press 'f[0].a[0]' save "$work/ticked.pdf" fields
+    [ "$(data "$work/ticked.pdf" '//a/text()')" = 'größer 1' ] || fail "$kind: the data have another answer than was ticked"
+done
+
 finish

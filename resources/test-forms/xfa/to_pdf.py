@@ -64,9 +64,13 @@ def add_widget(entries, parent=None):
     return widgets[-1]
 
 
+def pdf_name(value):
+    return "".join(chr(byte) if chr(byte).isalnum() and byte < 128 else f"#{byte:02x}" for byte in value.encode())
+
+
 def states(on):
     box = add("/Type /XObject /Subtype /Form /BBox [0 0 120 18]", b"0 0 18 18 re S")
-    return f"/AS /Off /AP <</N <</{on} {box} 0 R /Off {box} 0 R>> >>"
+    return f"/AS /Off /AP <</N <</{pdf_name(on)} {box} 0 R /Off {box} 0 R>> >>"
 
 
 def items(node):

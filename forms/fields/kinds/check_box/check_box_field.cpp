@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/appearance/widget_appearance.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_types.h"
@@ -180,9 +181,13 @@ void CChkBxWidget::toggleXFA(const XFANode& node)
         && formField->getItemValue() == formField->getOffValue().value_or(xqString::getEmpty());
     if (present == TriState::neutral
         || (present == TriState::off && !(isAnsweredOff && allowsNeutral()))) {
-        // The form's own script may have turned it off again.
-        if (field_.CPDField::setValue(field_.newState(onState_), "V"_atom) && guard
-            && IsWidgetStateCurrentValue(*this)) {
+        // The form knows its item, and not how the file calls the state.
+        const bool isChanged
+            = field_.changeValue(getExportValue(), [&, state = field_.newState(onState_)] {
+                  StoreFieldValue(field_.getDict(), "V"_atom, state);
+              });
+        // Its own script may have turned it off again.
+        if (isChanged && guard && IsWidgetStateCurrentValue(*this)) {
             triState_ = TriState::on;
             setAppearanceState(onState_);
         }
