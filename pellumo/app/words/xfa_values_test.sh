@@ -467,4 +467,12 @@ for kind in '' --needs-rendering --written --dynamic; do
     [ "$(data "$work/ticked.pdf" '//a/text()')" = 'größer 1' ] || fail "$kind: the data have another answer than was ticked"
 done
 
+# Who types a year to come with two digits hears that he got the century before, also where the pages are live.
+year=$(date -d '5 years' +%y)
+for kind in --needs-rendering --dynamic; do
+    form until "<field name='until' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value></field>" '' $kind
+    expect 0 '' "$work/until.pdf" type 'f[0].until[0]' "6/5/$year"
+    grep -q "\"until\" is Jun 5, 19$year now" "$work/err" || fail "$kind: nobody hears of a wrong century"
+done
+
 finish

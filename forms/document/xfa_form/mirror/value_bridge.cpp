@@ -263,11 +263,17 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
 
 void SetXFAEntry(XFAFieldImpl& field, const xqString& text)
 {
-    constexpr std::size_t sizeOfYear = 4;
     const xqString before = field.getRawValueText();
     SetXFATypedValue(field, text);
+    if (refusingField != &field && HoldsXFADateOrTime(field))
+        TellOfXFACentury(field, text, before);
+}
+
+void TellOfXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& before)
+{
+    constexpr std::size_t sizeOfYear = 4;
     const xqString now = field.getRawValueText();
-    if (refusingField == &field || !HoldsXFADateOrTime(field) || !MayMeanXFANextCentury(text, now)
+    if (!MayMeanXFANextCentury(text, now)
         || before.view().substr(0, sizeOfYear) == now.view().substr(0, sizeOfYear))
         return;
     const xqString shown = field.getFormattedValue();

@@ -50,6 +50,8 @@ bool IsXFARoundedTo(XFAFieldImpl& field, const xqString& text);
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text);
 // The same in an edit, whose person hears of a year that he might have meant otherwise.
 void SetXFAEntry(XFAFieldImpl& field, const xqString& text);
+// That alone, of a date that the field has taken from the text in the place of the one before.
+void TellOfXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& before);
 // The number in such a text, or in one that plain forms read as an amount; empty when there is none
 // that the field can hold.
 xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text);

@@ -67,8 +67,11 @@ void piXFADateTimeEditor::commit()
     const xqString value = KeepXFACentury(*field, text, ReadXFADate(*field, text));
     if (value == text)
         return XFATextEditor::commit();
+    const XFANode held(field);
+    const xqString before = field->getRawValueText();
     MarkXFAEntry(*field);
     field->setRawValue(value);
+    TellOfXFACentury(*field, text, before);
     commitPending();
 }
 
