@@ -140,6 +140,16 @@ edit "$work/saved.pdf" "$work/edited.pdf" 's,^>1\.,>9.,'
 expect 0 'a\[0\]	text	1$' "$work/edited.pdf" fields
 grep -q 'calculated these fields again: f\[0\].a\[0\] (9)\.' "$work/err" || fail 'nobody hears of a total that somebody has put into the data'
 
+# Who types a total into the data of a live form hears that it is calculated again, and not who changes an entry there.
+form fee "<field name='n' w='80pt' h='20pt'><value><decimal/></value></field><field name='sum' w='80pt' h='20pt' access='readOnly'>
+    <value><decimal/></value><calculate><script>n * 2</script></calculate></field>" '' --dynamic
+expect 0 '' "$work/fee.pdf" type 'f[0].n[0]' 4 save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,^>4\.00,>5,'
+shows "$work/edited.pdf" 5 10
+edit "$work/saved.pdf" "$work/edited.pdf" 's,^>8\.00,>99,'
+expect 0 '	8$' "$work/edited.pdf" fields
+grep -q 'calculated these fields again: f.0..sum.0. (99)\.' "$work/err" || fail 'nobody hears of a total that somebody has typed into a live form'
+
 # Browsers look for the data of a field by names alone, and put what somebody has typed in the place of another's, or of a
 # whole group. They misread what others have written, too.
 form alike "<subform name='kin'><field name='name'/></subform><field name='name'/>

@@ -816,6 +816,14 @@ void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElse
     const XFAFormNodes nodes(model);
     const PDDoc document = form_.getDocument();
     const bool isSigned = HasSignedField(document);
+    // No field of the document notes what the data of a live form said when it was saved.
+    const bool haveOthersWrittenResults = form_.needsDynamicRender(true)
+        && model.state().isAsSaved() == false && model.state().haveResultsChanged();
+    const auto isWrittenResult = [&](XFANodeImpl& node) {
+        return haveOthersWrittenResults
+            ? IsXFACalculated(node) && GetXFABoundData(&node) && !GetXFARawValueText(node).isEmpty()
+            : IsXFAResultChangedInData(document, model, node);
+    };
     const auto findForbidden = [&](const XFANode& node) -> xqString {
         if (!isSigned)
             return typed.findForbiddenCorrection(*node);
@@ -836,8 +844,7 @@ void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElse
             MarkXFAEntry(*node);
             if (isWatched)
                 corrections_.push_back(ownValueOf(model, *node));
-        } else if (isWatched && !isSigned && text.isEmpty()
-            && IsXFAResultChangedInData(document, model, *node)) {
+        } else if (isWatched && !isSigned && text.isEmpty() && isWrittenResult(*node)) {
             resultsOfData_.push_back(ownValueOf(model, *node));
         }
     }

@@ -99,6 +99,10 @@ public:
     // The items that a server's "formState" packet gives; false when there is none, or it is empty.
     bool applyFormState();
 
+    // Whether another program has written amounts into the data that the form had calculated. To be
+    // asked before it does so again.
+    bool haveResultsChanged() const;
+
     // The text of a draw, or the caption of anything else.
     static XFAContentImpl* peekPageText(XFANodeImpl& node); // or null
     static void setPageText(XFANodeImpl& node, const xqString& text);
@@ -136,7 +140,9 @@ private:
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
     void restorePageValues(XFANodeImpl& pageArea);
     void notePageParts(XFANodeImpl& node, XFANodeImpl* saved);
+    xqString digest(std::string_view text) const; // null without a service for that
     xqString describeHiddenAnswers(XFANodeImpl& part) const;
+    xqString describeResults() const;
     std::vector<xqString> findLaterUse() const;
     void writeLaterUse();
     void removeLaterUse();
@@ -164,6 +170,7 @@ private:
     std::optional<std::vector<xqString>> laterUse_; // as it is to be saved
     std::vector<xqString> savedUse_; // until it is restored
     std::set<std::string, std::less<>> hiddenAnswers_; // as the file has them
+    xqString savedResults_; // so, too
 };
 
 // Pairs the parts of a form with those that it was saved with before its data became others. Its

@@ -1,7 +1,9 @@
 #include "forms/engine/base/base64.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/base/pki_base.h"
@@ -9,6 +11,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/content.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 
@@ -87,6 +90,35 @@ void XFAFormState::noteFirstUse(XFANodeImpl& part)
     note(part);
 }
 
+xqString XFAFormState::digest(std::string_view text) const
+{
+    return form_.settings.digestService
+        ? EncodeBase64(
+            form_.settings.digestService->digestWithAlgorithm(text, GetDigestURI(DigestCode::sha1)))
+        : xqString();
+}
+
+// How a file says what the form has calculated, as the data have it; null where they have nothing.
+xqString XFAFormState::describeResults() const
+{
+    std::string results;
+    VisitFormFields(form_.getFormRoot(), [&](XFANodeImpl& field) {
+        auto* const data = IsXFACalculated(field)
+            ? castObject<XFADataValueImpl>(GetXFABoundData(&field))
+            : nullptr;
+        if (data && !data->getValue().isEmpty())
+            results.append(data->getValue().view()) += '\n';
+        return true;
+    });
+    const xqString known = results.empty() ? xqString() : digest(results);
+    return known.isEmpty() ? known : xqString("results ").append(known);
+}
+
+bool XFAFormState::haveResultsChanged() const
+{
+    return !savedResults_.isEmpty() && savedResults_ != describeResults();
+}
+
 // How a file says that the part was hidden with these answers in it; null where there are none.
 xqString XFAFormState::describeHiddenAnswers(XFANodeImpl& part) const
 {
@@ -96,13 +128,13 @@ xqString XFAFormState::describeHiddenAnswers(XFANodeImpl& part) const
         answers.append(isSecret ? "" : GetXFARawValueText(field).view()) += '\n';
         return true;
     });
-    if (!form_.settings.digestService || answers.find_first_not_of('\n') == answers.npos)
-        return {};
-    return xqString("hiddenAnswers $.")
-        .append(part.getSOMExpression(form_.getFormRoot()))
-        .appendChar(' ')
-        .append(EncodeBase64(form_.settings.digestService->digestWithAlgorithm(
-            answers, GetDigestURI(DigestCode::sha1))));
+    const xqString known
+        = answers.find_first_not_of('\n') == answers.npos ? xqString() : digest(answers);
+    return known.isEmpty() ? known
+                           : xqString("hiddenAnswers $.")
+                                 .append(part.getSOMExpression(form_.getFormRoot()))
+                                 .appendChar(' ')
+                                 .append(known);
 }
 
 bool XFAFormState::wasHiddenWithAnswers(XFANodeImpl& part) const
@@ -114,6 +146,8 @@ std::vector<xqString> XFAFormState::findLaterUse() const
 {
     std::vector<xqString> found;
     XFANodeImpl* const root = form_.getFormRoot();
+    if (const xqString results = root ? describeResults() : xqString(); !results.isEmpty())
+        found.push_back(results);
     for (const auto& [node, values] : firstUse_) {
         if (!root || (node.get() != root && !root->isAncestorOf(*node)))
             continue;
@@ -156,9 +190,12 @@ void XFAFormState::readLaterUse(XFANodeImpl& packet)
 {
     savedUse_ = packet.getPIData(instruction());
     hiddenAnswers_.clear();
+    savedResults_ = {};
     for (const xqString& line : savedUse_)
         if (line.view().starts_with("hiddenAnswers "))
             hiddenAnswers_.emplace(line.view());
+        else if (line.view().starts_with("results "))
+            savedResults_ = line;
 }
 
 void XFAFormState::restoreLaterUse()
