@@ -129,10 +129,10 @@ private:
         return double(right.place.left) - left.place.right;
     }
 
-    // Between a box and its words.
-    static bool isNear(const Part& left, const Part& right)
+    static constexpr double widestToWords = 1.5; // from a box, to their height
+
+    static bool isNear(const Part& left, const Part& right, double widest = widestToWords)
     {
-        constexpr double widest = 1.5;
         return gapBetween(left, right) < widest * heightOf((isText(left) ? left : right).place);
     }
 
@@ -193,15 +193,16 @@ private:
         bool areBefore = true, areBehind = true;
         double before = 0, behind = 0, height = 0; // of those with texts on both sides
         std::ptrdiff_t boxes = 0;
-        // In columns, boxes may stand well behind their words.
+        // In columns, boxes may stand well behind their words, or a little before them.
         const bool areInColumns = !isBeforeField && isText(parts.front()) && isBox(parts.back());
+        const double widest = isBox(parts.front()) && isText(parts.back()) ? 4 : widestToWords;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             if (!isBox(parts[i]))
                 continue;
             const bool hasBefore
                 = i > 0 && isText(parts[i - 1]) && (areInColumns || isNear(parts[i - 1], parts[i]));
-            const bool hasBehind
-                = i + 1 < parts.size() && isText(parts[i + 1]) && isNear(parts[i], parts[i + 1]);
+            const bool hasBehind = i + 1 < parts.size() && isText(parts[i + 1])
+                && isNear(parts[i], parts[i + 1], widest);
             // The last of several may have a field to write its words into.
             const bool isOther = isBeforeField && i + 1 == parts.size() && boxes > 0;
             areBefore &= hasBefore;

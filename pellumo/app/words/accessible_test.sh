@@ -537,6 +537,10 @@ called 'a scale between two words' 'Does it hurt? 0|Does it hurt? 1' 'BT /F 10 T
 called 'boxes in columns, well behind their words' 'hay fever|quiet room' \
     'BT /F 10 Tf 10 180 Td (hay fever) Tj 130 0 Td (quiet room) Tj ET' 90,179 220,179
 
+# The number of a footnote is part of its word.
+called 'boxes a little before their words' 'First aid 1|Pottery' \
+    'BT /F 10 Tf 36 180 Td (First aid) Tj 0 -15 Td (Pottery) Tj /F 6 Tf 36 18 Td (1) Tj ET' 10,179 10,164
+
 # Neither the number of an item nor the question before the first of several answers is the name of a box.
 called 'boxes behind a number or a question' 'letters|parcels|fish|meat' 'BT /F 10 Tf 10 180 Td (1.) Tj 26 0 Td (letters) Tj
 -26 -15 Td (2.) Tj 26 0 Td (parcels) Tj -26 -45 Td (Meal) Tj 40 0 Td (fish) Tj 0 -15 Td (meat) Tj ET' \

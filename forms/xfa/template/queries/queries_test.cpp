@@ -407,6 +407,7 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
             {"lr-tb", text + y + words("-") + x, "Town"},
             {"lr-tb", text + words("£") + x, "Town"},
             {"lr-tb", text + words("(if any)") + x, "Town (if any)"},
+            {"lr-tb", words("Ill?") + words("yes") + boxY + words("no") + boxX, "Ill? no"},
             {"lr-tb", text + "<field name='x'>" + captionOf("$") + "</field>", "Town"},
         }) {
         const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");

@@ -93,6 +93,11 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
     const auto isInBrackets = [&](std::size_t i) { return parts[i].text.view().starts_with('('); };
     if (hasTextFirst && last > first + 3 && isInBrackets(last) && !isInBrackets(last - 2))
         --last;
+    // As "Do you smoke? yes [ ] no [ ]"
+    if (kind == box && hasTextFirst && kindOf(last) == box && last > first + 2
+        && !isField(last + 1))
+        return JoinSpokenTexts(
+            kindOf(first - 1) == text ? parts[first - 1].text : xqString(), parts[own - 1].text);
     const bool isOneOfSeveral = last - first > 2, isBehindOthers = isField(first - 1);
     const bool beginsLine = own == 0 && kind == box;
     if (kindOf(last) != text
