@@ -88,33 +88,6 @@ std::vector<std::string> withItemNumbers(const std::vector<view::ShownText>& tex
     return all;
 }
 
-// The small raised number of a footnote is part of the word before it, and no caption.
-void joinFootnotes(PageTexts& texts)
-{
-    const auto isNumber = [](const std::string& words) {
-        return !words.empty() && words.size() < 3
-            && words.find_first_not_of("0123456789") == std::string::npos;
-    };
-    for (std::size_t i = 0; i < texts.words.size(); ++i) {
-        if (!isNumber(texts.words[i]))
-            continue;
-        FixedRect& place = texts.places[i];
-        for (std::size_t k = 0; k < texts.words.size(); ++k) {
-            FixedRect& word = texts.places[k];
-            const double height = heightOf(word);
-            if (k == i || !hasLetters(texts.words[k]) || heightOf(place) > 0.85 * height
-                || heightOf(place) < 0.4 * height || middleOf(place) < middleOf(word)
-                || middleOf(place) > word.top || !isNear(place.left, word.right, height / 3))
-                continue;
-            texts.words[k].append(" ").append(std::exchange(texts.words[i], {}));
-            word.right = std::max(word.right, place.right);
-            place = word;
-            place.left = place.right;
-            break;
-        }
-    }
-}
-
 }
 
 PageSight::PageSight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops,
@@ -153,7 +126,6 @@ PageTexts PageSight::see(
         seen.drawn.push_back(text.drawn);
     }
     seen.words = withItemNumbers(texts, seen.places, stops);
-    joinFootnotes(seen);
     return seen;
 }
 
