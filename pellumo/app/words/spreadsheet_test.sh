@@ -112,8 +112,8 @@ echo '<html><body><p>I will come. Bob</p></body></html>' | tee "$work/page.xml" 
 # Nor are fields that hold themselves twice.
 printf '%%FDF-1.2\n1 0 obj <</FDF<</Fields[2 0 R]>>>> endobj\n2 0 obj <</T(a)/Kids[2 0 R 2 0 R]>> endobj
 trailer <</Root 1 0 R>>\n' >"$work/endless.fdf"
-merge 1 "$work/none.csv" "$in/x.pdf" "$work"/{mail.txt,page.xml,page.unknown,endless.fdf}
-tells {mail.txt,page.xml,page.unknown}': .*unknown kind' 'endless.fdf: .*not in a proper order'
+merge 1 "$work/none.csv" "$in/x.pdf" "$work"/{mail.txt,page.xml,page.unknown,endless.fdf,all.csv}
+tells 'all.csv: .*ends with .txt' {mail.txt,page.xml,page.unknown}': .*unknown kind' 'endless.fdf: .*not in a proper order'
 printf '<order>\n</order>' >"$work/nothing.xml" # an answer of somebody who has entered none
 merge 0 "$work/none.csv" "$in/x.pdf" "$work/nothing.xml"
 

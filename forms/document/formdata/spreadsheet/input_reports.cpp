@@ -271,7 +271,7 @@ void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
     if (error == errNotPermitted)
         reason = labelOf("Protected");
     else if (error == errGeneral || !PeluSupport.getErrorText(error, reason.handle()))
-        reason = labelOf("Damaged");
+        reason = labelOf(file.utf8().ends_with(".csv") ? "Table" : "Damaged");
     failures_ += u'\n';
     failures_ += NameInMessage(file).units();
     failures_ += u": ";
