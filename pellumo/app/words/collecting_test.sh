@@ -582,6 +582,11 @@ expect 0 '' "$work/list.pdf" menu 'Distribute Form...' click Continue set name J
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='bill[0]'><field name='row[2]'><field name='item[0]'><value>Figs</value></field></field></field></fields></xfdf>" \
     >"$(echo "$work"/share/list*/Responses)/a.xfdf"
 expect 0 '	Figs	' "$work/list_responses.pdf" rows
+# What another version has more is in the table's export.
+echo '<bill><customer>Eva</customer><town>Graz</town><zip>8010</zip></bill>' >"$(echo "$work"/share/list*/Responses)/b.xml"
+fails 'town (Graz)' "$work/list_responses.pdf" answer Yes rows
+expect 0 '' "$work/list_responses.pdf" answer "$work/list.csv" menu 'Export Responses...'
+grep -q '"town\[0\]","zip\[0\]".*"Graz","8010"' "$work/list.csv" || fail "an export lacks values: $(tr '\r' '\n' <"$work/list.csv")"
 
 # Several forms can go out at once.
 for name in left right; do

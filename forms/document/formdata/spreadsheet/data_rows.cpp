@@ -121,7 +121,10 @@ private:
         if (names_ == ColumnNames::ofData)
             return nameInData(node);
         const auto* data = dynamic_cast<XFADataNodeImpl*>(&node);
-        return data && !data->formNodes.empty() ? nameOfFormNode(*data) : prefix;
+        if (data && !data->formNodes.empty())
+            return nameOfFormNode(*data);
+        // Another version of the form may have a field for it.
+        return WithoutXFARoot(nameInData(node), ColumnNames::ofData);
     }
 
     static std::string nameInData(XFANodeImpl& node)
