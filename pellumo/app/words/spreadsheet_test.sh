@@ -43,6 +43,10 @@ endstream endobj
 trailer <</Root 1 0 R>>
 EOF
 qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/form.pdf"
+# Some programs say by numbers alone what is chosen.
+sed 's|/V\[(a)(c)\]|/I[0 2]|' "$work/raw.pdf" >"$work/chosen.pdf"
+qpdf --no-warn --warning-exit-0 "$work/chosen.pdf" "$work/numbers.pdf"
+holds "$work/numbers.pdf" 'list	list	a, c'
 
 xfdf() { echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields>$1</fields></xfdf>"; }
 echo '<?xml version="1.0" encoding="UTF-8"?>' >"$in/x.xfdf"

@@ -105,6 +105,7 @@ class CLstBxField : public CChoiceBasedField {
 public:
     using CChoiceBasedField::CChoiceBasedField;
 
+    void fieldRegistered() override;
     void getProperties(CAgg& properties) override;
     CPDField* setProperties(const CAgg& properties, PDAnnot widget) override;
     Atom getType() const override;

@@ -2,7 +2,9 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/pdf/replace_entry.h"
@@ -133,6 +135,29 @@ void CChoiceBasedField::renewSelectedIndices()
     const std::vector<std::uint32_t> indices = buildOptionList(FormString::pdfText).selected;
     ReplaceDictEntry(getDict(), "I"_atom,
         indices.empty() ? Cos.getNullObject() : newIntegers(Cos.getObjectDoc(getDict()), indices));
+}
+
+// Some programs write the indices of the chosen items alone, and others show those.
+void CLstBxField::fieldRegistered()
+{
+    const PDDoc document = getDocument();
+    const CosObj indices = readEntry("I"_atom), items = getOptArray();
+    if (!IsArray(indices) || !IsArray(items) || !IsNull(readEntry("V"_atom)) || HasXFAForm(document)
+        || IsSignedPlainForm(document))
+        return;
+    const std::vector<ChoiceOption> options = buildOptionList(FormString::pdfText).options;
+    std::vector<FormString> keys;
+    for (const CosObj index : GetArrayItems(indices))
+        if (Cos.getObjectType(index) == CosKind::integer && Cos.getInteger(index) >= 0
+            && std::cmp_less(Cos.getInteger(index), options.size()))
+            keys.push_back(options[static_cast<std::size_t>(Cos.getInteger(index))].key());
+    if (keys.empty())
+        return;
+    const DocFlagsGuard openingIsNoChange{document};
+    const CosDoc objects = Cos.getObjectDoc(getDict());
+    Cos.putDictEntry(getDict(), "V"_atom,
+        keys.size() == 1 ? NewStringObject(objects, keys.front().bytes())
+                         : newStrings(objects, keys));
 }
 
 bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
