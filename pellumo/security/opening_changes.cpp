@@ -189,6 +189,24 @@ void tellOfMoreWords(const FieldValues& before, const FieldValues& after)
     ui::showNote("The form's scripts have changed what it says since it was signed:\n" + lines);
 }
 
+// The forms plug-in tells of entries that have other values by then, or are hidden.
+void tellOfUnreadable(const std::map<std::string, Change>& changes)
+{
+    std::string lines;
+    for (const auto& [name, change] : changes) {
+        const auto& [line, before, now, isOfPage] = change;
+        if (before.isReadable && !now.isReadable && before.isShown && now.isShown
+            && before.text == now.text && !before.text.empty() && !before.isReadOnly)
+            lines += line;
+    }
+    if (lines.empty())
+        return;
+    lines.pop_back();
+    ui::showNote("The form's scripts keep entries from being read, by themselves, as it was "
+                 "opened:\n"
+        + lines);
+}
+
 void onOpened(void* opened)
 {
     view::unregisterIdleProc(onOpened, opened);
@@ -200,9 +218,14 @@ void onOpened(void* opened)
     bool isAny = true;
     catchError([&] {
         form.after = std::make_unique<FieldValues>(document);
-        isAny = !form.before || !unexpectedChanges(*form.before, *form.after).empty();
-        if (form.before && isSignedAnywhere(document))
+        if (!form.before)
+            return;
+        const auto changes = unexpectedChanges(*form.before, *form.after);
+        isAny = !changes.empty();
+        if (isSignedAnywhere(document))
             tellOfMoreWords(*form.before, *form.after);
+        else
+            tellOfUnreadable(changes);
     });
     if (!isAny)
         openedForms().erase(found);

@@ -145,6 +145,9 @@ grep -q 'have replaced what was entered: typed (03/05/2020, now [0-9/]*)\.' "$wo
 expect 0 '' "$sample" script 'addScript("first", "if (getField(\"name\").value) removeField(\"name\")"); 1' type name Ann save "$work/gone.pdf"
 expect 0 '' "$work/gone.pdf" fields
 grep -q 'have replaced what was entered: name (Ann, gone)\.' "$work/err" || fail 'a form removes a filled field without a word'
+expect 0 '' "$sample" script 'addScript("first", "var f = getField(\"name\"); if (f.value) f.textColor = color.white"); 1' type name Ann save "$work/white.pdf"
+expect 0 '' "$work/white.pdf" fields
+grep -q '"name" looks different now' "$work/err" || fail 'a form whitens an entry without a word'
 while IFS='|' read -r change words; do
     qpdf --qdf --object-streams=disable "$sample" - |
         LC_ALL=C sed "0,/\/AcroForm/s|/AcroForm|/AA << /WS << /S /JavaScript /JS ($change) >> >> &|" | fix-qdf >"$work/changing.pdf"

@@ -936,7 +936,7 @@ while IFS=: read -r changed script; do
     qpdf --qdf --object-streams=disable "$work/opened.pdf" - | LC_ALL=C sed 's/^2 \(.*\) Td/3 \1 Td/' >"$work/drawn.pdf"
     mv "$work/drawn.pdf" "$work/opened.pdf"
     signing "$work/opened.pdf" seal ''
-    told=$(sed -n 's/^ *"\(.*\)" looks different now$/\1/p' "$work/err")
+    told=$(sed -n 's/^ *"\(.*\)" looks different now$/\1/p' "$work/err" | sort -u)
     [ "$told" = "$changed" ] || fail "$script: who signs hears that these were changed as the form was opened: $told"
 done <<'END'
 notes:getField("notes").textColor = color.white
