@@ -95,7 +95,7 @@ public:
                     below += other.below;
             if (below > 0)
                 for (const Row* row : group.rows)
-                    if (!row->above.empty())
+                    if (!row->above.empty() && !isHint(*row))
                         raise(*row);
         }
     }
@@ -534,6 +534,18 @@ private:
                            && other.place.left > line.place.left && other.place.left < field.left;
                    });
         });
+    }
+
+    // As "dd.mm.yyyy" in small letters below a field with a caption before it
+    bool isHint(const Row& row) const
+    {
+        const auto isCaption = [&](const PageLine& line) {
+            const FixedRect& field = stops_[row.above[0]].place;
+            return isBeside(line.place, field) && line.place.right < field.left
+                && heightOf(line.place) > 1.2 * row.height;
+        };
+        return row.texts.size() == 1 && !areInParentheses(row) && !isBare(row.above[0])
+            && std::ranges::any_of(lines_, isCaption);
     }
 
     void raise(const Row& row)

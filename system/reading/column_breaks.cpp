@@ -55,8 +55,13 @@ private:
         if (field.kind != TabStop::Kind::field || hasCaptionAbove(field))
             return false;
         const auto isBefore = [&](const PageLine& line) {
-            return isBeside(line.place, field.place)
-                && isNear(line.place.right, field.place.left, 1.5 * heightOf(line.place));
+            const double height = heightOf(line.place);
+            const auto isBelow
+                = [&](const TabStop& stop) { return isRightAbove(line.place, stop.place, height); };
+            // Another column has its own fields.
+            const double most = std::ranges::any_of(stops_, isBelow) ? 1.5 : 10;
+            return isBeside(line.place, field.place) && line.place.left < field.place.left
+                && isNear(line.place.right, field.place.left, most * height);
         };
         const auto isNext = [&](const PageLine& line) {
             return isRightAbove(field.place, line.place, heightOf(line.place));

@@ -691,6 +691,13 @@ bool OrderJudge::isTableAcross(const FixedRect& left, const FixedRect& right) co
     return !namesRows(left) || !namesRows(right);
 }
 
+// Whether a caption right before it is the only one.
+bool OrderJudge::isNamedByLeft(const Names& names) const
+{
+    return names.left && names.toLeft == 0 && !names.behind && (!names.above || names.toAbove > 0.1)
+        && isInLine(*names.left, firstStop_ + static_cast<std::size_t>(&names - names_.data()));
+}
+
 bool OrderJudge::cutsName(const FixedRect& left, const FixedRect& right) const
 {
     if (isTableAcross(left, right))
@@ -699,7 +706,9 @@ bool OrderJudge::cutsName(const FixedRect& left, const FixedRect& right) const
         if ((names_[stop].behind && isWithin(places_[firstStop_ + stop], left)
                 && isWithin(places_[*names_[stop].behind], right))
             || (names_[stop].question && isWithin(places_[firstStop_ + stop], right)
-                && isWithin(places_[*names_[stop].question], left)))
+                && isWithin(places_[*names_[stop].question], left))
+            || (isNamedByLeft(names_[stop]) && isWithin(places_[firstStop_ + stop], right)
+                && isWithin(places_[*names_[stop].left], left)))
             return true;
     return false;
 }

@@ -66,6 +66,7 @@ private:
     bool areStacks(const FixedRect& left, const FixedRect& right) const;
     bool isTextBeside(const FixedRect& left, const FixedRect& right) const;
     bool areApart(const FixedRect& left, const FixedRect& right) const;
+    bool isNamedByLeft(const Names& names) const;
     bool isNamedOutside(const FixedRect& block) const;
     bool namesRows(const FixedRect& block) const;
     bool isTableAcross(const FixedRect& left, const FixedRect& right) const;
