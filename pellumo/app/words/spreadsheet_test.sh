@@ -510,6 +510,13 @@ merge 0 "$work/files.xml" "$work"/{points.xml,points.pdf,formats.pdf}
 merge 0 "$work/table.xml" "$work/plain_responses.pdf"
 [ "$(cat "$work"/{files,table,responses}.xml | grep -c '<amount>1250</amount>')" -eq 4 ] || fail "XML has other amounts: $(cat "$work"/{files,table,responses}.xml)"
 
+# A wholly different form, whose numbers are called so, too, tells nothing of an answer's texts.
+expect 0 '' resources/letter.pdf script 'for (const name of ["owner", "no", "town"]) addField(name, "text", 0, [20, 100, 200, 80])' type no 1.10 save "$work/file.pdf"
+expect 0 '' resources/letter.pdf script 'for (const name of ["buyer", "no", "sum"]) addField(name, "text", 0, [20, 100, 200, 80])
+    getField("no").setAction("Format", "AFNumber_Format(2, 0, 0, 0, \"\", false)")' save "$work/sale.pdf"
+merge 0 "$work/files.csv" "$work"/{file,sale}.pdf
+grep -q '"1.10"' "$work/files.csv" || fail "another form reads a text: $(tr '\r' '\n' <"$work/files.csv")"
+
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"
 cp $sample "$work/holed.pdf"

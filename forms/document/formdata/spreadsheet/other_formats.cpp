@@ -26,6 +26,7 @@ using TextsByColumn = std::map<CAS::Text, CAS::Text, TextOrder>;
 struct ReadTexts {
     TextsByColumn meant;
     std::vector<XFAOwnValue> uncertain;
+    std::vector<CAS::Text> ofOthers; // columns that only wholly different forms have, too
 };
 
 }
@@ -51,8 +52,10 @@ public:
         }
     }
 
-    // Of one answer, whose form has these lists and captions, and these numbers in other fields.
-    ReadTexts read(const TextsByColumn& texts, const DrawnMarks& drawn,
+    // Of one answer, whose form has these fields, lists and captions, and these numbers in other
+    // fields.
+    ReadTexts read(const TextsByColumn& texts, const std::vector<std::string>& fields,
+        const DrawnMarks& drawn,
         const std::set<const FormLists*>& own, const NumberColumns& ownNumbers) const
     {
         const bool hasDecimalComma = std::ranges::any_of(ownNumbers, [](const auto& number) {
@@ -64,7 +67,12 @@ public:
             WrittenNotation notation;
         };
         std::vector<Witness> all;
+        std::vector<const Reader*> others;
         for (const Reader& reader : readers_) {
+            if (!isVersion(reader, fields)) {
+                others.push_back(&reader);
+                continue;
+            }
             Witness& witness = all.emplace_back(&reader, !isInLanguage(reader, own));
             if (hasDecimalComma)
                 witness.notation.learnDecimalComma();
@@ -84,8 +92,12 @@ public:
                 if (witness.reader->columns.contains(column))
                     byLikeness[{witness.isInOtherLanguage, witness.notation.countMisfits()}]
                         .push_back(&witness);
-            if (byLikeness.empty())
+            if (byLikeness.empty()) {
+                if (std::ranges::any_of(others,
+                        [&](const Reader* other) { return other->columns.contains(column); }))
+                    read.ofOthers.push_back(column);
                 continue;
+            }
             std::optional<CAS::Text> meant;
             bool isUncertain = false;
             for (const Witness* const witness : byLikeness.begin()->second) {
@@ -127,6 +139,15 @@ private:
         const Form& form;
         std::map<CAS::Text, Column, TextOrder> columns = {};
     };
+
+    // Forms that have nothing to do with each other may share names, such as "Number".
+    static bool isVersion(const Reader& reader, const std::vector<std::string>& fields)
+    {
+        const std::set<std::string>& own = reader.form.fields;
+        const auto common = static_cast<std::size_t>(std::ranges::count_if(
+            fields, [&](const std::string& field) { return own.contains(field); }));
+        return 2 * common >= std::min(own.size(), fields.size());
+    }
 
     bool isInLanguage(const Reader& reader, const std::set<const FormLists*>& own) const
     {
@@ -179,6 +200,10 @@ OtherFormats::Form OtherFormats::readForm(PDDoc document)
     for (const auto& [column, number] : formats.columns)
         form.numbers.emplace(column.utf8(), number);
     if (!form.isEmpty()) {
+        GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+            form.fields.insert(field->getFullName().toText().utf8());
+            return true;
+        });
         form.words = ReadFormLists(document);
         form.words.items.clear();
         form.words.texts.clear();
@@ -225,7 +250,9 @@ std::map<std::string, std::vector<XFAOwnValue>> OtherFormats::read(
         NumberColumns& ownNumbers = numbers.ofRows[key];
         ExportRow& row = rows[key];
         TextsByColumn texts;
+        std::vector<std::string> fields;
         for (const auto& [column, cell] : row) {
+            fields.push_back(column.utf8());
             if (known.dates.contains(column) || ownNumbers.contains(column))
                 continue;
             CAS::Text text;
@@ -233,7 +260,7 @@ std::map<std::string, std::vector<XFAOwnValue>> OtherFormats::read(
             if (!text.isEmpty())
                 texts.emplace(column, std::move(text));
         }
-        ReadTexts read = readers.read(texts, known.drawn,
+        ReadTexts read = readers.read(texts, fields, known.drawn,
             own == lists.get().end() ? std::set<const FormLists*>{} : own->second, ownNumbers);
         for (const auto& [column, value] : read.meant) {
             row[column].setFromUnicode(QuoteCell(value.units()));
@@ -241,6 +268,8 @@ std::map<std::string, std::vector<XFAOwnValue>> OtherFormats::read(
         }
         for (const XFAOwnValue& value : read.uncertain)
             ownNumbers[value.field].isUndecided = true;
+        for (const CAS::Text& column : read.ofOthers)
+            ownNumbers[column].isUndecided = true;
         if (!read.uncertain.empty())
             uncertain.emplace(key, std::move(read.uncertain));
     }
@@ -257,9 +286,11 @@ std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& ow
     TextsByColumn texts;
     std::vector<XFAOwnValue> undecided = ListUndecided(form);
     std::map<CAS::Text, CPDField*, TextOrder> fields;
+    std::vector<std::string> names;
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         tryHost([&] {
             const CAS::Text column = field->getFullName().toText();
+            names.push_back(column.utf8());
             if (field->getType() != "Tx"_atom || GetTypedFormat(*field) != TypedFormat::text
                 || ownNumbers.contains(column))
                 return;
@@ -271,7 +302,7 @@ std::vector<XFAOwnValue> OtherFormats::writeInto(PDDoc form, const FormLists& ow
         });
         return true;
     });
-    ReadTexts read = Readers{forms_}.read(texts, ReadDrawnMarks(form), {&own}, ownNumbers);
+    ReadTexts read = Readers{forms_}.read(texts, names, ReadDrawnMarks(form), {&own}, ownNumbers);
     for (const auto& [column, value] : read.meant)
         tryHost([&] {
             const CosObj field = fields.at(column)->getDict();

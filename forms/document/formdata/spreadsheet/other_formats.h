@@ -37,6 +37,7 @@ public:
 private:
     struct Form {
         FormLists words; // without any items
+        std::set<std::string> fields; // all of them
         std::map<std::string, std::string> dates; // by column
         std::map<std::string, NumberColumn> numbers;
         bool isEmpty() const { return dates.empty() && numbers.empty(); }
