@@ -22,7 +22,7 @@ OwnText own(HostText text)
 }
 
 // `UF` is a text string. The others are bytes of the platform that wrote them, unless they are
-// marked.
+// marked: nearly always UTF-8, or else those of a text string, too.
 OwnText textOf(PDFileSpec file)
 {
     const CosObj object = getFileSpecCosObj(file);
@@ -35,7 +35,7 @@ OwnText textOf(PDFileSpec file)
         return own(text::newTextFromPlainStringN(bytes.data(), length));
     if (encodeUnicode(decodeUnicode(bytes, 2), 2) == bytes)
         return own(text::newTextFromStringN(bytes.data(), length, 2));
-    return own(text::newTextFromEncodedN(bytes.data(), length, platformEncoding));
+    return own(text::newTextFromPlainStringN(bytes.data(), length));
 }
 
 CosObj newFileSpec(CosDoc document, HostText name)

@@ -20,6 +20,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "forms/util/web/mailto.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
@@ -38,12 +39,23 @@ std::string bytesOfHex(std::string_view digits)
     return bytes;
 }
 
+// The name alone, of an address, or of a path on whichever machine it was.
+std::string fileOf(const CAS::Text& address)
+{
+    if (address.isEmpty())
+        return {};
+    const std::string whole = address.utf8();
+    if (whole.starts_with("\\\\") || whole.substr(0, 3).ends_with(":\\"))
+        return whole.substr(whole.rfind('\\') + 1);
+    CAS::Text name;
+    name.setFromUnicode(PercentDecodeText(GetURLLastComponent(whole).units()));
+    return name.utf8();
+}
+
 FormIdentity identityOf(
     std::string id, std::string copy, const CAS::Text& address, std::string lists = {})
 {
-    return {std::move(id), std::move(copy),
-        address.isEmpty() ? std::string{} : GetURLLastComponent(address.utf8()).utf8(), address, {},
-        std::move(lists)};
+    return {std::move(id), std::move(copy), fileOf(address), address, {}, std::move(lists)};
 }
 
 bool haveOtherLists(const FormIdentity& named, const FormIdentity& form)

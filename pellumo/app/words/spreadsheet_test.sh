@@ -249,8 +249,11 @@ tr '\r' '\n' <"$work/more.csv" | grep -q 'more.xml,.*"2","3","6",.*,"6",' || fai
 # FDF and XFDF are calculated by the form that they name.
 { echo '<?xml version="1.0"?>'; xfdf "<field name='bill[0]'><field name='row[0]'><field name='price[0]'><value>1.000</value></field>
     <field name='count[0]'><value>2</value></field></field></field>" | sed "s,</xfdf>,<f href='german.pdf'/>&,"; } >"$work/german.xfdf"
-merge 0 "$work/german.csv" "$work"/{bill.pdf,german.pdf,german.xfdf}
-grep -q 'german.xfdf,.*"1000","2","2000"' "$work/german.csv" || fail "another form than the named one calculates: $(cat "$work/german.csv")"
+for name in german.pdf 'file:///x/germ%61n.pdf' 'C:\\\\Ann\\\\german.pdf'; do
+    sed "s,href='german.pdf',href='$name'," "$work/german.xfdf" >"$work/named.xfdf"
+    merge 0 "$work/german.csv" "$work"/{bill.pdf,german.pdf,named.xfdf}
+    grep -q 'named.xfdf,.*"1000","2","2000"' "$work/german.csv" || fail "another form than '$name' calculates: $(cat "$work/german.csv")"
+done
 # Without a name, nobody knows in which language an amount was written.
 sed "s,<f href='german.pdf'/>,,; s,1\.000,1.250," "$work/german.xfdf" >"$work/untold.xfdf"
 merge 0 "$work/untold.csv" "$work"/{bill.pdf,untold.xfdf}

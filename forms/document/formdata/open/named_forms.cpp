@@ -9,6 +9,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/web/mailto.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -27,8 +28,16 @@ CAS::Path FindNamedForm(const CAS::Text& name, const CAS::Path& dataFile, FileSy
     const CAS::Path base = fileSystem == dataFile.fileSystem()
         ? dataFile
         : MakeDIPath(GetPathDisplayText(dataFile), {}, fileSystem);
-    const CAS::Path path = MakeDIPath(name, base, fileSystem);
-    return path.hasPath() && path.isFile() ? path : CAS::Path{};
+    const auto find = [&](const CAS::Text& place) {
+        const CAS::Path path = MakeDIPath(place, base, fileSystem);
+        return path.hasPath() && path.isFile() ? path : CAS::Path{};
+    };
+    const CAS::Path path = find(name);
+    if (path.hasPath() || name.utf8().find('%') == std::string::npos)
+        return path;
+    CAS::Text decoded; // some programs write it as in an address
+    decoded.setFromUnicode(PercentDecodeText(name.units()));
+    return find(decoded);
 }
 
 CAS::Path AskForNamedForm(const CAS::Text& name)

@@ -530,10 +530,11 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::fdf:
         return collectFields([&] {
             const OwnedFDF data = OpenFDFFile(path);
+            FormIdentity named = GetIdentityOfNamedForm(RequireFDFDict(data.get()));
             DecodeFields(data.get());
             collect(
                 collected.stylesheet.apply(MakeXFDFOfFields(data.get(), RichTextInXFDF::never)));
-            return GetIdentityOfNamedForm(RequireFDFDict(data.get()));
+            return named;
         });
     case InputKind::xfdf:
         return collectFields([&] {
