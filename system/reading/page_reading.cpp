@@ -623,7 +623,7 @@ private:
             all.push_back(one.right);
             const bool isWide = one.strip > 2 * judge_.height();
             const double jumps = isWide ? judge_.countJumps(best.told, one.left, one.right) : 0;
-            if (one.strip < 1.7 * judge_.height()
+            if (one.strip < 1.7 * judge_.height() || cutsFrame(one)
                 || judge_.sumWithin(amiss, one.left, one.right) + jumps < leastGain
                 || judge_.cutsName(one.left, one.right))
                 continue;
@@ -650,6 +650,18 @@ private:
         blocks_ = std::move(blocks);
         best = std::move(*chosen);
         return true;
+    }
+
+    // Whether they go on above or below a frame, as that of a table, which has parts on both sides.
+    bool cutsFrame(const SideBlocks& sides) const
+    {
+        const double edge = sides.right.left, least = 2 * judge_.height();
+        return std::ranges::any_of(texts_.frames, [&](const FixedRect& frame) {
+            const double above = double(sides.left.top) - frame.top,
+                         below = double(frame.bottom) - sides.left.bottom;
+            return frame.left < edge - least && frame.right > edge + least && above > -least
+                && below > -least && std::max(above, below) > least;
+        });
     }
 
     Reading read(const std::vector<FixedRect>& blocks) const

@@ -1318,6 +1318,50 @@ TEST(ReadingOrder, TellsTheMarkOfAFootnoteWithItsCaption)
         tell(texts, stops, {"[1]", "[2]", "[3]"}), "Caption 1 [1] Caption 2 [2] Caption 3 [3] ");
 }
 
+TEST(ReadingOrder, KeepsAFramedTableBelowListsWhole)
+{
+    PageTexts texts;
+    std::vector<TabStop> stops;
+    std::vector<std::string> names;
+    const auto text = [&](int left, int top, const std::string& words) {
+        texts.places.push_back(at(left, top, left + 5 * static_cast<int>(words.size()), top - 9));
+        texts.words.push_back(words);
+        texts.drawn.push_back(static_cast<std::uint32_t>(texts.words.size()));
+    };
+    const auto stop = [&](TabStop::Kind kind, int left, int top, int width) {
+        stops.push_back({stops.size(), kind, at(left, top, left + width, top - 10)});
+        names.push_back('[' + std::to_string(stops.size()) + ']');
+    };
+    for (const auto& [left, head, answers] :
+        std::initializer_list<std::tuple<int, const char*, std::array<const char*, 3>>>{
+            {50, "Heart", {"chest pain", "palpitations", "pacemaker"}},
+            {215, "Lungs", {"cough", "asthma", "smoker"}},
+            {380, "Stomach", {"heartburn", "nausea", "ulcer"}}}) {
+        text(left, 750, head);
+        for (int i = 0; i < 3; ++i) {
+            stop(TabStop::Kind::box, left, 737 - 14 * i, 9);
+            text(left + 13, 736 - 14 * i, answers[i]);
+        }
+    }
+    for (const auto& [left, head] : std::initializer_list<std::pair<int, const char*>>{
+             {85, "Course"}, {260, "Day"}, {340, "Fee"}, {420, "Number of people"}})
+        text(left, 680, head);
+    for (int i = 0; i < 3; ++i) {
+        const int top = 664 - 17 * i;
+        stop(TabStop::Kind::box, 60, top, 10);
+        text(85, top, std::array{"Pottery", "Yoga", "Chess"}[i]);
+        text(260, top, std::array{"Monday", "Friday", "Sunday"}[i]);
+        text(340, top, std::array{"16 EUR", "62 EUR", "24 EUR"}[i]);
+        stop(TabStop::Kind::field, 420, top, 60);
+    }
+    texts.frames.push_back(at(50, 683, 545, 615));
+    EXPECT_EQ(tell(texts, stops, names),
+        "Heart [1] chest pain [2] palpitations [3] pacemaker Lungs [4] cough [5] asthma "
+        "[6] smoker Stomach [7] heartburn [8] nausea [9] ulcer Course Day Fee Number of people "
+        "[10] Pottery Monday 16 EUR [11] [12] Yoga Friday 62 EUR [13] [14] Chess Sunday 24 EUR "
+        "[15] ");
+}
+
 // In whichever of its lines the boxes stand, and on whichever side
 TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
 {
