@@ -475,4 +475,14 @@ for kind in --needs-rendering --dynamic; do
     grep -q "\"until\" is Jun 5, 19$year now" "$work/err" || fail "$kind: nobody hears of a wrong century"
 done
 
+# Who types what a date field shows has not changed the day behind it. One without a year is refused with a whole date.
+for kind in --needs-rendering --written --dynamic; do
+    form month "<field name='in' w='80pt' h='20pt'><ui><dateTimeEdit/><picture>date{MMMM YYYY}</picture></ui><value><date/></value><format><picture>date{MMMM YYYY}</picture></format></field>
+        <field name='day' w='80pt' h='20pt'><ui><dateTimeEdit/><picture>date{DD.MM.}</picture></ui><value><date/></value><format><picture>date{DD.MM.}</picture></format></field>" \
+        '<in>2031-03-09</in>' $kind
+    expect 0 '^2031-03-09$' "$work/month.pdf" edit 'f[0].in[0]' 'March 2031' script 'xfa.form.f.resolveNode("in").rawValue'
+    "$program" "$work/month.pdf" type 'f[0].day[0]' 25.12. >"$work/out" 2>"$work/err"
+    grep -q 'Write it like "2031-12-25"' "$work/err" || fail "$kind: people are told to write what is refused"
+done
+
 finish

@@ -130,10 +130,13 @@ void refuse(XFAFieldImpl& field, const xqExFull& error)
 void refuseDate(XFAFieldImpl& field, const xqString& text)
 {
     const XFATag type = GetXFAValueContent(field).getTag();
-    const xqString example = ShowXFAValue(field,
-        type == XFATag::date       ? "2031-12-25"
-            : type == XFATag::time ? "14:30:00"
-                                   : "2031-12-25T14:30:00");
+    const xqString whole = type == XFATag::date ? "2031-12-25"
+        : type == XFATag::time                  ? "14:30:00"
+                                                : "2031-12-25T14:30:00";
+    xqString example = ShowXFAValue(field, whole);
+    if (type == XFATag::date && ReadXFATypedDate(field, example).isEmpty()
+        && !readByPicture(field, XFATag::format, example))
+        example = whole; // a day and its month aren't enough
     refuse(field,
         MakeXFAError(
             XFAError::writtenOtherwise, {GetXFAKnownName(&field), text, example}, xfaWarning));
@@ -235,6 +238,9 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     // A blank is nothing to a person, and would count as a date that is filled in.
     if (!text.isEmpty() && HoldsXFADateOrTime(field) && xqString(text).trimBlank().isEmpty())
         return SetXFATypedValue(field, xqString::getEmpty());
+    // What the page shows may be a part of the date, and says nothing new.
+    if (HoldsXFADateOrTime(field) && !text.isEmpty() && text == field.getFormattedValue())
+        return;
     const xqString date = ReadXFATypedDate(field, text);
     if (const xqString kept = KeepXFACentury(field, text, date); kept != date)
         return field.setRawValue(kept);

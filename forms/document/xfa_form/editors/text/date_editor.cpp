@@ -62,7 +62,8 @@ void piXFADateTimeEditor::commit()
 {
     XFAFieldImpl* const field = getTextField();
     const xqString text = getTextWidget()->getText();
-    if (!field || !HoldsXFADate(*field) || text == GetXFAEditText(*field))
+    if (!field || !HoldsXFADate(*field) || text == GetXFAEditText(*field)
+        || text == field->getFormattedValue())
         return XFATextEditor::commit();
     const xqString value = KeepXFACentury(*field, text, ReadXFADate(*field, text));
     if (value == text)
