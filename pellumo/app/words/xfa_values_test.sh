@@ -473,6 +473,9 @@ for kind in --needs-rendering --dynamic; do
     form until "<field name='until' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value></field>" '' $kind
     expect 0 '' "$work/until.pdf" type 'f[0].until[0]' "6/5/$year"
     grep -q "\"until\" is Jun 5, 19$year now" "$work/err" || fail "$kind: nobody hears of a wrong century"
+    echo "<f><until>6/5/$year</until></f>" >"$work/data.xml"
+    expect 0 '' "$work/until.pdf" import "$work/data.xml"
+    grep -q "\"until\" is Jun 5, 19$year now" "$work/err" || fail "$kind: nobody hears of a wrong century in data"
 done
 
 # Who types what a date field shows has not changed the day behind it. One without a year is refused with a whole date.

@@ -290,8 +290,11 @@ XFAShownValues ReadXFAShownValues(
         for (const XFANode& node : nodes.getFields()) {
             const XFANodeImpl* const data = GetXFABoundData(node.get());
             XFAFieldImpl* const field = data && !isRead.contains(data) ? AsXFAField(node) : nullptr;
+            const xqString written = field ? field->getRawValueText() : xqString();
             if (const std::optional<xqString> stored = field ? readField(*field) : std::nullopt) {
                 SetXFARawValue(*field, *stored);
+                if (HoldsXFADateOrTime(*field))
+                    TellOfXFACentury(*field, written, {});
                 values.read.push_back(node);
                 isRead.insert(data);
             }
