@@ -660,7 +660,11 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     FilledData taken;
     if (isOpening && !form_.usesZazoFormLayout())
         taken = takeOwnValues(model);
-    mayHaveCorrections_ = typed && typed->mayHaveCorrected();
+    // Others may have left out what the form was saved with, since they have no use for it.
+    mayHaveCorrections_ = typed
+        && (typed->mayHaveCorrected()
+            || (!model.state().isAsSaved()
+                && FormerRevision::hasDataOfThisProgram(form_.getDocument())));
     const bool hasOtherChoices = typed && typed->mayHaveOtherChoices();
     if (typed) {
         keepCorrections(model, *typed);

@@ -224,6 +224,20 @@ bool FormerRevision::hasDataOfUnknown(PDDoc document)
     return isFound;
 }
 
+bool FormerRevision::hasDataOfThisProgram(PDDoc document)
+{
+    bool isFound = false;
+    tryHost([&] {
+        const CosObj data = findData(document);
+        const CosObj type = Cos.getObjectType(data) == CosKind::stream
+            ? Cos.getDictEntry(data, "Subtype"_atom)
+            : Cos.getNullObject();
+        isFound
+            = Cos.getObjectType(type) == CosKind::name && Cos.getNameAtom(type) == "text/xml"_atom;
+    });
+    return isFound;
+}
+
 std::uint32_t FormerRevision::findEndBeforeBrowser(PDDoc document)
 {
     std::uint32_t found = 0;

@@ -25,6 +25,7 @@ public:
     // So has a program that fills in forms of others, and that nobody knows. Viewers call the data
     // an embedded file.
     static bool hasDataOfUnknown(PDDoc document);
+    static bool hasDataOfThisProgram(PDDoc document);
 
 private:
     struct Close {
