@@ -851,6 +851,11 @@ for cost in 1250.125 900 -80; do
 done
 LANG=de_DE.UTF-8 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" answer Yes click OK sort cost rows
 [ "$(tail -n 3 "$work/out" | cut -f 5-6 | xargs)" = '-80.00 900.00 1,250.13' ] || fail "amounts of another form are in disorder: $(cat "$work/out")"
+# Nor does the table round them: this year's form may have cents.
+expect 0 '' resources/letter.pdf script 'addField("hours", "text", 0, [20, 100, 200, 80]).setAction("Format", "AFNumber_Format(0, 0, 0, 0, \"\", true)")' save "$work/work.pdf"
+expect 0 '' "$work/work.pdf" script 'getField("hours").setAction("Format", "AFNumber_Format(2, 0, 0, 0, \"\", true)")' type hours 7.5 save "$work/newer.pdf"
+expect 0 '' "$work/work.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
+expect 0 '	7.50$' "$work/work_responses.pdf" menu 'Compile Returned Forms...' answer "$work/newer.pdf" click addf click OK rows
 # What people write into a field without a format isn't read as by that form, where it may be a thousand times as much.
 expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 draw Tx at 1 300,300 type cost 1.250 type at 3.7.26 save "$work/free.pdf"
 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' answer "$work/free.pdf" click addf click OK answer "$work/cost.csv" menu 'Export Responses...'

@@ -315,7 +315,10 @@ bool isCode(const DataValue& value)
     if (CPDField* const own = value.field.getPDField()) // where the table's form has a number
         return GetTypedFormat(*own) == TypedFormat::text && !HasCalculation(own->getDict())
             && isCodeOfDigits(value.text);
-    return numbersOf(value.field) == XFANumbers::asTexts && IsCodeText(value.text.units());
+    const XFANumbers numbers = numbersOf(value.field);
+    return numbers == XFANumbers::asTexts ? IsCodeText(value.text.units())
+                                          : numbers == XFANumbers::none
+            && !value.field.isCalculated() && isCodeOfDigits(value.text);
 }
 
 // The table is sorted by it, and shows the text.
@@ -363,6 +366,23 @@ bool isPercentageOfOne(PDFileSpec response, Atom column, const DataValue& value)
     const auto isPercentage
         = [](CPDField* field) { return LoadFieldScripts(field).category == "Percent"_atom; };
     return reader && isPercentage(own) != isPercentage(reader);
+}
+
+// Another version of the form may have decimals where the table's has none, or a text such as "3.10".
+bool isRoundedByTable(PDFileSpec response, Atom column, const DataValue& value)
+{
+    const Kind kind = value.field.getKind();
+    const FieldAdaptor shown = FindFieldOfColumn(dataSetOfResponse(response), column);
+    if (!shown || (kind != Kind::numeric && (kind != Kind::text || value.field.isCalculated())))
+        return false;
+    const auto countDigits = [](const CAS::Text& text) {
+        return std::ranges::count_if(
+            text.units(), [](char16_t letter) { return letter >= u'0' && letter <= u'9'; });
+    };
+    const std::optional<double> read = readNumber(response, column, value);
+    return read
+        && countDigits(showNumber(shown, CAS::Text::fromUTF8(FormatString("%.15g", *read))))
+        < countDigits(showNumber(value.field, value.text));
 }
 
 // What is no number or date is there in the words that people have written.
@@ -789,6 +809,7 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         return clearCell(response, column);
     if (subtype == "N"_atom || subtype == "D"_atom) {
         if (subtype == "N"_atom ? isPercentageOfOne(response, column, value)
+                    || isRoundedByTable(response, column, value)
                                 : value.field.getKind() == Kind::numeric)
             return setShownNumber(response, column, value.field, value);
         if (!isList(value.field) && !areButtons(value.field))
