@@ -353,7 +353,7 @@ void PrintedForm::noteChangesOnPaper(PDDoc document)
             ui::showRemark((isSigned
                                    ? "On paper, this signed form says something else than on the "
                                      "screen:\n"
-                                   : "On paper, other fields lie over what was entered:\n")
+                                   : "On paper, something else lies over what was entered:\n")
                 + paper);
         }
         if (!printedForm())

@@ -128,10 +128,15 @@ std::string listMissingIn(const Numbers& others, const Numbers& numbers)
 
 }
 
-std::string describeOtherPaper(PDDoc document)
+// Which may be for the screen or for paper alone.
+static bool hasLayers(PDDoc document)
 {
     const CosObj layers = entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("OCProperties"));
-    const bool hasLayers = lengthOf(entryOf(entryOf(layers, "D"_atom), internAtom("AS"))) > 0;
+    return lengthOf(entryOf(entryOf(layers, "D"_atom), internAtom("AS"))) > 0;
+}
+
+std::string describeOtherPaper(PDDoc document)
+{
     std::vector<OtherPage> pages;
     std::vector<CosObj> annotations;
     for (std::int32_t i = 0; i < getPageCount(document); ++i) {
@@ -145,7 +150,7 @@ std::string describeOtherPaper(PDDoc document)
         releasePage(page);
         std::ranges::copy(pages.back().annotations, std::back_inserter(annotations));
     }
-    if (hasLayers) // few documents have reason to be read twice, which takes a while
+    if (hasLayers(document)) // few documents have reason to be read twice, which takes a while
         static_cast<void>(catchError([&] { // by a library that may be missing
             std::vector<std::int32_t> indices(pages.size());
             std::iota(indices.begin(), indices.end(), 0);
@@ -174,6 +179,7 @@ std::string describeCoveredOnPaper(PDDoc document)
         = [](CosObj annotation) { return integerOr(entryOf(annotation, "F"_atom), 0); };
     const auto textIn
         = [](CosObj widget) { return shownText(widget, inheritedEntry(widget, "V"_atom)); };
+    const bool mayBeInLayers = hasLayers(document);
     std::string lines;
     for (std::int32_t i = 0; i < getPageCount(document); ++i) {
         const PDPage page = acquirePage(document, i);
@@ -183,8 +189,10 @@ std::string describeCoveredOnPaper(PDDoc document)
         for (std::int32_t k = 0; k < lengthOf(annotations); ++k) {
             const CosObj each = itemOf(annotations, k);
             const std::int32_t flags = flagsOf(each);
+            const bool isForPaper
+                = flags & annotNoView || (mayBeInLayers && !isNull(entryOf(each, "OC"_atom)));
             if (flags & annotPrint && !(flags & annotHidden))
-                (flags & annotNoView ? covers : seen).push_back(each);
+                (isForPaper ? covers : seen).push_back(each);
         }
         for (const CosObj widget : covers.empty() ? std::vector<CosObj>{} : seen) {
             const std::string text = textIn(widget);

@@ -10,7 +10,8 @@ namespace pellumo::security {
 // for one of them alone. Who signs has seen the screen.
 std::string describeOtherPaper(PDDoc document);
 
-// A line for each entry below a field that is there on paper alone, and says something else.
+// A line for each entry below a field or comment that is there on paper alone, and says something
+// else.
 std::string describeCoveredOnPaper(PDDoc document);
 
 }

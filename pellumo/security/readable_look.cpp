@@ -101,7 +101,8 @@ bool isReadableOnPaper(CosObj widget)
 bool isBelow(CosObj widget, CosObj other)
 {
     const CosObj page = entryOf(widget, "P"_atom);
-    if (page != entryOf(other, "P"_atom) || !groundOf(other)
+    const bool isField = model::nameOf(entryOf(other, "Subtype"_atom)) == "Widget"_atom;
+    if ((isField && (page != entryOf(other, "P"_atom) || !groundOf(other)))
         || areaOf(commonPart(rectOf(widget), rectOf(other))) <= areaOf(rectOf(widget)) / 2)
         return false;
     const CosObj annotations = entryOf(page, "Annots"_atom); // the last one is drawn on top

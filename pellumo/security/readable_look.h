@@ -8,7 +8,8 @@ namespace pellumo::security {
 // in letters of some size and of another colour than its ground.
 bool isReadableOnPaper(CosObj widget);
 
-// Whether most of the first widget lies below the other one, which isn't transparent.
+// Whether most of the widget lies below the other annotation, which is a comment, or a field that
+// isn't transparent.
 bool isBelow(CosObj widget, CosObj other);
 
 }
