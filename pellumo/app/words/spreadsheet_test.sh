@@ -75,16 +75,15 @@ python3 - "$work" <<'EOF' >"$work/out" 2>"$work/err" || fail "the spreadsheet is
 import csv, json, subprocess, sys
 work = sys.argv[1]
 head, *lines = csv.reader(open(work + "/all.csv", encoding="utf-8-sig", newline=""))
-assert head == ["", "person.имя", 'a, "b"', "list", "rich", "box", "password"], head
-rows = {line[0].removeprefix(work + "/in/"): line[1:-1] for line in lines}
-assert [line[0] for line in lines if line[-1]] == [work + "/in/x.fdf"], "a PDF gave its password"
+assert head == ["", "person.имя", 'a, "b"', "list", "rich", "box"], head
+rows = {line[0].removeprefix(work + "/in/"): line[1:] for line in lines}
 assert list(rows) == sorted(rows) and len(rows) == 14, list(rows)
 
 def plain(value):
     return ",".join(map(plain, value)) if isinstance(value, list) else value.removeprefix("u:").removeprefix("/").replace("\r", "\n")
 told = json.loads(subprocess.run(["qpdf", "--json", work + "/in/x.pdf"], capture_output=True).stdout)
 values = {field["fullname"]: field["value"] for field in told["acroform"]["fields"]}
-filled = [plain(values[name]) for name in head[1:-1]]
+filled = [plain(values[name]) for name in head[1:]]
 assert filled[0] == 'Zoë <"花子">', filled
 for name, expected in {
     "x.pdf": filled,

@@ -341,12 +341,14 @@ void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, Order
             if (PDModel.getAnnotType(annotation) != "Widget"_atom)
                 continue;
             // A damaged field raises an error, and must not cost the sound ones their columns.
-            const CPDField* field = nullptr;
+            CPDField* field = nullptr;
             tryHost([&] { field = GetFieldFromAnnot(annotation, document); });
             if (!field)
                 continue;
-            const bool isLeftOut
-                = field->getType() == "Button"_atom || field->getType() == "Barcode"_atom;
+            // Data may hold passwords, which PDFs never do.
+            const bool isLeftOut = field->getType() == "Button"_atom
+                || field->getType() == "Barcode"_atom
+                || (field->getType() == "Tx"_atom && (field->getFlags() & flagPassword));
             (isLeftOut ? leftOut : fieldOrder).add(field->getFullName().toText());
         }
     }

@@ -75,7 +75,7 @@ struct CollectedFiles {
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
     CollectedNumbers numbers;
-    OrderedTextSet leftOut; // push buttons and barcodes
+    OrderedTextSet leftOut; // push buttons, barcodes and passwords
     OrderedTextSet buttons; // of XFA forms, which have empty data
     // Columns "list.value" that are fields of a group "list", or the one item that is chosen in
     // such a list: XML says the same of both.
