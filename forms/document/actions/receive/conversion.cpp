@@ -96,10 +96,14 @@ bool takeXDP(ConversionRecord& record, CAS::Text& form)
     }
     if (!form.isEmpty() || !record.requestingDoc.get())
         return false;
-    return !mayAnswer(record)
-        || (record.requestingDoc.get()
-            && ImportXMLDataIntoDoc(
-                nullptr, record.requestingDoc.get(), xdp, {.tellsOfRefusedValues = true}));
+    if (!mayAnswer(record) || !record.requestingDoc.get())
+        return !mayAnswer(record);
+    const EntriesBeforeAnswer entries{record.requestingDoc.get()};
+    const bool isTaken = ImportXMLDataIntoDoc(
+        nullptr, record.requestingDoc.get(), xdp, {.tellsOfRefusedValues = true});
+    if (record.requestingDoc.get())
+        entries.tellOfReplaced();
+    return isTaken;
 }
 
 void fetchNamedForm(ConversionRecord& record, const CAS::Text& form)
