@@ -465,7 +465,7 @@ bool OrderJudge::hasOwnNames(const FixedRect& block, std::optional<std::size_t> 
             : names.left && names.toLeft == 0    ? names.left
             : names.above && names.toAbove < 0.1 ? names.above
                                                  : std::nullopt;
-        if (!name || name == heading || !isWithin(places_[*name], block)
+        if (!name || name == heading || !isWithin(places_[*name], block) || isAmount(words_[*name])
             || !own.insert(words_[*name]).second)
             return false;
     }
@@ -483,7 +483,7 @@ bool OrderJudge::isTable(const FixedRect& block) const
         if (!names.left || !isWithin(places_[*names.left], block))
             return false; // it may be named elsewhere
         ++all;
-        named += names.behind || (names.left && names.toLeft == 0)
+        named += names.behind || (names.left && names.toLeft == 0 && !isAmount(words_[*names.left]))
                 || (names.above && names.toAbove < 0.1)
             ? 1
             : 0;
@@ -531,7 +531,8 @@ bool OrderJudge::hasCellBeside(
         return std::ranges::any_of(names_, [&](const Names& names) {
             const std::size_t stop = firstStop_ + static_cast<std::size_t>(&names - names_.data());
             return isWithin(places_[stop], block)
-                && (isInLine(text, stop) || names.above == text || names.left == text);
+                && ((isInLine(text, stop) && heightOf(places_[stop]) < 2.5 * height_)
+                    || names.above == text || names.left == text);
         });
     };
     const auto isBesideStop = [&](std::size_t text) {
@@ -634,6 +635,22 @@ bool OrderJudge::isTextBeside(const FixedRect& left, const FixedRect& right) con
     return goesOn;
 }
 
+// Whether each row of the right one has a box in the left one, by which it is chosen.
+bool OrderJudge::hasBoxesOfRows(const FixedRect& left, const FixedRect& right) const
+{
+    for (std::size_t stop = firstStop_; stop < places_.size(); ++stop) {
+        if (!isWithin(places_[stop], right))
+            continue;
+        bool hasBox = false;
+        for (std::size_t box = firstStop_; box < places_.size(); ++box)
+            hasBox |= kinds_[box - firstStop_] == TabStop::Kind::box && isWithin(places_[box], left)
+                && isInLine(box, stop);
+        if (!hasBox)
+            return false;
+    }
+    return true;
+}
+
 bool OrderJudge::areApart(const FixedRect& left, const FixedRect& right) const
 {
     const auto hasStop = [&](const FixedRect& block) {
@@ -646,7 +663,7 @@ bool OrderJudge::areApart(const FixedRect& left, const FixedRect& right) const
     if (hasCellBeside(left, right, leftHeading) || hasCellBeside(right, left, rightHeading))
         return false;
     const bool isLeft = hasOwnNames(left, leftHeading), isRight = hasOwnNames(right, rightHeading);
-    return (isLeft && (leftHeading || isTable(right)))
+    return (isLeft && (leftHeading || (isTable(right) && !hasBoxesOfRows(left, right))))
         || (isRight && (rightHeading || isTable(left) || isStack(left, right)));
 }
 

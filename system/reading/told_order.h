@@ -65,6 +65,7 @@ private:
     bool isStack(const FixedRect& block, const FixedRect& other) const;
     bool areStacks(const FixedRect& left, const FixedRect& right) const;
     bool isTextBeside(const FixedRect& left, const FixedRect& right) const;
+    bool hasBoxesOfRows(const FixedRect& left, const FixedRect& right) const;
     bool areApart(const FixedRect& left, const FixedRect& right) const;
     bool isNamedByLeft(const Names& names) const;
     bool isNamedOutside(const FixedRect& block) const;
