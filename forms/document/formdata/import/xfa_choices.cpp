@@ -91,8 +91,8 @@ NamesInData collectNames(xqElementImpl& root)
     return names;
 }
 
-// Who exports XML from an open form has what that calculates, and all of its fields, the empty
-// ones, too. Where such data lack a field of this form, or have one more, they are of another
+// Who exports XML from an open form has what that calculates, or all of its fields, the empty ones,
+// too. Where such data lack a field of this form, or have one more, they are of another
 // version.
 bool haveOtherFields(
     const XFAFormNodes& nodes, const CAS::Path& data, const XFAImportReport& report)
@@ -102,16 +102,17 @@ bool haveOtherFields(
     CAS::File file;
     file.open(data, fileOpenRead);
     const NamesInData names = collectNames(*LoadInputXML(file)->getDocumentElement());
-    bool haveTotals = false, lackField = false;
+    bool areWhole = std::ranges::any_of(names, [](const auto& name) { return !name.second; }),
+         lackField = false;
     for (const XFANode& field : nodes.getFields()) {
         XFANodeImpl* const value = GetXFABoundData(field.get());
         if (!value || MayBeLeftOutOfXFAData(*field))
             continue;
         const auto name = names.find(value->getName().view());
-        haveTotals = haveTotals || (name != names.end() && name->second && IsXFACalculated(*field));
+        areWhole = areWhole || (name != names.end() && name->second && IsXFACalculated(*field));
         lackField = lackField || (name == names.end() && !IsInOptionalXFARow(*field));
     }
-    return haveTotals && (lackField || report.hasOtherElements());
+    return areWhole && (lackField || report.hasOtherElements());
 }
 
 CAS::Text textFromUnits(std::u16string_view units)
