@@ -439,8 +439,8 @@ expect 0 '' "$work/km-last.pdf" import "$work/km.xml"
 expect 0 '' "$work/km-this.pdf" import "$work/km.xml"
 grep -q 'another item may have been chosen.*seat (Balcony)' "$work/err" && grep -q 'calculated these fields again: total (20)' "$work/err" ||
     fail "XML of an XFA form with another rate: $(cat "$work/err")"
-# Who exports a total has all fields of his form. Others may leave some out.
-for data in '<total>0</total><km/>:0' '<total>0</total>:1' ':0'; do
+# Who exports a total, or an empty field, has all fields of his form. Others may leave some out.
+for data in '<total>0</total><km/>:0' '<total>0</total>:1' '<km/>:1' '<total/><km/><late/>:1' ':0'; do
     echo "<f><seat>1</seat>${data%:*}</f>" >"$work/km.xml"
     expect 0 '' "$work/km-last.pdf" import "$work/km.xml"
     [ "$(grep -c 'another item may have been chosen' "$work/err")" = "${data#*:}" ] || fail "$data: $(cat "$work/err")"

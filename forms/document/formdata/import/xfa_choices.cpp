@@ -26,6 +26,7 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -104,15 +105,23 @@ bool haveOtherFields(
     const NamesInData names = collectNames(*LoadInputXML(file)->getDocumentElement());
     bool areWhole = std::ranges::any_of(names, [](const auto& name) { return !name.second; }),
          lackField = false;
+    std::set<std::string, std::less<>> known;
     for (const XFANode& field : nodes.getFields()) {
         XFANodeImpl* const value = GetXFABoundData(field.get());
+        for (XFANodeImpl* node = value; node; node = node->getParent())
+            known.emplace(node->getName().view());
+        for (XFANodeImpl* node = field.get(); node; node = node->getParent())
+            known.emplace(node->getName().view());
         if (!value || MayBeLeftOutOfXFAData(*field))
             continue;
         const auto name = names.find(value->getName().view());
         areWhole = areWhole || (name != names.end() && name->second && IsXFACalculated(*field));
         lackField = lackField || (name == names.end() && !IsInOptionalXFARow(*field));
     }
-    return areWhole && (lackField || report.hasOtherElements());
+    const auto isOther
+        = [&](const auto& name) { return !name.second && !known.contains(name.first); };
+    return areWhole
+        && (lackField || std::ranges::any_of(names, isOther) || report.hasOtherElements());
 }
 
 CAS::Text textFromUnits(std::u16string_view units)
