@@ -190,14 +190,16 @@ class Submitting(unittest.TestCase):
     def test_what_an_xdp_answer_replaces_is_told(self):
         self.put("answer.xdp", b'''<?xml version="1.0"?><xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><x:datasets
             xmlns:x="http://www.xfa.org/schema/xfa-data/1.0/"><x:data><f><city>Lima</city></f></x:data></x:datasets></xdp:xdp>''')
-        form = self.put("trip.xdp", f"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f">
-            <field name="city"/><field name="send"><ui><button/></ui><bind match="none"/><event activity="click">
+        form = self.put("trip.xdp", f"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+            <pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+            <field name="city" w="80pt" h="20pt"/><field name="send" w="80pt" h="20pt"><ui><button/></ui><bind match="none"/><event activity="click">
             <submit format="xdp" target="{self.server.url}/file/answer.xdp"/></event></field></subform></template></xfa>""".encode())
         trip = self.folder / "trip.pdf"
-        subprocess.run([sys.executable, "resources/test-forms/xfa/to_pdf.py", form, trip], check=True)
-        done = subprocess.run([PROGRAM, trip, "type", "f[0].city[0]", "Rome", "answer", "Allow", "press", "f[0].send[0]"],
-                              capture_output=True, text=True, env=self.environment)
-        self.assertIn("has replaced what was entered: f[0].city[0] (Rome, now Lima)", done.stderr)
+        for kind, name in ("--needs-rendering", "f[0].city[0]"), ("--dynamic", "city"):
+            subprocess.run([sys.executable, "resources/test-forms/xfa/to_pdf.py", form, trip, kind], check=True)
+            done = subprocess.run([PROGRAM, trip, "type", "f[0].city[0]", "Rome", "answer", "Allow", "press", "f[0].send[0]"],
+                                  capture_output=True, text=True, env=self.environment)
+            self.assertIn(f"has replaced what was entered: {name} (Rome, now Lima)", done.stderr)
 
     def test_nothing_leaves_without_leave_or_required_values(self):
         self.send("/file/thanks.txt", replies=(), status=1, says="wants to reach " + self.server.url + ".")
