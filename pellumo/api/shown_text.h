@@ -2,10 +2,11 @@
 
 #include "pellumo/api/core_tool.h"
 
-// What a page says in each of these places, as people see it, and on one line. The texts are the
-// caller's.
+// What the pages say in each of these places, as people see it, and on one line; null on a page that
+// can't be read. `pages` has the page of each place. The texts are the caller's. Ask for all at once:
+// the document is written down for each call.
 inline constexpr TableEntry<CoreToolTable, 68,
-    void(PDDoc document, std::int32_t page, const FixedRect* places, std::int32_t count,
+    void(PDDoc document, const std::int32_t* pages, const FixedRect* places, std::int32_t count,
         HostText* texts)>
     readShownTexts;
 

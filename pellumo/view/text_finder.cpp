@@ -23,6 +23,7 @@
 #include <chrono>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <ranges>
@@ -527,15 +528,6 @@ static std::vector<std::string> textsAt(PDDoc document, std::int32_t index, cons
     return texts;
 }
 
-std::vector<std::string> readTextAt(
-    PDDoc document, std::int32_t index, const std::vector<std::vector<FixedRect>>& places)
-{
-    const std::vector<PageText> read
-        = graphics::readPages(model::getCosDoc(document), {&index, 1}, {});
-    graphics::requireRead(read);
-    return textsAt(document, index, read.front(), places);
-}
-
 std::vector<std::vector<std::string>> readTextsAt(
     PDDoc document, const std::vector<std::vector<std::vector<FixedRect>>>& places)
 {
@@ -618,15 +610,29 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.getTextFinderOptions,
         [](TextFinder finder) -> const TextFinderOptions* { return &finder->options; });
     table.set(readShownTexts,
-        [](PDDoc document, std::int32_t page, const FixedRect* places, std::int32_t count,
+        [](PDDoc document, const std::int32_t* pages, const FixedRect* places, std::int32_t count,
             HostText* texts) {
-            std::vector<std::vector<FixedRect>> each;
+            std::map<std::int32_t, std::vector<std::int32_t>> placesOnPage;
             for (std::int32_t i = 0; i < count; ++i)
-                each.push_back({places[i]});
-            constexpr std::int32_t utf8 = 2;
-            for (const std::string& text : readTextAt(document, page, each))
-                *texts++ = text::newTextFromStringN(
-                    text.data(), static_cast<std::int32_t>(text.size()), utf8);
+                placesOnPage[pages[i]].push_back(i);
+            std::vector<std::int32_t> wanted;
+            for (const auto& [page, ofPage] : placesOnPage)
+                wanted.push_back(page);
+            const std::vector<PageText> read
+                = graphics::readPages(model::getCosDoc(document), wanted, {});
+            for (auto page = read.begin(); const auto& [index, ofPage] : placesOnPage) {
+                std::vector<std::vector<FixedRect>> each;
+                for (const std::int32_t i : ofPage)
+                    each.push_back({places[i]});
+                const std::vector<std::string> found = textsAt(document, index, *page, each);
+                constexpr std::int32_t utf8 = 2;
+                for (std::size_t i = 0; i < ofPage.size(); ++i)
+                    texts[ofPage[i]] = page->isUnread
+                        ? nullptr
+                        : text::newTextFromStringN(found[i].data(),
+                              static_cast<std::int32_t>(found[i].size()), utf8);
+                ++page;
+            }
         });
     table.set(readDrawnText, [](CosObj form) {
         std::u16string whole;

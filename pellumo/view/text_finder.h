@@ -17,12 +17,9 @@ struct FoundText {
 // spread over lines. The fields are part of their page, as people see them.
 std::vector<FoundText> findText(PDDoc document, const std::string& text);
 
-// What a page says in each of these places, each of which is made of rectangles in page space. One
-// line, without the blanks around it; nothing on a page that a plug-in draws.
-std::vector<std::string> readTextAt(
-    PDDoc document, std::int32_t page, const std::vector<std::vector<FixedRect>>& places);
-
-// The same for all pages, from the first one on. One that can't be read says nothing.
+// What each page says in these places of it, from the first one on; each place is made of rectangles
+// in page space. One line, without the blanks around it; nothing on a page that a plug-in draws, or
+// that can't be read.
 std::vector<std::vector<std::string>> readTextsAt(
     PDDoc document, const std::vector<std::vector<std::vector<FixedRect>>>& places);
 

@@ -154,30 +154,34 @@ TextsOverEmptyFields::Texts TextsOverEmptyFields::read(PDDoc form)
 {
     Texts texts;
     CPDFieldTree* const fields = GetAllFields(form, true);
-    std::vector<std::pair<std::int32_t, std::vector<CosObj>>> pages;
+    std::vector<std::int32_t> pages; // of each of these
+    std::vector<FixedRect> places;
+    std::vector<CosObj> widgets;
     for (std::int32_t i = 0; fields && i < PDModel.getPageCount(form); ++i) {
-        std::vector<CosObj> widgets;
         for (const CosObj widget : readPage(form, i).widgets) {
             const CosObj type = GetInheritedEntry(widget, "FT"_atom);
             if (Cos.getObjectType(type) != CosKind::name || Cos.getNameAtom(type) != "Tx"_atom)
                 continue;
             if (!isEmptyField(widget))
                 return {};
+            pages.push_back(i);
+            places.push_back(GetRectEntry(widget, "Rect"_atom));
             widgets.push_back(widget);
         }
-        pages.emplace_back(i, std::move(widgets));
     }
-    for (const auto& [page, widgets] : pages) {
-        std::vector<FixedRect> places;
-        for (const CosObj widget : widgets)
-            places.push_back(GetRectEntry(widget, "Rect"_atom));
-        std::vector<HostText> found(places.size());
-        readShownTexts(
-            form, page, places.data(), static_cast<std::int32_t>(places.size()), found.data());
-        for (std::size_t i = 0; i < found.size(); ++i)
-            texts[fields->computeFullName(widgets[i]).toText().utf8()]
-                += found[i] ? CAS::Text::own(found[i]).utf8() : "";
+    if (widgets.empty())
+        return texts;
+    std::vector<HostText> found(places.size());
+    readShownTexts(form, pages.data(), places.data(), static_cast<std::int32_t>(places.size()),
+        found.data());
+    bool areAllRead = true;
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        areAllRead &= found[i] != nullptr;
+        texts[fields->computeFullName(widgets[i]).toText().utf8()]
+            += found[i] ? CAS::Text::own(found[i]).utf8() : "";
     }
+    if (!areAllRead)
+        texts.clear();
     return texts;
 }
 

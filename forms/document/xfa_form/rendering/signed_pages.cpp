@@ -31,7 +31,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <map>
 #include <vector>
 
 std::set<std::string> FindXFAFieldsUnlikePages(piDocumentContext& form)
@@ -152,11 +151,9 @@ std::vector<const XFAKnownPages::Text*> listOldTexts(
     piDocumentContext& form, XFAFormLayout& layout, const std::vector<XFAKnownPages::Text>& texts)
 {
     const PDDoc document = form.getDocument();
-    struct Sentence {
-        const XFAKnownPages::Text* text;
-        FixedRect place;
-    };
-    std::map<std::int32_t, std::vector<Sentence>> sentences; // by page
+    std::vector<const XFAKnownPages::Text*> sentences;
+    std::vector<std::int32_t> pagesOfSentences;
+    std::vector<FixedRect> places;
     const std::vector<CosObj> pages = ListFormPages(document);
     for (const XFAKnownPages::Text& text : texts) {
         const XFALayoutNode shown = layout.getFirstLayoutNode(*text.node);
@@ -171,23 +168,20 @@ std::vector<const XFAKnownPages::Text*> listOldTexts(
             = OffsetRect(shown->getNominalExtent(), shown->getAbsolutePosition());
         const FixedPoint from = space.toPage(extent.getTopLeft()),
                          to = space.toPage(extent.getBottomRight());
-        sentences[number].push_back({&text, {from.x, from.y, to.x, to.y}});
+        sentences.push_back(&text);
+        pagesOfSentences.push_back(number);
+        places.push_back({from.x, from.y, to.x, to.y});
     }
     std::vector<const XFAKnownPages::Text*> old;
-    for (const auto& [page, ofPage] : sentences) {
-        std::vector<FixedRect> places;
-        for (const Sentence& each : ofPage)
-            places.push_back(each.place);
-        std::vector<HostText> found(places.size());
-        tryHost([&] { // without the library that reads pages, nobody knows
-            readShownTexts(document, page, places.data(), static_cast<std::int32_t>(places.size()),
-                found.data());
-        });
-        for (std::size_t i = 0; i < found.size() && found[i]; ++i)
-            if (const XFAKnownPages::Text& text = *ofPage[i].text;
-                !isSameText(CAS::Text::own(found[i]).utf8(), text.text.view()))
-                old.push_back(&text);
-    }
+    std::vector<HostText> found(places.size());
+    tryHost([&] { // without the library that reads pages, nobody knows
+        if (!places.empty())
+            readShownTexts(document, pagesOfSentences.data(), places.data(),
+                static_cast<std::int32_t>(places.size()), found.data());
+    });
+    for (std::size_t i = 0; i < found.size(); ++i)
+        if (found[i] && !isSameText(CAS::Text::own(found[i]).utf8(), sentences[i]->text.view()))
+            old.push_back(sentences[i]);
     return old;
 }
 

@@ -179,7 +179,8 @@ std::string ReadFirstPage(PDDoc document)
     constexpr Fixed farAway = 10'000 * fixedOne;
     const FixedRect whole{-farAway, farAway, farAway, -farAway};
     HostText text = nullptr;
-    readShownTexts(document, 0, &whole, 1, &text);
+    constexpr std::int32_t first = 0;
+    readShownTexts(document, &first, &whole, 1, &text);
     return text ? CAS::Text::own(text).utf8() : "";
 }
 
