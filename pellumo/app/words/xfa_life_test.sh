@@ -286,6 +286,13 @@ expect 0 '' "$work/aside.pdf" type 'f[0].n[0]' 21 save "$work/named.pdf"
 echo "<?xml version='1.0'?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><d:datasets xmlns:d='http://www.xfa.org/schema/xfa-data/1.0/'><d:data>
     <f><kind>x</kind></f></d:data></d:datasets><pdf href='named.pdf' xmlns='http://ns.adobe.com/xdp/pdf/'/></xdp:xdp>" >"$work/naming.xdp"
 expect 0 '	21$' "$work/naming.xdp" fields
+# And in one that they hold. What they replace there is named.
+expect 0 '' "$work/aside.pdf" type 'f[0].n[0]' 21 type 'f[0].kind[0]' old save "$work/named.pdf"
+sed "s|<pdf href='named.pdf' \\([^/]*//[^/]*/[^/]*/pdf/'\\)/>|<pdf \\1><document><chunk>$(base64 -w0 "$work/named.pdf")</chunk></document></pdf>|" \
+    "$work/naming.xdp" >"$work/holding.xdp"
+grep -q '<chunk>' "$work/holding.xdp" || fail 'no form is in the data'
+expect 0 '	21$' "$work/holding.xdp" fields
+grep -q 'replaced what this form had: .*kind.* (old, now x)' "$work/err" || fail 'nobody hears what data replace in the form that they hold'
 
 # Its own data fill in the blank form without a word, also beside the form that they name, whose totals are calculated.
 for kind in --written --dynamic; do

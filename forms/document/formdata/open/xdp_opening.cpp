@@ -56,8 +56,7 @@ struct XDPOpening {
     {
         if (!isFromBrowser) {
             view = OpenExtractedForm(carried);
-            ImportXDPDataIntoDoc(PeluView.getPDFDocument(view), *file);
-            return;
+            return fillOpenedForm(PeluView.getPDFDocument(view));
         }
         const OwnedPDDoc unseen{
             PDModel.openDoc(carried->handle(), carried->fileSystem(), nullptr, true)};
@@ -101,8 +100,14 @@ struct XDPOpening {
             && !RequestImportApproval(
                 opened, {.origin = source, .file = file}, false, ImportPendingXFAData))
             return;
+        fillOpenedForm(opened);
+    }
+
+    // Which somebody may have filled in before.
+    void fillOpenedForm(PDDoc opened)
+    {
         const EntriesBeforeData entries{opened};
-        XFAImportReport report(opened); // somebody may have filled that form in
+        XFAImportReport report(opened);
         ImportXDPDataIntoDoc(opened, *file);
         report.keepUnbound();
         report.readShownValues();
