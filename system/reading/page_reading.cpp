@@ -394,15 +394,30 @@ private:
             sort(stop.place, stops);
         if (stops.empty() || !hasOther || isCrossed)
             return false;
-        const Fixed top = std::ranges::max(stops, {}, &FixedRect::top).top;
+        const FixedRect& first = std::ranges::max(stops, {}, &FixedRect::top);
+        const auto isCaptionAbove = [](const FixedRect& text, const FixedRect& field) {
+            const double height = heightOf(text);
+            return isNear(text.bottom, field.top, height) && isNear(text.left, field.left, height);
+        };
         const bool hasHeading = std::ranges::any_of(
-            texts, [&](const FixedRect& text) { return middleOf(text) > top; });
-        const auto labelled = std::ranges::count_if(stops_, [&](const TabStop& stop) {
+            texts, [&](const FixedRect& text) { return middleOf(text) > first.top; });
+        const auto hasCaption = [&](const TabStop& stop, auto isCaption) {
             return stop.kind == TabStop::Kind::field && isIn(stop.place, frame)
-                && std::ranges::any_of(texts, [&](const FixedRect& text) {
-                       return isBeside(text, stop.place) && text.left < stop.place.left;
-                   });
+                && std::ranges::any_of(
+                    texts, [&](const FixedRect& text) { return isCaption(text, stop.place); });
+        };
+        auto labelled = std::ranges::count_if(stops_, [&](const TabStop& stop) {
+            return hasCaption(stop, [](const FixedRect& text, const FixedRect& field) {
+                return isBeside(text, field) && text.left < field.left;
+            });
         });
+        // Captions may also stand above their fields, and the heading above the first of these.
+        const auto above = std::ranges::count_if(
+            stops_, [&](const TabStop& stop) { return hasCaption(stop, isCaptionAbove); });
+        if (above > 1 && std::ranges::any_of(texts, [&](const FixedRect& text) {
+                return middleOf(text) > first.top && !isCaptionAbove(text, first);
+            }))
+            labelled = std::max(labelled, above);
         const auto isNextCell = [&](const FixedRect& other) {
             const auto touch
                 = [](Fixed one, Fixed next) { return std::abs(double(one) - next) < near; };

@@ -1318,6 +1318,33 @@ TEST(ReadingOrder, TellsTheMarkOfAFootnoteWithItsCaption)
         tell(texts, stops, {"[1]", "[2]", "[3]"}), "Caption 1 [1] Caption 2 [2] Caption 3 [3] ");
 }
 
+TEST(ReadingOrder, TellsFramesThatTouchOneAfterTheOther)
+{
+    PageTexts texts;
+    std::vector<TabStop> stops;
+    const auto text = [&](int left, int top, const char* words) {
+        texts.places.push_back(at(left, top, left + 60, top - 8));
+        texts.words.emplace_back(words);
+        texts.drawn.push_back(static_cast<std::uint32_t>(texts.words.size()));
+    };
+    text(45, 748, "You");
+    text(305, 748, "Club");
+    for (const auto& [top, own, ofClub] :
+        std::initializer_list<std::tuple<int, const char*, const char*>>{
+            {734, "Name", "Company"}, {708, "Born", "Street"}, {682, "Phone", ""}})
+        for (const auto& [left, caption] :
+            std::initializer_list<std::pair<int, const char*>>{{45, own}, {305, ofClub}}) {
+            if (!*caption)
+                continue;
+            text(left, top, caption);
+            stops.push_back(
+                {stops.size(), TabStop::Kind::field, at(left, top - 9, left + 240, top - 23)});
+        }
+    texts.frames = {at(40, 752, 300, 650), at(300, 752, 560, 650)};
+    EXPECT_EQ(tell(texts, stops, {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "You Name [1] Born [3] Phone [5] Club Company [2] Street [4] ");
+}
+
 TEST(ReadingOrder, KeepsAFramedTableBelowListsWhole)
 {
     PageTexts texts;
