@@ -207,6 +207,15 @@ FormUser::~FormUser()
 
 void FormUser::run(const Command& command)
 {
+    try {
+        runWord(command);
+    } catch (const UnframedError& error) { // of a damaged object, beside what the word does
+        refuse(std::string{command.word->name}, error.code);
+    }
+}
+
+void FormUser::runWord(const Command& command)
+{
     requireScriptsWentWell(); // as the document opened
     if (!Forms)
         throw Refusal{"the forms plug-in offers no fields"};

@@ -69,6 +69,7 @@ public:
     void write(const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
 
 private:
+    void runWord(const Command& command);
     void prepare(
         const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
     void waitForAnswers(); // of servers

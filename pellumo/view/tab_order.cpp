@@ -121,7 +121,9 @@ std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index, PDAnnot hid
     std::vector<Placed> placed;
     for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
         PDAnnot annotation = model::getPageAnnot(page, i);
-        if (annotation == hidden || isAnnotOnScreen(document, annotation))
+        // Programs that delete a comment may leave its place in the list.
+        if (model::isAnnotValid(annotation)
+            && (annotation == hidden || isAnnotOnScreen(document, annotation)))
             placed.push_back({getAnnotRect(pageView, annotation), annotation});
     }
 

@@ -383,6 +383,11 @@ for option in '' --dynamic; do
     form hebrew "$(field a)" $option
     expect 0 '^    text field	a	שלוXם' "$work/hebrew.pdf" key Tab write שלום key Right write X accessible
 done
+# Who deletes a comment may leave its place in the list of the page.
+sed 's,/Annots \[,/Annots [99 0 R null ,' "$forms/plain.pdf" >"$work/places.pdf"
+grep -aq '99 0 R null' "$work/places.pdf" || fail 'no page with an empty place'
+expect 0 '	Ann$' "$work/places.pdf" key Tab write Ann key Tab key Tab key Tab key Tab key Tab fields
+
 # Each line has its own direction while it is typed.
 expect 0 'שלום\\nabcX	focused' "$sample" edit notes שלום key Return write abc key Right write X accessible
 

@@ -104,7 +104,10 @@ bool isEditingText(ViewDoc document)
 CPDField* findFocusedField(ViewDoc document)
 {
     const PDAnnot widget = view::getFocusAnnot(view::getPageView(document));
-    return widget && model::isAnnotValid(widget) ? fieldOf(widget) : nullptr;
+    CPDField* field = nullptr;
+    if (widget && model::isAnnotValid(widget))
+        catchError([&] { field = fieldOf(widget); }); // it may be damaged
+    return field;
 }
 
 std::string readEditedText(ViewDoc document)
