@@ -402,6 +402,9 @@ for form in phone:0 mail:1; do
     expect 0 '' "$work/${form%:*}.pdf" import "$work/web.xfdf"
     [ "$(grep -c 'another item may have been chosen.*: course (Rowing)' "$work/err")" = "${form#*:}" ] || fail "XFDF without a form's name: $(cat "$work/err")"
 done
+sed "s|<field name='phone'>|<field name='late'><value>yes</value></field>&|" "$work/web.xfdf" >"$work/late.xfdf" # nor has it this field
+"$program" "$work/phone.pdf" import "$work/late.xfdf" >"$work/out" 2>"$work/err"
+grep -q 'another item may have been chosen.*: course (Rowing)' "$work/err" || fail 'nobody hears that XFDF with other fields has other codes'
 # So does the total of an XFA form.
 for year in last:2 this:3; do
     echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>

@@ -280,7 +280,7 @@ void ImportMisfits::compareTexts(PDDoc document)
     for (const EnteredValue& each : given_)
         if (CPDField* const field = FindFieldByName(GetAllFields(document, true), each.field))
             texts[WithoutIndices(each.field.units())] |= valueOf(*field).isEmpty();
-    if (LackTextsOf(document, texts))
+    if (lacksFields() || LackTextsOf(document, texts))
         setOtherVersion();
 }
 

@@ -7,6 +7,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/above/responses.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -252,7 +253,18 @@ bool MayBeOfOtherVersion(const FormIdentity& named, const ExportRow& row, PDDoc 
     std::map<std::u16string, bool> texts;
     for (const auto& [column, cell] : row)
         texts[WithoutIndices(column.units())] |= textOf(cell).isEmpty();
-    return LackTextsOf(form, texts);
+    CPDFieldTree* const fields = HasXFAForm(form) ? nullptr : GetAllFields(form, true);
+    const auto hasField = [&](std::u16string_view column) {
+        CAS::Text name;
+        name.setFromUnicode(column);
+        return FindFieldByName(fields, FormString::fromText(name.handle())) != nullptr;
+    };
+    const auto isOfNoField = [&](const auto& cell) {
+        const auto list = WithoutValue(cell.first.units());
+        return !textOf(cell.second).isEmpty() && !hasField(cell.first.units())
+            && !(list && hasField(*list));
+    };
+    return (fields && std::ranges::any_of(row, isOfNoField)) || LackTextsOf(form, texts);
 }
 
 bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants)
