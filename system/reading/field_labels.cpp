@@ -423,7 +423,8 @@ private:
             if (middleOf(text) > place.top && toAbove < mostAbove && !isOfList(text, place))
                 offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more,
                     isLoose);
-            else if (middleOf(text) < place.bottom && toBelow < 2 * unit)
+            else if (middleOf(text) < place.bottom && toBelow < 2 * unit
+                && !(line.isLong && line.last == '.')) // which is a sentence
                 offer(below, line, toBelow + aside,
                     0.03 + 0.1 * std::max(toBelow, 0.0) / unit + more
                         + (isInRowOfLabels(text) ? 0.1 : 0),

@@ -1318,6 +1318,15 @@ TEST(ReadingOrder, TellsTheMarkOfAFootnoteWithItsCaption)
         tell(texts, stops, {"[1]", "[2]", "[3]"}), "Caption 1 [1] Caption 2 [2] Caption 3 [3] ");
 }
 
+TEST(ReadingOrder, TakesNoSentenceForTheCaptionOfTheFieldAboveIt)
+{
+    EXPECT_EQ(
+        read({"Surname      | (2) Choir", "[1        ]  | (3) Chess", "Born on      | (4) Tennis",
+            "[5        ]  | (6) Football", "Please return this form to the office."}),
+        "Surname [1        ] Born on [5        ] (2) Choir (3) Chess (4) Tennis (6) Football "
+        "Please return this form to the office. ");
+}
+
 TEST(ReadingOrder, TellsFramesThatTouchOneAfterTheOther)
 {
     PageTexts texts;
