@@ -31,20 +31,25 @@ public:
 
     std::vector<BoxHead> find() const
     {
-        std::vector<StopRow> rows;
-        for (StopRow& row : findRows(stops_))
-            if (row.size() > 1
-                && std::ranges::all_of(
-                    row, [&](std::size_t i) { return stops_[i].kind == TabStop::Kind::box; })
-                && !std::ranges::all_of(row, [&](std::size_t i) { return hasWords_[i]; }))
-                rows.push_back(std::move(row));
+        std::vector<StopRow> rows, fields; // beside the boxes of each row
+        for (StopRow& row : findRows(stops_)) {
+            const auto others = std::ranges::stable_partition(
+                row, [&](std::size_t i) { return stops_[i].kind == TabStop::Kind::box; });
+            StopRow boxes{row.begin(), others.begin()};
+            if (boxes.size() < 2
+                || std::ranges::all_of(boxes, [&](std::size_t i) { return hasWords_[i]; }))
+                continue;
+            rows.push_back(std::move(boxes));
+            fields.emplace_back(others.begin(), others.end());
+        }
         std::vector<BoxHead> found;
         std::vector<std::vector<std::size_t>> heads;
         const StopRow* last = nullptr;
-        for (const StopRow& row : rows) {
-            std::vector<std::vector<std::size_t>> own = findHeads(row, true);
+        for (std::size_t r = 0; r < rows.size(); ++r) {
+            const StopRow& row = rows[r];
+            std::vector<std::vector<std::size_t>> own = findHeads(row, fields[r], true);
             if (own.empty() && !(last && isNextOfTable(*last, row)))
-                own = findHeads(row, false);
+                own = findHeads(row, fields[r], false);
             if (!own.empty() || !last)
                 heads = std::move(own);
             else if (!heads.empty())
@@ -107,8 +112,13 @@ private:
 
     // The texts of each column in the nearest line above or below, and in those that go on from
     // there.
-    std::vector<std::vector<std::size_t>> findHeads(const StopRow& row, bool above) const
+    std::vector<std::vector<std::size_t>> findHeads(
+        const StopRow& row, const StopRow& fields, bool above) const
     {
+        const auto isOfField = [&](const FixedRect& text) {
+            return std::ranges::any_of(
+                fields, [&](std::size_t i) { return isAboveOrBelow(text, placeOf(i)); });
+        };
         std::vector<std::vector<std::size_t>> heads(row.size());
         const FixedRect& box = placeOf(row.front());
         double edge = above ? box.top : box.bottom;
@@ -134,7 +144,7 @@ private:
             for (std::size_t i = 0; i < texts_.words.size(); ++i) {
                 const FixedRect& text = texts_.places[i];
                 if (isTaken[i] || !saysSomething(texts_.words[i]) || !isBeside(text, line)
-                    || text.right < placeOf(row.front()).left - heightOf(text))
+                    || text.right < placeOf(row.front()).left - heightOf(text) || isOfField(text))
                     continue;
                 if (const std::optional<std::size_t> column = findColumn(text, row))
                     ofLine[*column].push_back(i);

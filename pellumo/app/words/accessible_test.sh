@@ -488,15 +488,17 @@ expect 0 '^    check box	Drink: milk	' "$work/ticks.pdf" accessible
 
 # Two questions may stand close beside each other, and the boxes of one in line with the end of the other. None is
 # called by what the other one asks.
-# called WHAT NAMES CONTENT PLACE...: the names of the check boxes that stand at these places of a page.
+# called WHAT NAMES CONTENT PLACE...: the names of the check boxes that stand at these places of a page, beside text
+# fields at those with a t.
 called() {
-    local what=$1 names=$2 stream=$3 number=5 place x y widgets
+    local what=$1 names=$2 stream=$3 number=5 place x y kind width widgets
     shift 3
     {
         echo '%PDF-1.7'
         for place in "$@"; do
-            x=${place%,*} y=${place#*,}
-            echo "$number 0 obj <</Subtype /Widget /Rect [$x $y $((x + 10)) $((y + 10))] /FT /Btn /T (b$number)>> endobj"
+            x=${place%,*} y=${place#*,} kind=Btn width=10
+            [[ $y != *t ]] || kind=Tx width=60 y=${y%t}
+            echo "$number 0 obj <</Subtype /Widget /Rect [$x $y $((x + width)) $((y + 10))] /FT /$kind /T (b$number)>> endobj"
             number=$((number + 1))
         done
         widgets=$(seq -f '%g 0 R' 5 $((number - 1)) | xargs)
@@ -531,6 +533,8 @@ called 'boxes of a shorter row' 'Art. Yes|Art. No|Music. Yes|Music. No|Dance. Ye
     'BT /F 10 Tf 100 180 Td (Yes) Tj 30 0 Td (No) Tj 100 0 Td (Yes) Tj 30 0 Td (No) Tj -240 -14 Td (Art) Tj 150 0 Td (Music) Tj
 -150 -15 Td (Dance) Tj ET' 103,165 131,165 233,165 261,165 103,150 131,150
 
+called 'boxes beside a field' 'Hall. fine|Hall. damaged' 'BT /F 10 Tf 10 160 Td (Hall) Tj 84 16 Td (fine) Tj
+40 0 Td (damaged) Tj 66 0 Td (Remarks) Tj ET' 98,159 138,159 190,159t
 called 'a scale between two words' 'Does it hurt? 0|Does it hurt? 1' 'BT /F 10 Tf 10 180 Td (Does it hurt?) Tj 0 -20 Td (never) Tj
 90 0 Td (always) Tj -47 -14 Td (0) Tj 20 0 Td (1) Tj ET' 50,159 70,159
 
