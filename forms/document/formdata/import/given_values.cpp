@@ -31,6 +31,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -145,9 +146,15 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
     constexpr std::size_t mostOfScripts = 5000; // that another copy of the form may offer besides
     if (texts.size() > own.size() + mostOfScripts)
         return texts;
-    for (FormString& text : texts)
-        if (!own.contains(text.units())) // "paris" for "Paris"
-            text = FormString::fromText(GetValueOfItem(field, text.toText()).handle());
+    std::vector<CAS::Text> others;
+    const auto isOther = [&](const FormString& text) { return !own.contains(text.units()); };
+    for (const FormString& text : texts | std::views::filter(isOther))
+        others.push_back(text.toText());
+    if (!others.empty())
+        others = GetValuesOfItems(field, others); // "Paris" for "paris"
+    for (auto value = others.begin(); FormString& text : texts)
+        if (isOther(text))
+            text = FormString::fromText((value++)->handle());
     if (KeptAnswers::areBeingSet() && !(field.getFlags() & flagEdit))
         offerAnswers(field, texts);
     const std::vector<ChoiceOption> options = field.buildOptionList(FormString::pdfText).options;

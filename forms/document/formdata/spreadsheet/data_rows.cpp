@@ -18,6 +18,10 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "pellumo/api/pd_model.h"
 
+#include <functional>
+#include <set>
+#include <unordered_set>
+
 namespace {
 
 constexpr std::string_view dataRoot = "xfa[0].datasets[0].data[0].";
@@ -308,13 +312,18 @@ std::vector<CAS::Text> SplitItems(
         return SplitChoices(marked);
     }
     constexpr std::u16string_view between = u",\r";
+    const std::unordered_set<std::u16string_view> known{items.begin(), items.end()};
+    std::set<std::size_t, std::greater<>> lengths;
+    for (const std::u16string& item : items)
+        lengths.insert(item.size());
     const auto lengthOfItem = [&](std::u16string_view rest) {
-        std::size_t length = 0;
-        for (const std::u16string& item : items)
-            if (rest.starts_with(item)
-                && (rest.size() == item.size() || between.find(rest[item.size()]) != between.npos))
-                length = std::max(length, item.size());
-        return length;
+        const auto isItem = [&](std::size_t length) {
+            return length <= rest.size()
+                && (length == rest.size() || between.find(rest[length]) != between.npos)
+                && known.contains(rest.substr(0, length));
+        };
+        const auto length = std::ranges::find_if(lengths, isItem);
+        return length == lengths.end() ? 0 : *length;
     };
     std::vector<CAS::Text> choices;
     for (std::u16string_view rest = list;;) {

@@ -31,6 +31,7 @@
 #include <string_view>
 #include <unicode/uchar.h>
 #include <unicode/ustring.h>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace {
@@ -112,13 +113,14 @@ const ListItems* findList(const FormLists& lists, std::u16string_view column)
 
 std::u16string showItems(const ListItems& items, std::u16string_view cell)
 {
-    const auto show = [&](std::u16string_view code) {
-        const std::u16string* const text = FindItemText(items, code);
-        return text ? *text : std::u16string{code};
-    };
+    const std::unordered_map<std::u16string_view, std::u16string_view> textsOfCodes{
+        items.begin(), items.end()}; // the first of equal ones
     std::u16string texts;
-    for (const CAS::Text& code : SplitItems(cell, items))
-        (texts += texts.empty() ? u"" : u",") += show(code.units());
+    for (const CAS::Text& choice : SplitItems(cell, items)) {
+        const std::u16string code{choice.units()};
+        const auto text = textsOfCodes.find(code);
+        (texts += texts.empty() ? u"" : u",") += text == textsOfCodes.end() ? code : text->second;
+    }
     return texts;
 }
 

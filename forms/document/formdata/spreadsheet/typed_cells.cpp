@@ -36,6 +36,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -219,8 +220,9 @@ std::string withoutNoise(std::string number, const NumberColumn& column)
 CAS::Text getValuesOfItems(CChoiceBasedField& list, const CAS::Text& text)
 {
     std::u16string values;
-    for (const CAS::Text& choice : SplitItems(text.units(), ReadListItems(list)))
-        values.append(GetValueOfItem(list, choice).units()) += u',';
+    for (const CAS::Text& value :
+        GetValuesOfItems(list, SplitItems(text.units(), ReadListItems(list))))
+        values.append(value.units()) += u',';
     values.pop_back();
     CAS::Text all;
     all.setFromUnicode(values);
@@ -388,6 +390,58 @@ CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text)
     return isItem ? alike->key().toText() : text;
 }
 
+std::vector<CAS::Text> GetValuesOfItems(
+    CChoiceBasedField& field, const std::vector<CAS::Text>& texts)
+{
+    if (texts.size() == 1)
+        return {GetValueOfItem(field, texts.front())};
+    const auto isBefore
+        = [](const FormString& one, const FormString& other) { return one.compareChars(other) < 0; };
+    const auto isBeforeInAnyCase = [](const FormString& one, const FormString& other) {
+        return one.compareNoCase(other) < 0;
+    };
+    struct Alike {
+        std::size_t item;
+        bool isOnlyOne;
+    };
+    const std::vector<ChoiceOption> items = field.buildOptionList(FormString::utf16).options;
+    std::set<FormString, decltype(isBefore)> keys(isBefore);
+    std::map<FormString, FormString, decltype(isBefore)> keysOfShown(isBefore);
+    std::map<FormString, Alike, decltype(isBeforeInAnyCase)> alike(isBeforeInAnyCase);
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        keys.insert(items[i].key());
+        keysOfShown.emplace(items[i].display, items[i].key());
+        for (const FormString& name : {items[i].key(), items[i].display}) {
+            const auto [known, isNew] = alike.emplace(name, Alike{i, true});
+            known->second.isOnlyOne &= known->second.item == i;
+        }
+    }
+    std::vector<CAS::Text> values;
+    for (const CAS::Text& text : texts) {
+        const FormString typed = FormString::fromText(text.handle());
+        const auto shown = keysOfShown.find(typed);
+        const auto similar = alike.find(typed);
+        if (keys.contains(typed))
+            values.push_back(text);
+        else if (shown != keysOfShown.end())
+            values.push_back(shown->second.toText());
+        else if (!text.isEmpty() && !(field.getFlags() & flagEdit) && similar != alike.end()
+            && similar->second.isOnlyOne)
+            values.push_back(items[similar->second.item].key().toText());
+        else
+            values.push_back(text);
+    }
+    return values;
+}
+
+static std::vector<CAS::Text> textsOf(const std::vector<FormString>& strings)
+{
+    std::vector<CAS::Text> texts;
+    for (const FormString& each : strings)
+        texts.push_back(each.toText());
+    return texts;
+}
+
 void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
 {
     forEachTypedField(document, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
@@ -404,11 +458,10 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
     forEachChoice(document, [&](CChoiceBasedField& field, const std::vector<FormString>& chosen) {
         const auto cell = row.find(field.getFullName().toText());
         std::u16string stored, values;
-        for (const FormString& choice : chosen) {
+        for (const FormString& choice : chosen)
             (stored += stored.empty() ? u"" : u",") += choice.units();
-            (values += values.empty() ? u"" : u",")
-                += GetValueOfItem(field, choice.toText()).units();
-        }
+        for (const CAS::Text& value : GetValuesOfItems(field, textsOf(chosen)))
+            (values += values.empty() ? u"" : u",") += value.units();
         if (cell != row.end() && cell->second.units() == QuoteCell(stored))
             cell->second.setFromUnicode(QuoteCell(values));
         if (cell != row.end() && chosen.size() > 1)
@@ -432,8 +485,8 @@ void WriteMeantValues(PDDoc document)
     if (!HasXFAForm(document))
         forEachChoice(document, [](CChoiceBasedField& field, std::vector<FormString> chosen) {
             const std::vector<FormString> stored = chosen;
-            for (FormString& choice : chosen)
-                choice = FormString::fromText(GetValueOfItem(field, choice.toText()).handle());
+            std::ranges::transform(GetValuesOfItems(field, textsOf(chosen)), chosen.begin(),
+                [](const CAS::Text& value) { return FormString::fromText(value.handle()); });
             if (chosen == stored)
                 return;
             const CosDoc owner = Cos.getObjectDoc(field.getDict());

@@ -48,6 +48,9 @@ CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& co
 // Of the item that the text names by its value, or by what the form shows of it, as some programs
 // store it. Any other text is its own answer.
 CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text);
+// For each of them: thousands may be chosen in a list of as many.
+std::vector<CAS::Text> GetValuesOfItems(
+    CChoiceBasedField& field, const std::vector<CAS::Text>& texts);
 // Other programs write the states of buttons, and the form knows what these export.
 CAS::Text GetValueOfButton(CChkBxBasedField& field, const CAS::Text& text);
 
