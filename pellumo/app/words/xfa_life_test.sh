@@ -294,6 +294,16 @@ grep -q '<chunk>' "$work/holding.xdp" || fail 'no form is in the data'
 expect 0 '	21$' "$work/holding.xdp" fields
 grep -q 'replaced what this form had: .*kind.* (old, now x)' "$work/err" || fail 'nobody hears what data replace in the form that they hold'
 
+# Where both come from one person, all that he has entered stays, also over what is calculated, and in no data.
+form both "<field name='v'><value><decimal/></value><calculate override='disabled'><script>10</script></calculate></field>
+    <field name='note'><bind match='none'/></field>" ''
+expect 0 '' "$work/both.pdf" type 'f[0].v[0]' 7 type 'f[0].note[0]' mine save "$work/sent.pdf"
+data "$work/sent.pdf" / >"$work/out"
+echo "<?xml version='1.0'?><xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'>$(cat "$work/data.xml")<pdf xmlns='http://ns.adobe.com/xdp/pdf/'><document><chunk>$(
+    base64 -w0 "$work/sent.pdf")</chunk></document></pdf></xdp:xdp>" >"$work/sent.xdp"
+expect 0 'v.0.	text	7$' "$work/sent.xdp" fields
+grep -q mine "$work/out" && [ ! -s "$work/err" ] || fail "a form that came with its data isn't as it was sent"
+
 # Its own data fill in the blank form without a word, also beside the form that they name, whose totals are calculated.
 for kind in --written --dynamic; do
     head="<field name='no' w='80pt' h='20pt'/>" form headed "<field name='a' w='80pt' h='20pt'/>

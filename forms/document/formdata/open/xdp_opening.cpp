@@ -56,7 +56,10 @@ struct XDPOpening {
     {
         if (!isFromBrowser) {
             view = OpenExtractedForm(carried);
-            return fillOpenedForm(PeluView.getPDFDocument(view));
+            // Who sends both has filled in this form, and what is in no data stands there, too.
+            if (const PDDoc opened = PeluView.getPDFDocument(view); !HasDataOfForm(*file, opened))
+                fillOpenedForm(opened);
+            return;
         }
         const OwnedPDDoc unseen{
             PDModel.openDoc(carried->handle(), carried->fileSystem(), nullptr, true)};

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/xdp/xdp_forms.h"
 
 #include "forms/document/datafiles/data_errors.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/base64.h"
 #include "forms/engine/base/exceptions.h"
@@ -14,6 +15,7 @@
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/model/creator_info.h"
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/storage/packet.h"
@@ -115,6 +117,26 @@ std::string readForm(const CAS::Path& xdp)
     return std::string(output.getData());
 }
 
+// Its names and texts, however they are written.
+void describe(const xqNodeImpl& element, std::string& text)
+{
+    text.append("<").append(element.getLocalName().view());
+    for (const xqRef<xqAttrImpl>& attribute : asElement(&element)->getAttributes())
+        if (!attribute->getNodeName().view().starts_with("xmlns"))
+            text.append(" ")
+                .append(attribute->getLocalName().view())
+                .append("=")
+                .append(attribute->getNodeValue().view());
+    text += '>';
+    const std::vector<xqElement> children = GetChildElements(&element);
+    for (const xqElement& child : children)
+        describe(*child, text);
+    for (const xqNodeImpl* child = children.empty() ? element.getFirstChild() : nullptr; child;
+         child = child->getNextSibling())
+        text.append(child->getNodeValue().view());
+    text += "</>";
+}
+
 CAS::Path newTempFile()
 {
     CAS::Path file;
@@ -123,6 +145,25 @@ CAS::Path newTempFile()
     return file;
 }
 
+}
+
+bool HasDataOfForm(const CAS::Path& xdp, PDDoc form)
+{
+    try {
+        const xqDocument package = loadPackage(xdp);
+        const xqElementImpl* const data = FirstChildElementNamed(
+            FirstChildElementNamed(package->getDocumentElement(), "datasets"_xa), "data"_xa);
+        const XFAStoredValues stored(form);
+        XFADataModelImpl* const own = data ? stored.getData() : nullptr;
+        if (!own || !own->getDataRoot() || !own->getDataRoot()->getXMLNode())
+            return false;
+        std::string ofPackage, ofForm;
+        describe(*data, ofPackage);
+        describe(*own->getDataRoot()->getXMLNode(), ofForm);
+        return ofPackage == ofForm;
+    } catch (const xqException&) {
+        return false;
+    }
 }
 
 FormOfXDP OpenXDPAsPDF(const CAS::Path& xdp, const CAS::Path& pdf)

@@ -15,6 +15,9 @@ struct FormOfXDP {
 // A form that it carries is written to `pdf`, whole or not at all.
 FormOfXDP OpenXDPAsPDF(const CAS::Path& xdp, const CAS::Path& pdf);
 
+// Whether it has the very data that this form was saved with.
+bool HasDataOfForm(const CAS::Path& xdp, PDDoc form);
+
 // Only the reference, without any file being written. Empty for what is no XDP.
 CAS::Text FindFormNamedInXDP(const CAS::Path& xdp);
 
