@@ -519,6 +519,15 @@ expect 0 '' resources/letter.pdf script 'for (const name of ["buyer", "no", "sum
 merge 0 "$work/files.csv" "$work"/{file,sale}.pdf
 grep -q '"1.10"' "$work/files.csv" || fail "another form reads a text: $(tr '\r' '\n' <"$work/files.csv")"
 
+# A photo would fill its cell with thousands of letters.
+echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb"><pageSet><pageArea>
+    <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="photo" w="80pt" h="80pt"><ui><imageEdit/></ui>
+    <value><image/></value></field></subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data>
+    <f><photo>iVBORw0KGgo=</photo></f></xfa:data></xfa:datasets></xfa>' >"$work/photo.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/photo.xdp" "$work/photo.pdf"
+merge 0 "$work/photo.csv" "$work/photo.pdf"
+grep -q 'photo.pdf,""' "$work/photo.csv" || fail "a photo is text: $(cat "$work/photo.csv")"
+
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"
 cp $sample "$work/holed.pdf"

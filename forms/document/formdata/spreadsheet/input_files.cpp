@@ -257,10 +257,14 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         collected.fieldColumns.learn(*form);
         lists = ReadFormLists(*form);
         const XFAFormNodes nodes{*form};
-        for (const XFANode& field : nodes.getFields())
-            if (XFANodeImpl* const data = GetXFABoundData(field.get());
-                data && GetXFATag(PeekXFAWidget(*field)) == XFATag::button)
+        for (const XFANode& field : nodes.getFields()) {
+            XFANodeImpl* const data = GetXFABoundData(field.get());
+            const XFATag widget = GetXFATag(PeekXFAWidget(*field));
+            if (data && widget == XFATag::button)
                 collected.buttons.add(GetDataColumn(*data));
+            else if (data && widget == XFATag::imageEdit) // some data don't say that it is one
+                collected.rows[rowKey][GetDataColumn(*data)] = quoted({});
+        }
         NumberColumns numbers;
         CollectXFANumberColumns(*form, ColumnNames::ofData, numbers);
         collected.numbers.addRow(rowKey, numbers);
