@@ -735,6 +735,15 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         return lines[line].isInCell || (line > 0 && lines[line - 1].row == lines[line].row)
             || (line + 1 < lines.size() && lines[line + 1].row == lines[line].row);
     };
+    const auto areInOneCell = [&](const FixedRect& one, const FixedRect& other) {
+        return std::ranges::none_of(shown.frames, [&](const FixedRect& frame) {
+            const auto isInside = [&](const FixedRect& line) {
+                return middleOf(line) > frame.bottom && middleOf(line) < frame.top
+                    && centerOf(line) > frame.left && centerOf(line) < frame.right;
+            };
+            return isInside(one) != isInside(other);
+        });
+    };
     struct Paragraph {
         std::size_t first, end; // among the parts of its place
     };
@@ -750,7 +759,8 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
             && (lines[last].row == lines[i].row
                 || (!isInTable(last) && !isInTable(i) && !isItem(wordsOf(lines[i]))
                     && isSameParagraph(
-                        lines[last].place, lines[i].place, isItem(wordsOf(lines[last])))));
+                        lines[last].place, lines[i].place, isItem(wordsOf(lines[last])))
+                    && areInOneCell(lines[last].place, lines[i].place)));
         if (!goesOn)
             paragraphs.push_back({parts.size(), parts.size()});
         paragraphOf.push_back(goesOn ? paragraphOf[last] : paragraphs.size() - 1);

@@ -545,6 +545,9 @@ called 'boxes in columns, well behind their words' 'hay fever|quiet room' \
 called 'boxes a little before their words' 'First aid 1|Pottery' \
     'BT /F 10 Tf 36 180 Td (First aid) Tj 0 -15 Td (Pottery) Tj /F 6 Tf 36 18 Td (1) Tj ET' 10,179 10,164
 
+called 'a box above another cell' 'Radio|Post' '10 101 120 30 re S 10 60 120 41 re S BT /F 10 Tf 34 104 Td (Radio) Tj
+0 -12 Td (Your bank) Tj 0 -24 Td (Post) Tj ET' 20,103 20,67
+
 # Neither the number of an item nor the question before the first of several answers is the name of a box.
 called 'boxes behind a number or a question' 'letters|parcels|fish|meat' 'BT /F 10 Tf 10 180 Td (1.) Tj 26 0 Td (letters) Tj
 -26 -15 Td (2.) Tj 26 0 Td (parcels) Tj -26 -45 Td (Meal) Tj 40 0 Td (fish) Tj 0 -15 Td (meat) Tj ET' \
