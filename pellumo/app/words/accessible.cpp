@@ -493,6 +493,13 @@ TabStop::Kind kindOf(CPDField* field)
     }
 }
 
+// "age", or all of "f[0].age[0]"
+bool isNameOfField(const std::string& name, const std::string& fullName)
+{
+    const std::string last = fullName.substr(fullName.rfind('.') + 1); // 0 when there is none
+    return name == fullName || name == last.substr(0, last.find('['));
+}
+
 // The fields of a page in the order of Tab, and its links. Where Tab doesn't stop, a field follows
 // the one before.
 DescribedPage describePage(
@@ -542,13 +549,17 @@ DescribedPage describePage(
         const bool isWhole = !stops.empty() && typeOf(field) == FieldType::text;
         if (stops.empty() && isButtonWithoutWords(field, annotation))
             described.withoutWords.push_back(items.size());
-        if (stops.empty() && kindOf(field) == TabStop::Kind::box
-            && !hasToolTip(model::getAnnotCosObj(annotation)))
-            described.namelessBoxes.push_back(items.size());
+        const bool isBox = kindOf(field) == TabStop::Kind::box;
+        const std::string ownName = fullNameOf(field);
         described.sources.push_back(model::getAnnotCosObj(annotation));
         described.stops.push_back({items.size(), kindOf(field), model::getAnnotRect(annotation)});
         items.push_back(describeWidget(
             pageView, fields, annotation, isWhole ? widgetsOf(field) : std::vector{annotation}));
+        // The template of an XFA form has names for most.
+        if (isBox
+            && (stops.empty() ? !hasToolTip(described.sources.back())
+                              : isNameOfField(items.back().name, ownName)))
+            described.namelessBoxes.push_back(items.size() - 1);
     }
     return described;
 }

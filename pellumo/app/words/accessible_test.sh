@@ -167,6 +167,16 @@ for option in --dynamic --written; do
     expect 0 '^    date field	day	05.07.2031	focused' "$work/day.pdf" key Tab accessible
 done
 
+# Where the template has no name for a box, its page may.
+cat >"$work/apart.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name='a' w='10pt' h='10pt'><ui><checkButton/></ui></field>
+  <draw x='32pt' w='80pt' h='10pt'><value><text>By mail</text></value></draw></subform></template></xfa>
+END
+resources/test-forms/xfa/to_pdf.py "$work/apart.xdp" "$work/apart.pdf" --needs-rendering
+expect 0 '^    check box	By mail	' "$work/apart.pdf" accessible
+
 # A link says its text, and not only where it leads.
 cat >"$work/link.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
