@@ -528,6 +528,17 @@ python3 "$forms/xfa/to_pdf.py" "$work/photo.xdp" "$work/photo.pdf"
 merge 0 "$work/photo.csv" "$work/photo.pdf"
 grep -q 'photo.pdf,""' "$work/photo.csv" || fail "a photo is text: $(cat "$work/photo.csv")"
 
+# What people have typed into a text, where another version has a number, is read in their data as in their PDFs.
+for version in 'last <numericEdit/> <value><decimal/></value>' 'this <textEdit/> <value><text/></value></field><field name="late"><ui><textEdit/></ui>'; do
+    read -r name editor value <<<"$version"
+    sed 's|name="f" layout|locale="de_DE" &|; s|<field name="photo".*|<field name="people"><ui>'"$editor</ui>|; s|<value><image/></value>|$value|; s|<photo>.*</photo>||" \
+        "$work/photo.xdp" >"$work/$name.xdp"
+    python3 "$forms/xfa/to_pdf.py" "$work/$name.xdp" "$work/$name-people.pdf"
+done
+expect 0 '' "$work/this-people.pdf" type 'f[0].people[0]' 2.500 save "$work/people.pdf" export "$work/people.xml"
+merge 0 "$work/people.csv" "$work"/{last-people,this-people,people}.pdf "$work/people.xml"
+[ "$(tr '\r' '\n' <"$work/people.csv" | grep -c '/people.*"2500"')" = 2 ] || fail "an answer has two numbers: $(tr '\r' '\n' <"$work/people.csv")"
+
 # Half a file and a print of a form look like answers that say less.
 { cat "$work/form.pdf"; echo '4 0 obj <</T(pers'; } >"$work/half.pdf"
 cp $sample "$work/holed.pdf"

@@ -691,7 +691,11 @@ void ReadXFAAnswers(
         if (!isOff && GetXFARawValueText(*field).isEmpty())
             return;
         cell->second = cellOf(*field);
-        collected.numbers.ofRows[rowKey].emplace(column, NumberColumn{});
+        // What people have typed into a text is read as in their PDFs, where another version has a
+        // number there.
+        XFAFieldImpl* const own = AsXFAField(field);
+        if (!own || GetXFANumbers(*own) != XFANumbers::none)
+            collected.numbers.ofRows[rowKey].emplace(column, NumberColumn{});
     });
 }
 
