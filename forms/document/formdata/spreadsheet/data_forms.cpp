@@ -116,8 +116,7 @@ bool mayHave(CPDField& field, const FormLists& lists, const CAS::Text& answer)
     if (list == lists.items.end() || list->second.empty() || HasItem(list->second, answer.units()))
         return true;
     return type == "ListBox"_atom // where several may be chosen
-        && std::ranges::all_of(SplitItems(answer.units(), list->second),
-            [&](const CAS::Text& each) { return HasItem(list->second, each.units()); });
+        && AreItems(list->second, SplitItems(answer.units(), list->second));
 }
 
 using Nearness = KnownForms<DataForm>;

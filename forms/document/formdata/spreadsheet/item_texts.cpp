@@ -314,7 +314,8 @@ public:
         return known != items_.end() && known->second.areAll
             && std::ranges::any_of(
                 SplitItems(cell, known->second.texts), [&](const CAS::Text& item) {
-                    return !FindItemText(known->second.texts, item.units());
+                    return !std::ranges::binary_search(known->second.texts,
+                        std::u16string_view{item.units()}, {}, &ListItems::value_type::first);
                 });
     }
 
@@ -421,8 +422,7 @@ bool FormLists::lackItemOf(const ExportRow& row) const
         if (chosen.empty() || !closed.contains(name))
             return false;
         const ListItems& list = items.at(name);
-        return !std::ranges::all_of(SplitItems(chosen, list),
-            [&](const CAS::Text& each) { return HasItem(list, each.units()); });
+        return !AreItems(list, SplitItems(chosen, list));
     });
 }
 
@@ -451,10 +451,14 @@ std::set<std::u16string> FindTextsOfCode(
     return texts;
 }
 
-static bool areItems(const std::vector<CAS::Text>& choices, const ListItems& items)
+bool AreItems(const ListItems& items, const std::vector<CAS::Text>& choices)
 {
-    return std::ranges::all_of(
-        choices, [&](const CAS::Text& each) { return HasItem(items, each.units()); });
+    std::unordered_set<std::u16string_view> known;
+    for (const auto& [code, text] : items)
+        known.insert({code, text});
+    return std::ranges::all_of(choices, [&](const CAS::Text& each) {
+        return known.contains(each.units()) || HasItem(items, each.units());
+    });
 }
 
 bool AreTypedLines(const std::set<const FormLists*>& forms, std::u16string_view column,
@@ -463,7 +467,7 @@ bool AreTypedLines(const std::set<const FormLists*>& forms, std::u16string_view 
     return std::ranges::any_of(forms, [&](const FormLists* form) {
         return form->texts.contains(std::u16string{column});
     }) && std::ranges::none_of(FindListVersions(forms, column), [&](const ListItems* items) {
-        return areItems(SplitItems(lines, *items), *items);
+        return AreItems(*items, SplitItems(lines, *items));
     });
 }
 
@@ -472,7 +476,7 @@ bool AreSeveralItems(
 {
     return std::ranges::any_of(FindListVersions(forms, column), [&](const ListItems* items) {
         const std::vector<CAS::Text> choices = SplitItems(cell, *items);
-        return choices.size() > 1 && areItems(choices, *items);
+        return choices.size() > 1 && AreItems(*items, choices);
     });
 }
 

@@ -80,6 +80,7 @@ const std::u16string* FindItemText(const ListItems& items, std::u16string_view c
 const std::u16string* FindItemText(ListItems&& items, std::u16string_view code) = delete;
 // Other programs also write the text of what was chosen.
 bool HasItem(const ListItems& items, std::u16string_view codeOrText);
+bool AreItems(const ListItems& items, const std::vector<CAS::Text>& choices); // all of them
 // The same where several items have this code, of which data mean the first; null for any other.
 const std::u16string* FindSharedItem(const ListItems& items, std::u16string_view code);
 const std::u16string* FindSharedItem(ListItems&& items, std::u16string_view code) = delete;
