@@ -538,6 +538,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
         form_.serverURL = address;
     model.settings.serverTarget = form_.serverURL;
     model.settings.validatesBeforeSubmit = form_.checks().isTrigger("preSubmit");
+    model.settings.watchEntries = [this] { return form_.checks().watchEntries(); };
     model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");
     model.settings.digestService = &form_.getPKI();
     model.merge().requirePlaces = std::bind_front(RequireXFARowPlaces, std::ref(form_));

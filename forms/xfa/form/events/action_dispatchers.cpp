@@ -123,7 +123,11 @@ void SubmitDispatcher::run()
     if (!form || !form->getSubmitService())
         return;
     XFASubmitRequest request = makeRequest(*owner);
+    const auto tellOfChanges
+        = form->settings.watchEntries ? form->settings.watchEntries() : nullptr;
     form->executeEvent("preSubmit"_xq, form.get());
+    if (form->getAppModel() && tellOfChanges)
+        tellOfChanges();
     if (form->getAppModel() && !form->getEventManager()->isActionCancelled("submit"_xa))
         submit(*form, *owner, std::move(request));
     form->executeEvent("postSubmit"_xq, form.get());
