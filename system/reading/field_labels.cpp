@@ -420,7 +420,10 @@ private:
                 continue;
             // Cells have small labels at their top.
             const double mostAbove = std::max(2 * unit, std::min(heightOf(place), 3 * height));
-            if (middleOf(text) > place.top && toAbove < mostAbove && !isOfList(text, place))
+            // As "What did you buy?" beside the date of a receipt, right above its own field
+            const bool isAsked = line.last == '?' && isRightAbove(text, stop);
+            if (middleOf(text) > place.top && toAbove < mostAbove
+                && (isAsked || !isOfList(text, place)))
                 offer(above, line, toAbove + aside, 0.1 * std::max(toAbove, 0.0) / unit + more,
                     isLoose);
             else if (middleOf(text) < place.bottom && toBelow < 2 * unit

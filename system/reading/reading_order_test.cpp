@@ -1318,6 +1318,15 @@ TEST(ReadingOrder, TellsTheMarkOfAFootnoteWithItsCaption)
         tell(texts, stops, {"[1]", "[2]", "[3]"}), "Caption 1 [1] Caption 2 [2] Caption 3 [3] ");
 }
 
+TEST(ReadingOrder, TellsWhatIsAskedBesideADateBehindIt)
+{
+    EXPECT_EQ(
+        read({"[1   ]  What was it for?", "        [2             ]", "[3   ]  What was it for?",
+            "        [4             ]", "[5   ]  What was it for?", "        [6             ]"}),
+        "[1   ] What was it for? [2             ] [3   ] What was it for? [4             ] "
+        "[5   ] What was it for? [6             ] ");
+}
+
 TEST(ReadingOrder, TakesNoSentenceForTheCaptionOfTheFieldAboveIt)
 {
     EXPECT_EQ(
