@@ -18,6 +18,7 @@
 #include "pellumo/security/present_value.h"
 #include "pellumo/security/readable_look.h"
 #include "pellumo/security/shown_look.h"
+#include "pellumo/security/xfa_design.h"
 #include "pellumo/view/page_content.h"
 
 #include <algorithm>
@@ -202,6 +203,9 @@ std::string describeCoveredOnPaper(PDDoc document)
                 lines += '"' + escapeDirectionMarks(fullNameOf(widget)) + "\" is covered\n";
         }
     }
+    // To read the texts of a live form takes a while, and few have any for paper alone.
+    if (runningXFAFormOf(cos::getDocRoot(getCosDoc(document))).find("+print") == std::string::npos)
+        return lines;
     const std::vector<FormText> texts = readFormTexts(document);
     for (const FormText& cover : texts) {
         if (!cover.isForPaper || !cover.isShown)
