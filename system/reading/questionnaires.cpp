@@ -357,6 +357,9 @@ private:
 
 void gatherQuestions(PageTexts& texts, const std::vector<TabStop>& stops)
 {
+    constexpr std::size_t most = 2000; // each line is tried with each row of boxes
+    if (texts.places.size() + stops.size() > most)
+        return;
     Questionnaire{texts, stops}.run();
 }
 
