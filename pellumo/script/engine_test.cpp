@@ -328,8 +328,11 @@ TEST_F(LimitsTest, EndlessScriptsAreStoppedBeyondAnyCatch)
              "for (;;) info", "throw {toString() { for (;;); }}",
              "(async function() { for (;;) await 0; })()",
              "(function f() { Promise.resolve().then(f); })()"}) {
-        document = newDocument(1);
-        ESHFT.defineMethod(global(), "nest", nest);
+        {
+            const WithoutLimits own; // a busy machine may take long to begin a document's scripts
+            document = newDocument(1);
+            ESHFT.defineMethod(global(), "nest", nest);
+        }
         EXPECT_THAT(run(script), HasSubstr("threw")) << script;
         EXPECT_THAT(stopReason(), HasSubstr("too long"));
         EXPECT_EQ(run("1"), "threw scripts are off");
