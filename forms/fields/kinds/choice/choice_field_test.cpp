@@ -60,7 +60,7 @@ TEST_F(ChoiceFieldTest, WhatFilesHoldIsRead)
              {"/V [(b) (a)]", "1 ", ""},
              {"/V [(Cherry) (a)] /I [2 9 0 2] /Ff 2097152", "0 2 ", "Apple"},
              {"/V (typed) /I [0] /Ff 393216", "", "typed"},
-             {"/I [2]", "", ""},
+             {"/I [2]", "2 ", "Cherry"},
              {"/V /b", "1 ", "Banana"},
          }) {
         CChoiceBasedField& field = newField(fruits + entries);
