@@ -21,11 +21,9 @@ public:
     CaptionsBelow(PageTexts& texts, std::vector<TabStop>& stops)
         : texts_{texts}
         , stops_{stops}
-        , lines_{joinTexts(texts.places, stops)}
+        , lines_{joinNotedTexts(texts, stops)}
         , rowsOfStops_{findRows(stops)}
     {
-        for (PageLine& line : lines_)
-            noteWords(line, texts.words);
     }
 
     void run()

@@ -11,10 +11,8 @@ class ColumnBreaks {
 public:
     ColumnBreaks(const PageTexts& texts, std::vector<TabStop>& stops)
         : stops_{stops}
-        , lines_{joinTexts(texts.places, stops)}
+        , lines_{joinNotedTexts(texts, stops)}
     {
-        for (PageLine& line : lines_)
-            noteWords(line, texts.words);
     }
 
     void run()

@@ -87,11 +87,8 @@ private:
         raiseCaptionsBelow(texts, stops);
         joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops, bottom != std::numeric_limits<double>::lowest());
-        std::vector<PageLine> lines = joinTexts(texts.places, stops);
-        for (PageLine& line : lines)
-            noteWords(line, texts.words);
-        lines = readLines(
-            std::move(lines), texts.drawn, stops, bottom == std::numeric_limits<double>::lowest());
+        std::vector<PageLine> lines = readLines(joinNotedTexts(texts, stops), texts.drawn, stops,
+            bottom == std::numeric_limits<double>::lowest());
         findColumnHeads(lines, stops);
         for (PageLine& line : lines)
             for (std::size_t& text : line.texts)

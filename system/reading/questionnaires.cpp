@@ -40,12 +40,8 @@ public:
     Questionnaire(PageTexts& texts, const std::vector<TabStop>& stops)
         : texts_{texts}
         , stops_{stops}
-        , lines_{joinTexts(texts.places, stops)}
+        , lines_{joinTextsFromTop(texts, stops)}
     {
-        for (PageLine& line : lines_)
-            noteWords(line, texts.words);
-        std::ranges::stable_sort(
-            lines_, std::greater{}, [](const PageLine& line) { return middleOf(line.place); });
     }
 
     void run()

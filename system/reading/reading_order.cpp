@@ -867,6 +867,22 @@ void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts)
     line.words = std::move(words);
 }
 
+std::vector<PageLine> joinNotedTexts(const PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    std::vector<PageLine> lines = joinTexts(texts.places, stops);
+    for (PageLine& line : lines)
+        noteWords(line, texts.words);
+    return lines;
+}
+
+std::vector<PageLine> joinTextsFromTop(const PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    std::vector<PageLine> lines = joinNotedTexts(texts, stops);
+    std::ranges::stable_sort(
+        lines, std::greater{}, [](const PageLine& line) { return middleOf(line.place); });
+    return lines;
+}
+
 std::vector<TextPlace> arrangePage(
     std::vector<TabStop>& stops, std::vector<PageLine>& lines, bool isAboveTable)
 {

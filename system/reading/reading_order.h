@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "system/reading/field_tables.h"
 #include "system/reading/page_lines.h"
 
 #include <compare>
@@ -29,6 +30,9 @@ struct TextPlace {
 
 // To be called for each line before they are read, with the words of all texts of the page.
 void noteWords(PageLine& line, const std::vector<std::string>& wordsOfTexts);
+// All lines of the page with that, in no order or from the top.
+std::vector<PageLine> joinNotedTexts(const PageTexts& texts, const std::vector<TabStop>& stops);
+std::vector<PageLine> joinTextsFromTop(const PageTexts& texts, const std::vector<TabStop>& stops);
 
 // Puts the lines and the stops of a page, which are numbered from 0, in the order in which people
 // read them: row by row, each from its left, within the columns that the lines are in. Only what

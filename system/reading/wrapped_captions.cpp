@@ -16,13 +16,11 @@ class BoxParagraphs {
 public:
     BoxParagraphs(PageTexts& texts, std::vector<TabStop>& stops)
         : texts_{texts}
-        , lines_{joinTexts(texts.places, stops)}
+        , lines_{joinNotedTexts(texts, stops)}
     {
         std::vector<Item> items;
-        for (PageLine& line : lines_) {
-            noteWords(line, texts.words);
+        for (PageLine& line : lines_)
             items.push_back({line.place, &line});
-        }
         for (TabStop& stop : stops)
             items.push_back({stop.place, nullptr, &stop});
         for (const Item& item : items)

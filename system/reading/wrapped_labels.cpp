@@ -25,12 +25,8 @@ public:
         : texts_{texts}
         , stops_{stops}
         , isAboveTable_{isAboveTable}
-        , lines_{joinTexts(texts.places, stops)}
+        , lines_{joinTextsFromTop(texts, stops)}
     {
-        for (PageLine& line : lines_)
-            noteWords(line, texts.words);
-        std::ranges::stable_sort(
-            lines_, std::greater{}, [](const PageLine& line) { return middleOf(line.place); });
     }
 
     void run()
