@@ -2,9 +2,9 @@
 
 #include "pellumo/api/core_tool.h"
 
-// What the pages say in each of these places, as people see it, and on one line; null on a page that
-// can't be read. `pages` has the page of each place. The texts are the caller's. Ask for all at once:
-// the document is written down for each call.
+// What the pages say in each of these places, as people see it, and on one line; null on a page
+// that can't be read. `pages` has the page of each place. The texts are the caller's. Ask for all
+// at once: the document is written down for each call.
 inline constexpr TableEntry<CoreToolTable, 68,
     void(PDDoc document, const std::int32_t* pages, const FixedRect* places, std::int32_t count,
         HostText* texts)>

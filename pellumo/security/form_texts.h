@@ -8,8 +8,8 @@
 
 namespace pellumo::security {
 
-// Where a text lies in the innermost container that leaves its place to the layout, in points. Of two
-// texts there, the later one is drawn on top.
+// Where a text lies in the innermost container that leaves its place to the layout, in points. Of
+// two texts there, the later one is drawn on top.
 struct FormPlace {
     std::size_t container = 0, order = 0; // from 1
     double left = 0, top = 0, width = 0, height = 0;

@@ -110,8 +110,8 @@ OtherPage findAnnotationsForOne(CosObj page)
         for (const fonts::ShownText& text : fonts::textsShownBy(drawingOf(each)))
             addNumbersIn(numbers, text.text);
         if (!isDrawn(each)) // a field is, once somebody prints it
-            addNumbersIn(numbers,
-                script::fromUTF8(shownText(each, inheritedEntry(each, "V"_atom)).c_str()));
+            addNumbersIn(
+                numbers, script::fromUTF8(shownText(each, inheritedEntry(each, "V"_atom)).c_str()));
     }
     return found;
 }

@@ -629,8 +629,8 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
                 for (std::size_t i = 0; i < ofPage.size(); ++i)
                     texts[ofPage[i]] = page->isUnread
                         ? nullptr
-                        : text::newTextFromStringN(found[i].data(),
-                              static_cast<std::int32_t>(found[i].size()), utf8);
+                        : text::newTextFromStringN(
+                            found[i].data(), static_cast<std::int32_t>(found[i].size()), utf8);
                 ++page;
             }
         });

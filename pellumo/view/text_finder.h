@@ -17,9 +17,9 @@ struct FoundText {
 // spread over lines. The fields are part of their page, as people see them.
 std::vector<FoundText> findText(PDDoc document, const std::string& text);
 
-// What each page says in these places of it, from the first one on; each place is made of rectangles
-// in page space. One line, without the blanks around it; nothing on a page that a plug-in draws, or
-// that can't be read.
+// What each page says in these places of it, from the first one on; each place is made of
+// rectangles in page space. One line, without the blanks around it; nothing on a page that a
+// plug-in draws, or that can't be read.
 std::vector<std::vector<std::string>> readTextsAt(
     PDDoc document, const std::vector<std::vector<std::vector<FixedRect>>>& places);
 

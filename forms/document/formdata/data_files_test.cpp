@@ -102,28 +102,29 @@ TEST_F(DataFiles, DialogsOfferTypesAndTellWhichWasChosen)
 
 TEST_F(DataFiles, TabTextIsReadCellByCell)
 {
-    for (const auto& [bytes, cells] : Cases{{"a\tb\r\n1\t\n\r\t2", "a|b|/1||/|2|/"},
-             {"a\r\rb\n", "a|/|/b|/"}, {"\"a\"\"b\"c\tx\"\"y", "a\"bc|x\"\"y|/"},
-             {"\"1\r\n2\t3\"\t\"open", "1\r2\t3|\"open|/"},
-             {"a\t\"\nb\t\"\n\"open\tc\n", "a|\"|/b|\"|/\"open|c|/"},
-             {"a\tb\n1\t\"open\n5\"\t2\n3\t\"c\nd\"", "a|b|/1|\"open|/5\"|2|/3|c\rd|/"},
-             {"a\tb\tc\n\"open\t1\t2\n3\t4\t5\"\n", "a|b|c|/\"open|1|2|/3|4|5\"|/"},
-             // Tabs and lines in quotes that leave no doubt make no rows.
-             {"a\tb\tc\r\"1\t2\t3\r4\t5\"\t\"6\r7\"\t8\r", "a|b|c|/1\t2\t3\r4\t5|6\r7|8|/"},
-             {"\"a\"\t\"\"\"\"\r\"1\"\t\"2\r\"\"3\"\"\"\t\"4\"\r", "a|\"|/1|2\r\"3\"|4|/"},
-             {"\xEF\xBB\xBF"
-              "Жé",
-                 "Жé|/"},
-             // Semicolons and commas are between the cells of a table, and belong to all other
-             // texts.
-             {"a;b;c\r\n1,5;\"x;\"\"y\"\"\";\r\n\r\n", "a|b|c|/1,5|x;\"y\"||/|/"},
-             {",a,b\n1,\"2,5\",3\n", "|a|b|/1|2,5|3|/"}, {"a;b\n1;2;3\n", "a;b|/1;2;3|/"},
-             {"sep=;\r\na;b\r\n1,5;2,5\r\n", "a|b|/1,5|2,5|/"}, {"sep=\t\na\tb\n", "a|b|/"},
-             {"a;b;c\n1;\t2\n3;4;\"5\t6\"\n", "a|b|c|/1|\t2||/3|4|5\t6|/"},
-             {"a,b,c\n1,2\n", "a|b|c|/1|2||/"}, {"Hello,\nI will come.\n", "Hello,|/I will come.|/"},
-             {"Graz, May\nDear Ann, hi\n", "Graz, May|/Dear Ann, hi|/"}, {"a\n1;2\n", "a|/1;2|/"},
-             {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
-             {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {
+    for (const auto& [bytes, cells] :
+        Cases{{"a\tb\r\n1\t\n\r\t2", "a|b|/1||/|2|/"}, {"a\r\rb\n", "a|/|/b|/"},
+            {"\"a\"\"b\"c\tx\"\"y", "a\"bc|x\"\"y|/"},
+            {"\"1\r\n2\t3\"\t\"open", "1\r2\t3|\"open|/"},
+            {"a\t\"\nb\t\"\n\"open\tc\n", "a|\"|/b|\"|/\"open|c|/"},
+            {"a\tb\n1\t\"open\n5\"\t2\n3\t\"c\nd\"", "a|b|/1|\"open|/5\"|2|/3|c\rd|/"},
+            {"a\tb\tc\n\"open\t1\t2\n3\t4\t5\"\n", "a|b|c|/\"open|1|2|/3|4|5\"|/"},
+            // Tabs and lines in quotes that leave no doubt make no rows.
+            {"a\tb\tc\r\"1\t2\t3\r4\t5\"\t\"6\r7\"\t8\r", "a|b|c|/1\t2\t3\r4\t5|6\r7|8|/"},
+            {"\"a\"\t\"\"\"\"\r\"1\"\t\"2\r\"\"3\"\"\"\t\"4\"\r", "a|\"|/1|2\r\"3\"|4|/"},
+            {"\xEF\xBB\xBF"
+             "Жé",
+                "Жé|/"},
+            // Semicolons and commas are between the cells of a table, and belong to all other
+            // texts.
+            {"a;b;c\r\n1,5;\"x;\"\"y\"\"\";\r\n\r\n", "a|b|c|/1,5|x;\"y\"||/|/"},
+            {",a,b\n1,\"2,5\",3\n", "|a|b|/1|2,5|3|/"}, {"a;b\n1;2;3\n", "a;b|/1;2;3|/"},
+            {"sep=;\r\na;b\r\n1,5;2,5\r\n", "a|b|/1,5|2,5|/"}, {"sep=\t\na\tb\n", "a|b|/"},
+            {"a;b;c\n1;\t2\n3;4;\"5\t6\"\n", "a|b|c|/1|\t2||/3|4|5\t6|/"},
+            {"a,b,c\n1,2\n", "a|b|c|/1|2||/"}, {"Hello,\nI will come.\n", "Hello,|/I will come.|/"},
+            {"Graz, May\nDear Ann, hi\n", "Graz, May|/Dear Ann, hi|/"}, {"a\n1;2\n", "a|/1;2|/"},
+            {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
+            {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {
         bench.write("a.txt", bytes);
         std::string read;
         for (const TabTextRows rows = *ReadTabTextFile(pathOf("a.txt")); const auto& row : rows) {

@@ -172,8 +172,8 @@ TextsOverEmptyFields::Texts TextsOverEmptyFields::read(PDDoc form)
     if (widgets.empty())
         return texts;
     std::vector<HostText> found(places.size());
-    readShownTexts(form, pages.data(), places.data(), static_cast<std::int32_t>(places.size()),
-        found.data());
+    readShownTexts(
+        form, pages.data(), places.data(), static_cast<std::int32_t>(places.size()), found.data());
     bool areAllRead = true;
     for (std::size_t i = 0; i < found.size(); ++i) {
         areAllRead &= found[i] != nullptr;

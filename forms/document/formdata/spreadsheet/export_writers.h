@@ -8,8 +8,7 @@
 // error; an input that fails only leaves its row empty, or a comment in its place, and the person
 // is told of it at the end.
 
-constexpr std::string_view startOfXMLExport
-    = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n";
+constexpr std::string_view startOfXMLExport = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n";
 
 // Closes the output, unless there are no inputs. The progress bar may be null.
 void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,

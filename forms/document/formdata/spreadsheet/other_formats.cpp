@@ -55,8 +55,8 @@ public:
     // Of one answer, whose form has these fields, lists and captions, and these numbers in other
     // fields.
     ReadTexts read(const TextsByColumn& texts, const std::vector<std::string>& fields,
-        const DrawnMarks& drawn,
-        const std::set<const FormLists*>& own, const NumberColumns& ownNumbers) const
+        const DrawnMarks& drawn, const std::set<const FormLists*>& own,
+        const NumberColumns& ownNumbers) const
     {
         const bool hasDecimalComma = std::ranges::any_of(ownNumbers, [](const auto& number) {
             return number.second.hasDecimalComma && !number.second.isCalculated;

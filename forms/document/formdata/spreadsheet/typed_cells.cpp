@@ -395,8 +395,9 @@ std::vector<CAS::Text> GetValuesOfItems(
 {
     if (texts.size() == 1)
         return {GetValueOfItem(field, texts.front())};
-    const auto isBefore
-        = [](const FormString& one, const FormString& other) { return one.compareChars(other) < 0; };
+    const auto isBefore = [](const FormString& one, const FormString& other) {
+        return one.compareChars(other) < 0;
+    };
     const auto isBeforeInAnyCase = [](const FormString& one, const FormString& other) {
         return one.compareNoCase(other) < 0;
     };

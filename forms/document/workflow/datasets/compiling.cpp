@@ -819,8 +819,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const bool isSentAgain = IsAsSent(form) && !knownAnswers_->knowsFileOf(answer);
-    // Many programs leave each copy the identifier of the form that they fill. In a poll, equal files
-    // that lie beside each other may be of several people.
+    // Many programs leave each copy the identifier of the form that they fill. In a poll, equal
+    // files that lie beside each other may be of several people.
     const bool isVote = isFromFolder && !IsAsSent(form) && !answer.hasTexts;
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_ && !isVote);
     if (same && isVote && isOfFolder(same->id))

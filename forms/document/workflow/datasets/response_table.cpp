@@ -316,9 +316,9 @@ bool isCode(const DataValue& value)
         return GetTypedFormat(*own) == TypedFormat::text && !HasCalculation(own->getDict())
             && isCodeOfDigits(value.text);
     const XFANumbers numbers = numbersOf(value.field);
-    return numbers == XFANumbers::asTexts ? IsCodeText(value.text.units())
-                                          : numbers == XFANumbers::none
-            && !value.field.isCalculated() && isCodeOfDigits(value.text);
+    return numbers == XFANumbers::asTexts
+        ? IsCodeText(value.text.units())
+        : numbers == XFANumbers::none && !value.field.isCalculated() && isCodeOfDigits(value.text);
 }
 
 // The table is sorted by it, and shows the text.
@@ -368,7 +368,8 @@ bool isPercentageOfOne(PDFileSpec response, Atom column, const DataValue& value)
     return reader && isPercentage(own) != isPercentage(reader);
 }
 
-// Another version of the form may have decimals where the table's has none, or a text such as "3.10".
+// Another version of the form may have decimals where the table's has none, or a text such as
+// "3.10".
 bool isRoundedByTable(PDFileSpec response, Atom column, const DataValue& value)
 {
     const Kind kind = value.field.getKind();

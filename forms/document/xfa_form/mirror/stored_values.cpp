@@ -403,8 +403,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         && !(!isLost && (own->isEmpty() ? !HasSavedXFAValue(field) : isOfFormerData)
             && isShownElsewhere(node, field.getDocument(), form)))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
-            !isBound || corrects || isLost
-                || (!saysNothing(field, *own) && mayBeFilled(node)),
+            !isBound || corrects || isLost || (!saysNothing(field, *own) && mayBeFilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned,
             isOfFormerData && !isLost && isAsSaved != true, isOfFormerData && isLost});
 }

@@ -54,8 +54,8 @@ public:
         bool validatesBeforeExecute = false;
         PKI_Base* digestService = nullptr; // without one no state is restored
         std::function<void()> stateAppliedCallback; // in each merge, before any script runs
-    // Called before "preSubmit"; what it returns is called once its scripts have run.
-    std::function<std::function<void()>()> watchEntries;
+        // Called before "preSubmit"; what it returns is called once its scripts have run.
+        std::function<std::function<void()>()> watchEntries;
     } settings;
     bool isRemergeSuppressed = false; // while it is laid out
 
