@@ -14,6 +14,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/drawn_words.h"
+#include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
 #include "pellumo/security/present_value.h"
 #include "pellumo/security/readable_look.h"
