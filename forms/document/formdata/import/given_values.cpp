@@ -152,7 +152,8 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
         others.push_back(text.toText());
     if (!others.empty())
         others = GetValuesOfItems(field, others); // "Paris" for "paris"
-    for (auto value = others.begin(); FormString& text : texts)
+    auto value = others.begin();
+    for (FormString& text : texts)
         if (isOther(text))
             text = FormString::fromText((value++)->handle());
     if (KeptAnswers::areBeingSet() && !(field.getFlags() & flagEdit))

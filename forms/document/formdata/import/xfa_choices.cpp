@@ -103,8 +103,8 @@ bool haveOtherFields(
     CAS::File file;
     file.open(data, fileOpenRead);
     const NamesInData names = collectNames(*LoadInputXML(file)->getDocumentElement());
-    bool areWhole = std::ranges::any_of(names, [](const auto& name) { return !name.second; }),
-         lackField = false;
+    bool areWhole = std::ranges::any_of(names, [](const auto& name) { return !name.second; });
+    bool lackField = false;
     std::set<std::string, std::less<>> known;
     for (const XFANode& field : nodes.getFields()) {
         XFANodeImpl* const value = GetXFABoundData(field.get());
