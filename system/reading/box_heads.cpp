@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <limits>
 #include <optional>
@@ -71,8 +72,8 @@ private:
     {
         std::vector<std::vector<std::size_t>> kept;
         for (const std::size_t i : next) {
-            const auto above = std::ranges::find_if(
-                row, [&](std::size_t k) { return haveSameColumns({k}, {i}); });
+            const auto above
+                = std::ranges::find_if(row, [&](std::size_t k) { return areInOneColumn(k, i); });
             if (above == row.end())
                 return {};
             kept.push_back(heads[static_cast<std::size_t>(above - row.begin())]);
@@ -80,27 +81,32 @@ private:
         return kept;
     }
 
-    bool haveSameColumns(const StopRow& one, const StopRow& other) const
+    bool areInOneColumn(std::size_t one, std::size_t other) const
     {
-        return std::ranges::equal(one, other, [&](std::size_t i, std::size_t k) {
-            return std::abs(centerOf(placeOf(i)) - centerOf(placeOf(k))) < heightOf(placeOf(i)) / 4;
-        });
+        return std::abs(centerOf(placeOf(one)) - centerOf(placeOf(other)))
+            < heightOf(placeOf(one)) / 4;
     }
 
     bool isNextOfTable(const StopRow& row, const StopRow& next) const
     {
         const FixedRect& box = placeOf(row.front());
-        return haveSameColumns(row, next)
+        return std::ranges::equal(row, next, std::bind_front(&Heads::areInOneColumn, this))
             && double(box.bottom) - placeOf(next.front()).top < 4 * heightOf(box);
     }
 
-    // Which box a text stands above or below; none on the left of them all.
-    std::optional<std::size_t> findColumn(const FixedRect& text, const StopRow& row) const
+    double distanceOfColumns(const StopRow& row) const
     {
-        double distance = std::numeric_limits<double>::max(); // of two columns
+        double distance = std::numeric_limits<double>::max();
         for (std::size_t i = 1; i < row.size(); ++i)
             distance
                 = std::min(distance, centerOf(placeOf(row[i])) - centerOf(placeOf(row[i - 1])));
+        return distance;
+    }
+
+    // Which box a text stands above or below; none on the left of them all.
+    std::optional<std::size_t> findColumn(
+        const FixedRect& text, const StopRow& row, double distance) const
+    {
         if (double(text.right) - text.left > 1.2 * distance)
             return {};
         for (std::size_t i = 0; i < row.size(); ++i)
@@ -119,6 +125,7 @@ private:
             return std::ranges::any_of(
                 fields, [&](std::size_t i) { return isAboveOrBelow(text, placeOf(i)); });
         };
+        const double distance = distanceOfColumns(row);
         std::vector<std::vector<std::size_t>> heads(row.size());
         const FixedRect& box = placeOf(row.front());
         double edge = above ? box.top : box.bottom;
@@ -132,7 +139,7 @@ private:
                 const FixedRect& text = texts_.places[i];
                 if (!isTaken[i] && saysSomething(texts_.words[i])
                     && gapTo(text) > -heightOf(text) / 3 && gapTo(text) < widest * heightOf(text)
-                    && findColumn(text, row)
+                    && findColumn(text, row, distance)
                     && (!nearest || gapTo(text) < gapTo(texts_.places[*nearest])))
                     nearest = i;
             }
@@ -146,7 +153,7 @@ private:
                 if (isTaken[i] || !saysSomething(texts_.words[i]) || !isBeside(text, line)
                     || text.right < placeOf(row.front()).left - heightOf(text) || isOfField(text))
                     continue;
-                if (const std::optional<std::size_t> column = findColumn(text, row))
+                if (const std::optional<std::size_t> column = findColumn(text, row, distance))
                     ofLine[*column].push_back(i);
                 else
                     isOfHeads = false;

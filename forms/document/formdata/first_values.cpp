@@ -194,7 +194,7 @@ EntriesBeforeData::EntriesBeforeData(PDDoc document)
     });
 }
 
-void EntriesBeforeData::tellOfReplaced() const
+void EntriesBeforeData::tellOfReplaced(const char* message) const
 {
     std::vector<XFAOwnValue> replaced;
     if (!entries_.empty() && PeluView.findViewDoc(document_))
@@ -211,5 +211,5 @@ void EntriesBeforeData::tellOfReplaced() const
             replaced.push_back(std::move(entry));
             return true;
         });
-    TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/Replaced");
+    TellXFAValues(document_, replaced, message);
 }

@@ -14,7 +14,7 @@ void WatchEntriesWhileOpening(PDDoc document, bool isSent);
 class EntriesBeforeData {
 public:
     explicit EntriesBeforeData(PDDoc document); // once it is open
-    void tellOfReplaced() const;
+    void tellOfReplaced(const char* message = "$$$/Dialogs/ImportData/Replaced") const;
 
 private:
     PDDoc document_;

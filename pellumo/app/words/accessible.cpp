@@ -550,7 +550,7 @@ DescribedPage describePage(
         if (stops.empty() && isButtonWithoutWords(field, annotation))
             described.withoutWords.push_back(items.size());
         const bool isBox = kindOf(field) == TabStop::Kind::box;
-        const std::string ownName = fullNameOf(field);
+        const std::string ownName = isBox && !stops.empty() ? fullNameOf(field) : "";
         described.sources.push_back(model::getAnnotCosObj(annotation));
         described.stops.push_back({items.size(), kindOf(field), model::getAnnotRect(annotation)});
         items.push_back(describeWidget(

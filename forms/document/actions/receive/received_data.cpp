@@ -2,7 +2,6 @@
 
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/import/fdf_import.h"
-#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/told_value.h"
@@ -41,6 +40,10 @@ void ReportDataNotHandled(ViewDoc view)
 EntriesBeforeAnswer::EntriesBeforeAnswer(PDDoc document)
     : document_{document}
 {
+    if (!HasFieldsWithValues(document)) {
+        ofLiveForm_.emplace(document);
+        return;
+    }
     if (CPDFieldTree* const fields = GetAllFields(document, true))
         fields->forEachField(true, [&](CPDField* field) {
             // To ask a rich text for its value may run scripts.
@@ -51,32 +54,24 @@ EntriesBeforeAnswer::EntriesBeforeAnswer(PDDoc document)
                     entries_.emplace_back(field->getFullName(), std::move(value));
             return true;
         });
-    if (!HasFieldsWithValues(document))
-        ofLiveForm_ = ListXFAEntries(document);
 }
 
 void EntriesBeforeAnswer::tellOfReplaced() const
 {
+    constexpr const char* message = "$$$/Dialogs/ImportData/AnswerReplaced";
+    if (ofLiveForm_)
+        return ofLiveForm_->tellOfReplaced(message);
     std::vector<XFAOwnValue> replaced;
-    const auto add = [&](const CAS::Text& name, const CAS::Text& before, const CAS::Text& now) {
-        if (now.compare(before) != 0)
-            replaced.push_back({name,
-                CAS::Text::fromUTF8(
-                    before.utf8() + ", now " + (now.isEmpty() ? "empty" : now.utf8()))});
-    };
     CPDFieldTree* const fields = GetAllFields(document_, true);
     for (const auto& [name, before] : entries_) {
         CPDField* const field = FindFieldByName(fields, name);
         const CAS::Text now = field ? GetToldValue(*field) : before;
-        add(name.toText(), before, now);
+        if (now.compare(before) != 0)
+            replaced.push_back({name.toText(),
+                CAS::Text::fromUTF8(
+                    before.utf8() + ", now " + (now.isEmpty() ? "empty" : now.utf8()))});
     }
-    const std::map<std::string, XFAOwnValue> ofLiveForm
-        = ofLiveForm_.empty() ? ofLiveForm_ : ListXFAEntries(document_);
-    for (const auto& [name, before] : ofLiveForm_)
-        if (const auto now = ofLiveForm.find(name);
-            now != ofLiveForm.end() && !before.value.isEmpty())
-            add(before.field, before.value, now->second.value);
-    TellXFAValues(document_, replaced, "$$$/Dialogs/ImportData/AnswerReplaced");
+    TellXFAValues(document_, replaced, message);
 }
 
 std::int32_t TakeAnswer(const std::function<void()>& take)

@@ -2,14 +2,13 @@
 
 #include "forms/document/datafiles/data_formats.h"
 #include "forms/document/datafiles/fdf_files.h"
-#include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/document/formdata/first_values.h"
 #include "forms/host/values/text.h"
 #include "forms/util/strings/form_string.h"
 
 #include <cstdint>
 #include <functional>
-#include <map>
-#include <string>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -32,7 +31,7 @@ public:
 private:
     PDDoc document_;
     std::vector<std::pair<FormString, CAS::Text>> entries_; // names and values
-    std::map<std::string, XFAOwnValue> ofLiveForm_; // which has no such fields
+    std::optional<EntriesBeforeData> ofLiveForm_; // which has no such fields
 };
 
 // Takes an answer into its form, and gives the error. It may be too much for the form's scripts or

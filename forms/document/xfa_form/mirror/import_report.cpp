@@ -350,21 +350,6 @@ XFAImportReport::XFAImportReport(PDDoc document)
         unusedNames_.insert(name);
 }
 
-std::map<std::string, XFAOwnValue> ListXFAEntries(PDDoc document)
-{
-    std::map<std::string, XFAOwnValue> entries;
-    XFAFormModelImpl* const form = formOf(document);
-    if (!form)
-        return entries;
-    const XFAFormNodes nodes(*form);
-    for (const XFANode& field : nodes.getFields())
-        if (!IsXFACalculated(*field) && isForPeople(*field)
-            && !castObject<XFAExclGroupImpl>(field->getParent())) // which tells of its buttons
-            entries.emplace(std::string(field->getSOMExpression(form).view()),
-                describe(*field, GetXFARawValueText(*field)));
-    return entries;
-}
-
 void XFAImportReport::keepUnbound() const
 {
     XFAFormModelImpl* form = unbound_.empty() ? nullptr : formOf(document_);

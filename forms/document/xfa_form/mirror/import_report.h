@@ -88,9 +88,6 @@ private:
 void TellOfRecalculatedXFAValues(
     PDDoc document, const std::vector<XFAReplacedValues::Value>& replaced);
 
-// What people can have entered, and the empty fields, by the expressions of these.
-std::map<std::string, XFAOwnValue> ListXFAEntries(PDDoc document);
-
 // What the data of an open form have beside its fields, and its scripts don't read.
 std::vector<XFAOwnValue> FindUnusedXFAValues(PDDoc document);
 
