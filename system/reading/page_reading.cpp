@@ -6,6 +6,7 @@
 #include "system/reading/cell_texts.h"
 #include "system/reading/column_breaks.h"
 #include "system/reading/column_heads.h"
+#include "system/reading/field_lists.h"
 #include "system/reading/field_stacks.h"
 #include "system/reading/footnote_marks.h"
 #include "system/reading/headed_blocks.h"
@@ -81,6 +82,7 @@ private:
                 stops.push_back(stop);
                 stops.back().number = stops.size() - 1;
             }
+        moveFieldsBehindLabels(texts, stops);
         spreadWrappedFields(texts, stops);
         const std::vector<StopRow> stacks = joinStacks(texts, stops);
         joinColumnBreaks(texts, stops);
@@ -580,6 +582,7 @@ private:
     {
         PageTexts lines = texts;
         std::vector<TabStop> fields = stops;
+        moveFieldsBehindLabels(lines, fields);
         spreadWrappedFields(lines, fields);
         raiseCaptionsBelow(lines, fields);
         joinWrappedCaptions(lines, fields);

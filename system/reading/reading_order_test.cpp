@@ -275,7 +275,7 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Height [1 ] cm, weight [2 ] kg Passport no.: [3  ] issued on [4     ] "},
             // Fields before their words, also in pairs; those before units stay there
             {{"Drinks          Food", "[1 ]  Coffee    [2 ]  Roll", "[3 ]  Tea       [4 ]  Cake"},
-                "Drinks Food Coffee [1 ] Roll [2 ] Tea [3 ] Cake [4 ] "},
+                "Drinks Coffee [1 ] Tea [3 ] Food Roll [2 ] Cake [4 ] "},
             {{"We have", "[1 ]  €", "[2 ]  kg", "[3 ]  pieces"},
                 "We have [1 ] € [2 ] kg [3 ] pieces "},
             // The heading of all, above the first field by chance
@@ -800,6 +800,26 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "[7  ] Defects [8       ] "},
             {{"Book  Course  Price", "(1)   Judo    20", "(2)   Yoga    10"},
                 "Book Course Price (1) Judo 20 (2) Yoga 10 "},
+        })
+        EXPECT_EQ(read(page), expected);
+}
+
+TEST(ReadingOrder, TellsArticlesBeforeTheFieldsInFrontOfThem)
+{
+    for (const auto& [page, expected] :
+        std::initializer_list<std::pair<std::vector<std::string>, const char*>>{
+            {{"Bread                    Cake", "[1 ]  Rye    1.50 EUR    [2 ]  Apple   2 EUR",
+                 "[3 ]  Spelt  2.00 EUR    [4 ]  Cheese  3 EUR", "[5 ]  White  1.20 EUR"},
+                "Bread Rye 1.50 EUR [1 ] Spelt 2.00 EUR [3 ] White 1.20 EUR [5 ] Cake Apple 2 EUR "
+                "[2 ] Cheese 3 EUR [4 ] "},
+            // With what it makes, and in two sizes
+            {{"[1 ]  Rye    1.50  [2 ]", "[3 ]  Spelt  2.00  [4 ]"},
+                "Rye 1.50 [1 ] [2 ] Spelt 2.00 [3 ] [4 ] "},
+            {{"Order", "[1 ]  [2 ]  Rye    1.50", "[3 ]  [4 ]  Spelt  2.00"},
+                "Order Rye 1.50 [1 ] [2 ] Spelt 2.00 [3 ] [4 ] "},
+            {{"Order", "[1 ]  Rye bread with      (2) sliced", "      seeds         1.50",
+                 "[3 ]  Roll          0.40  (4) sliced"},
+                "Order Rye bread with seeds 1.50 [1 ] (2) sliced Roll 0.40 [3 ] (4) sliced "},
         })
         EXPECT_EQ(read(page), expected);
 }

@@ -34,7 +34,6 @@ public:
         raiseCaptions();
         alignWords();
         alignLabels();
-        moveLabelsBefore();
         moveQuestionsBefore();
         raiseHeads();
         for (TabStop& stop : stops_) {
@@ -511,85 +510,6 @@ private:
                     bottom = std::min(bottom, double(item.place.bottom));
                 }
         return (top + bottom) / 2;
-    }
-
-    // Lists may have the fields of all rows in front of their labels, as "Chair" and "Deputy", also
-    // several beside each other, of which some may be shorter. These are heard first, as others
-    // are, but what goes on as a sentence is not.
-    void moveLabelsBefore()
-    {
-        std::vector<Row> rows = findRowsWithTexts();
-        for (Row& row : rows)
-            std::ranges::sort(row.items, {}, [](const Item& item) { return item.place.left; });
-        const auto isLabel = [&](const Item& field, const Item& text, double most) {
-            if (!field.stop || field.stop->kind != TabStop::Kind::field || !text.text)
-                return false;
-            const std::string& words = texts_.words[text.text->texts[0]];
-            const double gap = double(text.place.left) - field.place.right;
-            const double height = heightOf(text.place);
-            return !words.starts_with('(') && !words.starts_with("€") && gap > -height / 2
-                && gap < most * height;
-        };
-        const auto goesOn = [](const Row& row) { return row.items[1].text->beginsInSentence; };
-        const auto hasLabels = [&](const Row& row, double most) {
-            for (std::size_t i = 0; i < row.items.size(); i += 2)
-                if (i + 1 == row.items.size() || !isLabel(row.items[i], row.items[i + 1], most)
-                    || (row.items[i + 1].text->beginsInSentence && row.items.size() > 2))
-                    return false;
-            return !row.items.empty()
-                && (!goesOn(row)
-                    || std::string_view{".,;:?!"}.find(row.items[1].text->last)
-                        == std::string_view::npos);
-        };
-        // The first row of a table may be centred.
-        const auto isBelow
-            = [&](const Row& row, std::size_t i, const Row& next, std::size_t k, bool isFirst) {
-                  const FixedRect &one = row.items[i].place, &other = next.items[k].place;
-                  const double height = heightOf(other);
-                  return other.left - double(one.left) <= height
-                      && one.left - double(other.left) <= (isFirst ? 4 : 1) * height
-                      && middleOf(one) - middleOf(other) <= 2 * height
-                      && texts_.words[row.items[i + 1].text->texts[0]]
-                      != texts_.words[next.items[k + 1].text->texts[0]]; // as units are
-              };
-        const auto isNext = [&](const Row& row, const Row& next, bool isFirst) {
-            if (next.items.size() > row.items.size() || goesOn(row) != goesOn(next))
-                return false;
-            std::size_t i = 0;
-            for (std::size_t k = 0; k < next.items.size(); k += 2, i += 2) {
-                while (i < row.items.size() && !isBelow(row, i, next, k, isFirst))
-                    i += 2;
-                if (i >= row.items.size())
-                    return false;
-            }
-            return true;
-        };
-        // As "pieces" below "We need [ ] kg", whose fields are all before their units
-        const auto isEndOfColumn = [&](const Row& above, const Row& row) {
-            const FixedRect& field = row.items[0].place;
-            return goesOn(row) && std::ranges::any_of(above.items, [&](const Item& item) {
-                return item.stop && isNear(item.place.left, field.left, heightOf(field))
-                    && middleOf(item.place) - middleOf(field) <= 2 * heightOf(field);
-            });
-        };
-        for (std::size_t first = 0, end = 0; first < rows.size(); first = end) {
-            end = first + 1;
-            if (!hasLabels(rows[first], 16)
-                || (first > 0 && isEndOfColumn(rows[first - 1], rows[first])))
-                continue;
-            while (end < rows.size() && hasLabels(rows[end], 8)
-                && isNext(rows[end - 1], rows[end], end == first + 1))
-                ++end;
-            for (std::size_t i = first; i < end && end - first > 1; ++i)
-                for (std::size_t k = 0; k < rows[i].items.size(); k += 2) {
-                    const FixedRect &field = rows[i].items[k].place,
-                                    &text = rows[i].items[k + 1].place;
-                    const auto label = std::ranges::find_if(lines_,
-                        [&](const PageLine& line) { return &line == rows[i].items[k + 1].text; });
-                    move(*label, field.left - text.right - static_cast<Fixed>(heightOf(text) / 4),
-                        0);
-                }
-        }
     }
 
     // What stands behind some answers, and before no other box.
