@@ -423,6 +423,34 @@ grep -q 'is on the last page' "$work/err" || fail 'nobody is told that a comment
 qpdf --qdf --object-streams=disable "$work/short.pdf" - | grep -aA9 '/InkList' | tr -d ' \n' >"$work/out"
 grep -q '\[580\(\.0*\)\?55\(\.0*\)\?590' "$work/out" || fail 'the comment of page 2 is lost, or out of sight'
 
+# What they have locked and linked stays, too. A link on a page that goes is named.
+for kind in --written --needs-rendering; do
+    form held "<field name='who' w='80pt' h='20pt'/><field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' $kind
+    expect 0 '' "$work/held.pdf" type 'f[0].who[0]' Ann type 'f[0].note[0]' "$(seq 1 70)" save "$work/long.pdf"
+    qpdf --qdf --object-streams=disable "$work/long.pdf" "$work/plain.pdf"
+    sed -i 's,/T (who,/Ff 1 &,' "$work/plain.pdf"
+    count=0
+    for list in $(grep -ao '/Annots [0-9]*' "$work/plain.pdf" | cut -d' ' -f2); do
+        count=$((count + 1))
+        sed -i "/^$list 0 obj/,/\[/s,\[,& <</Type /Annot /Subtype /Link /Rect [9 9 29 29] /A <</S /URI /URI (page$count)>> >>," "$work/plain.pdf"
+    done
+    expect 0 '' "$work/plain.pdf" type 'f[0].note[0]' "$(seq 1 60)" save "$work/held.pdf"
+    [ ! -s "$work/err" ] || fail "$kind: a link is told to be gone"
+    expect 0 '' "$work/held.pdf" type 'f[0].note[0]' short save "$work/short.pdf"
+    grep -q 'They led to page2\.$' "$work/err" || fail "$kind: nobody hears of the link of page 2"
+    [ "$(qpdf --qdf --object-streams=disable "$work/short.pdf" - | grep -aoE '\(page[0-9]+\)')" = '(page1)' ] || fail "$kind: another link is lost"
+    expect 1 'is read-only' "$work/short.pdf" type 'f[0].who[0]' Eve
+
+    # What was entered on a page that they take out is written again, or named where the pages stay as they are.
+    qpdf "$work/long.pdf" --pages . 2 -- "$work/second.pdf"
+    expect 0 '' "$work/second.pdf" print "$work/paper.pdf"
+    if [ $kind = --written ]; then
+        [ "$(pdftotext "$work/paper.pdf" - | tr -d ' \n\f')" = "Ann$(seq -s '' 1 70)" ] || fail 'a text has gone with its page'
+    else
+        grep -q "don't show all of them: note (1 2 3.*), who (Ann)\.$" "$work/err" || fail 'nobody hears of entries without a page'
+    fi
+done
+
 # Who fills a form hears of all rows that it has no place for, whenever he opens it.
 echo '<f><row><n>1</n></row><row><n>2</n></row><row><n>4</n></row><row><n>8</n></row></f>' >"$work/rows.xml"
 while read -r kind told; do

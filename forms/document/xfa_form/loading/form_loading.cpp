@@ -11,6 +11,7 @@
 #include "forms/document/xfa_form/mirror/joined_copies.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/document/xfa_form/rendering/fields_of_file.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/engine/base/at_end.h"
@@ -192,6 +193,7 @@ bool XFAFormLoading::load()
     if (const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
         loads && isWatched && form && form_.getDocument()) {
         TellOfJoinedXFACopies(form_.getDocument(), *form);
+        TellOfXFAEntriesWithoutPage(form_);
         if (form_.getAnalysis().isPrinted && hasFieldToFillIn(*form))
             ShowEngineAlert("This form has no fields any more: a program has printed or flattened "
                             "it. Its pages can be read, but not filled in."_xq,

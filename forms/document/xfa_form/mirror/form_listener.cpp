@@ -24,6 +24,13 @@ void setFlag(CPDField& field, std::uint32_t flag, bool isOn)
     field.setFlags(isOn ? CPDField::addFlags : CPDField::clearFlags, flag);
 }
 
+// The widgets tell that it is the form's doing: others close the field alone.
+void setClosed(CPDField& field, bool isClosed)
+{
+    setFlag(field, flagReadOnly, isClosed);
+    field.setFlags(isClosed ? CPDField::addAnnotFlags : CPDField::clearAnnotFlags, annotReadOnly);
+}
+
 void redraw(CPDField& field)
 {
     field.regenerateAppearances({}, false);
@@ -124,9 +131,9 @@ void piFormListener::takeAttribute(CPDField& field, XFATag attribute)
             return;
         const XFAAccess access = GetXFAEffectiveAccess(*node_);
         if (group) // the others are as open as before
-            setFlag(field, flagReadOnly, isClosed(*group));
+            setClosed(field, isClosed(*group));
         else if (access != XFAAccess::nonInteractive)
-            setFlag(field, flagReadOnly, access != XFAAccess::open);
+            setClosed(field, access != XFAAccess::open);
     } else if (attribute == XFATag::presence) {
         CWidget* const button = group ? form_.fields().findWidgetForFormNode(node_) : nullptr;
         const auto change = [&](CPDField::FlagsOperation operation, std::uint32_t flags) {

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
@@ -23,8 +24,6 @@ bool hasFormattedText(XFANodeImpl& draw)
         = draw.getTag() == XFATag::draw ? draw.peekElementOrDefault(XFATag::value) : nullptr;
     return value && castObject<XFAExDataImpl>(value->peekOneOfChild());
 }
-
-constexpr std::string_view linkPart = ".#hyperlink[";
 
 std::string inSmallLetters(xqString text)
 {
@@ -52,7 +51,7 @@ bool XFAFormRendering::findDrawAnnot(
         return false;
     if (!links_)
         listLinks();
-    const xqString name = draw.getSOMExpression(draw.getModel()).append(xqString(linkPart));
+    const xqString name = draw.getSOMExpression(draw.getModel()).append(xqString(linkNamePart));
     const auto found = links_->find(inSmallLetters(name) + std::to_string(index) + "]");
     if (found == links_->end())
         return false;
@@ -81,11 +80,11 @@ XFAFormRendering::LinkPlace XFAFormRendering::findDrawOfLink(PDAnnot annotation)
 {
     const xqString whole = nameOfLink(PDModel.getAnnotCosObj(annotation));
     const std::string_view name = whole.view();
-    const auto part = name.rfind(linkPart);
+    const auto part = name.rfind(linkNamePart);
     if (part == name.npos)
         return {};
     LinkPlace place{FindXFAFieldNode(&form_, xqString(name.substr(0, part)))};
-    const std::string_view number = name.substr(part + linkPart.size());
+    const std::string_view number = name.substr(part + linkNamePart.size());
     std::from_chars(number.data(), number.data() + number.size(), place.index);
     return GetXFATag(place.draw) == XFATag::draw ? place : LinkPlace();
 }

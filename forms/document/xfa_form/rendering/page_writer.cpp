@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/document/xfa_form/rendering/fields_of_file.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/pages_of_others.h"
 #include "forms/document/xfa_form/rendering/signed_pages.h"
@@ -25,12 +26,14 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/screen/name_notes.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_order.h"
 #include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -204,6 +207,7 @@ void XFAPageWriter::write(XFAFormLayout& layout)
         form_.fields().resetFieldSync();
         driver_->setPageRange(0, layout.getPageCount());
         FindXFAPages(form_, layout.getPageCount());
+        TakeOverXFAFields(form_);
         WriteXFAPages(form_, [&] { driver_->render(layout); });
         form_.fields().isSyncPending = true; // whoever asked for it meanwhile found no fields
         form_.fields().syncFields(XFAFieldSync::listen);
@@ -218,10 +222,26 @@ void XFAPageWriter::write(XFAFormLayout& layout)
     if (form_.getDocument() && form_.getAnalysis().catalogNeedsRendering && !layout.isDirty())
         settle();
     BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
-    if (std::exchange(driver_->hasRescuedAny, false) && form_.getDocument()
-        && form_.loading().isWatched)
-        ShowNoteText(PeluView.findViewDoc(form_.getDocument()),
-            MakeUIStringTextByKey("$$$/Dialogs/WrittenPages/Moved"));
+    tellOfSurplusPages(
+        std::exchange(driver_->hasRescuedAny, false), std::exchange(driver_->lostLinks, {}));
+}
+
+void XFAPageWriter::tellOfSurplusPages(bool hasMovedAny, const std::set<std::string>& lostLinks)
+{
+    const ViewDoc view = form_.getDocument() && form_.loading().isWatched
+        ? PeluView.findViewDoc(form_.getDocument())
+        : nullptr;
+    if (view && hasMovedAny)
+        ShowNoteText(view, MakeUIStringTextByKey("$$$/Dialogs/WrittenPages/Moved"));
+    if (!view || lostLinks.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/WrittenPages/LostLinks");
+    message.replaceCString("%1",
+        CAS::Text::fromUTF8(
+            ListInSentence(lostLinks.size(), 20, [next = lostLinks.begin()](std::size_t) mutable {
+                return escapeDirectionMarks(*next++);
+            })));
+    ShowNoteText(view, message);
 }
 
 bool HasOwnXFAPages(PDDoc document)

@@ -22,6 +22,7 @@ private:
     class View;
     static void applyDeferredFocus(void* self);
     void settle();
+    void tellOfSurplusPages(bool hasMovedAny, const std::set<std::string>& lostLinks);
 
     piDocumentContext& form_;
     std::unique_ptr<AFDriver> driver_;

@@ -7,6 +7,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/held_page.h"
@@ -66,15 +67,9 @@ public:
             note(IsDict(action) ? action : Cos.getDictEntry(bookmark, "Dest"_atom));
         });
         tryHost([&] { noteNamesOf(document); }); // as far as a damaged list can be read
-        for (const CosObj page : others) {
-            const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
-            for (std::int32_t i = 0; IsArray(annotations) && i < Cos.getArrayLength(annotations);
-                 ++i)
-                if (const CosObj link = Cos.getArrayItem(annotations, i); IsDict(link)) {
-                    note(Cos.getDictEntry(link, "Dest"_atom));
-                    note(Cos.getDictEntry(link, "A"_atom));
-                }
-        }
+        for (const auto* const list : {&others, &pages})
+            for (const CosObj page : *list)
+                noteLinksOn(page);
     }
 
     void follow(const std::vector<CosObj>& pages) const
@@ -86,6 +81,17 @@ public:
     }
 
 private:
+    void noteLinksOn(CosObj page)
+    {
+        const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
+        for (const CosObj link :
+            IsArray(annotations) ? GetArrayItems(annotations) : std::vector<CosObj>())
+            if (IsDict(link)) {
+                note(Cos.getDictEntry(link, "Dest"_atom));
+                note(Cos.getDictEntry(link, "A"_atom));
+            }
+    }
+
     void noteNamesOf(PDDoc document)
     {
         const auto noteNamed = hostCallback<[](CosObj, CosObj target, void* ways) {
@@ -116,6 +122,23 @@ private:
     const std::vector<CosObj> pages_;
     std::vector<std::pair<CosObj, std::size_t>> targets_; // and the place of the page
 };
+
+// What stands in the list itself would go with it.
+void makeAnnotsIndirect(CosObj page)
+{
+    const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
+    std::vector<CosObj> all
+        = IsArray(annotations) ? GetArrayItems(annotations) : std::vector<CosObj>();
+    const auto isDirect = [](CosObj each) { return IsDict(each) && !Cos.isIndirect(each); };
+    if (std::ranges::none_of(all, isDirect))
+        return;
+    const CosDoc document = Cos.getObjectDoc(page);
+    const CosObj list = Cos.newArray(document, false, static_cast<std::int32_t>(all.size()));
+    for (std::int32_t i = 0; const CosObj each : all)
+        Cos.putArrayItem(
+            list, i++, isDirect(each) ? CopyCosObject(document, each, true, true) : each);
+    Cos.putDictEntry(page, "Annots"_atom, list);
+}
 
 std::string nameOfRoot(const piDocumentContext& form)
 {
@@ -182,7 +205,12 @@ void JoinXFAPages(PDDoc document)
 void WriteXFAPages(piDocumentContext& form, const std::function<void()>& pass)
 {
     const std::vector<CosObj> others = ListPagesOfOthers(form.getDocument());
-    const WaysToForm ways(form.getDocument(), ListFormPages(form.getDocument()), others);
+    const std::vector<CosObj> former = ListFormPages(form.getDocument());
+    {
+        const DocFlagsGuard flags(form.getDocument());
+        std::ranges::for_each(former, makeAnnotsIndirect);
+    }
+    const WaysToForm ways(form.getDocument(), former, others);
     pass();
     const PDDoc document = form.getDocument();
     if (!document) // a script has closed it

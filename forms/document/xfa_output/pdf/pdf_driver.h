@@ -12,6 +12,9 @@
 #include "forms/fields/appearance/fonts/system_fonts.h"
 #include "pellumo/api/pelu_support.h"
 
+// In the name of a link that the form draws, behind the object that has it and before its number.
+inline constexpr std::string_view linkNamePart = ".#hyperlink[";
+
 // A part of the page in points, from its left top corner down.
 struct PDFExtent {
     double x = 0, y = 0, width = 0, height = 0;

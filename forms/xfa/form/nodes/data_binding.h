@@ -85,4 +85,5 @@ class CPDField;
 struct XFADocumentLink {
     CPDField* boundField = nullptr;
     bool hasSignatureMark = false;
+    bool isClosedByOthers = false; // a program that knows the document's field alone
 };

@@ -127,6 +127,7 @@ PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaB
             const HeldPage former = HeldPage::own(PDModel.acquirePage(document, index));
             MoveFieldsOfOthers(former.get(), result, getAppModel());
             MoveComments(former.get(), result);
+            MoveLinksOfOthers(former.get(), result);
             KeepDrawingOfOthers(former.get(), result);
             removePageElement(tags.documentElement, page.number);
             PDModel.deletePages(document, index, index);
@@ -137,11 +138,23 @@ PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaB
             removePageElement(tags.documentElement, static_cast<std::size_t>(number));
         const HeldPage last = HeldPage::own(PDModel.acquirePage(document, pageCount - 1));
         for (std::int32_t i = pageCount; i < count; ++i)
-            hasRescuedAny |= RescueFromSurplusPage(
-                HeldPage::own(PDModel.acquirePage(document, i)).get(), last.get(), getAppModel());
+            rescueFromSurplusPage(
+                HeldPage::own(PDModel.acquirePage(document, i)).get(), last.get());
         PDModel.deletePages(document, pageCount, count - 1);
     }
     return result;
+}
+
+void AFDriver::rescueFromSurplusPage(PDPage surplus, PDPage last, bool isDrawnOn)
+{
+    hasRescuedAny |= RescueFromSurplusPage(surplus, last, getAppModel(), isDrawnOn);
+    for (const CosObj link : ListLinksOfOthers(surplus)) {
+        const CosObj action = Cos.getDictEntry(link, "A"_atom);
+        const CAS::Text target = IsDict(action)
+            ? CAS::Text::fromCosObject(Cos.getDictEntry(action, "URI"_atom))
+            : CAS::Text();
+        lostLinks.insert(target.isEmpty() ? "another place" : target.utf8());
+    }
 }
 
 void AFDriver::releaseCurrentPage()

@@ -5,6 +5,8 @@
 #include "forms/xfa/layout/nodes/live_layout_node.h"
 
 #include <functional>
+#include <set>
+#include <string>
 
 class CPDField;
 class CPDFieldTree;
@@ -32,8 +34,10 @@ public:
         endOfPages_ = last + 1;
     }
     bool render(XFALayout& layout) override;
-    // What others had put on a page that is gone stands on the last one now.
+    // What others had put on a page that is gone stands on the last one now, where links would lie
+    // over something else: there are only their targets.
     bool hasRescuedAny = false;
+    std::set<std::string> lostLinks;
 
     HeldContent<ContentFont> createFont(const PDFFontRequest& request) override;
 
@@ -55,6 +59,7 @@ protected:
     void refreshCurrentPage();
     // By which its element finds its place. Whoever has a createPage of his own says so.
     void rememberPageNumber(std::size_t number) { pageNumber_ = number; }
+    void rescueFromSurplusPage(PDPage surplus, PDPage last, bool isDrawnOn = true);
     // The node with its marks. Raises OutputError::wrongPageLayout for one of another layout.
     Node& requireNode(XFALayoutNodeImpl& node);
 

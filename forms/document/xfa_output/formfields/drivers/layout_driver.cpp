@@ -122,8 +122,7 @@ bool AFLayoutDriver::endRenderPass()
     const AFLayoutInfo* last = count > 0 ? store_.getPage(getPdfDocument(), count - 1) : nullptr;
     for (std::size_t i = count; last && i < store_.getPages().size(); ++i) {
         const AFLayoutInfo& surplus = *store_.getPages()[i];
-        hasRescuedAny |= RescueFromSurplusPage(
-            surplus.page.get(), last->page.get(), getAppModel(), surplus.layoutId == 0);
+        rescueFromSurplusPage(surplus.page.get(), last->page.get(), surplus.layoutId == 0);
         if (surplus.layoutId == 0)
             ResetPage(surplus.page.get(), true);
     }
@@ -221,8 +220,10 @@ PDPage AFLayoutDriver::createPage(
         else // another program has added it
             MoveAnnotToPage(widget, created);
     }
-    if (former)
+    if (former) {
         MoveComments(former->page.get(), created);
+        MoveLinksOfOthers(former->page.get(), created);
+    }
     if (isForeign) { // nobody knows its fields, but they have names
         KeepDrawingOfOthers(former->page.get(), created);
         ResetPage(former->page.get(), true);

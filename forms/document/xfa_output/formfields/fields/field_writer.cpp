@@ -93,7 +93,9 @@ bool AFDriver::FieldWriter::writeWidget(const xqMeasurePoint& origin)
     chooseFont();
     writeFrame();
     const PDFFieldState state = SetWidgetAnnotFlags(driver_, node_, annotation_, isFrozen_);
-    flags_ = (state.isReadOnly ? flagReadOnly : 0U) | (state.isRequired ? flagRequired : 0U);
+    const auto* const field = castObject<XFAFormFieldImpl>(&formNode_);
+    const bool isClosed = state.isReadOnly || (field && field->isClosedByOthers);
+    flags_ = (isClosed ? flagReadOnly : 0U) | (state.isRequired ? flagRequired : 0U);
     if (!(this->*step->second)())
         return false;
     driver_.tags.tagWidgetAnnotation(dictionary_);

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
 
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -193,30 +194,53 @@ bool MoveFieldsOfOthers(PDPage former, PDPage page, XFAAppModelImpl* appModel)
     return hasAny;
 }
 
-bool MoveComments(PDPage former, PDPage page)
+namespace {
+
+std::vector<CosObj> listAnnots(
+    PDPage page, const std::function<bool(Atom type, CosObj annotation)>& isWanted)
 {
-    std::vector<PDAnnot> comments;
-    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(former); ++i) {
-        const PDAnnot annotation = PDModel.getPageAnnot(former, i);
-        if (const Atom type = PDModel.getAnnotType(annotation); type != "Widget"_atom
-            && type != "Link"_atom && IsDict(PDModel.getAnnotCosObj(annotation))) // not lost
-            comments.push_back(annotation);
+    std::vector<CosObj> found;
+    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
+        const PDAnnot annotation = PDModel.getPageAnnot(page, i);
+        if (const CosObj dictionary = PDModel.getAnnotCosObj(annotation); IsDict(dictionary)
+            && isWanted(PDModel.getAnnotType(annotation), dictionary)) // not lost
+            found.push_back(dictionary);
     }
-    for (const PDAnnot comment : comments) {
-        const CosObj dictionary = PDModel.getAnnotCosObj(comment);
-        if (!Cos.isIndirect(dictionary)) { // it goes with the list that it stands in
-            const CosObj copy = CopyCosObject(Cos.getObjectDoc(dictionary), dictionary, true, true);
-            Cos.putDictEntry(copy, "P"_atom, PDModel.getPageCosObj(page));
-            PDModel.addPageAnnot(page, lastAnnot, PDModel.annotFromCosObj(copy));
-            BringOntoPage(copy, page);
-            continue;
-        }
+    return found;
+}
+
+void moveAnnots(const std::vector<CosObj>& annotations, PDPage former, PDPage page)
+{
+    for (const CosObj dictionary : annotations) {
         // Many programs don't say on which page it is.
         Cos.putDictEntry(dictionary, "P"_atom, PDModel.getPageCosObj(former));
-        MoveAnnotToPage(comment, page);
+        MoveAnnotToPage(PDModel.annotFromCosObj(dictionary), page);
         BringOntoPage(dictionary, page);
     }
+}
+
+}
+
+bool MoveComments(PDPage former, PDPage page)
+{
+    const std::vector<CosObj> comments = listAnnots(
+        former, [](Atom type, CosObj) { return type != "Widget"_atom && type != "Link"_atom; });
+    moveAnnots(comments, former, page);
     return !comments.empty();
+}
+
+std::vector<CosObj> ListLinksOfOthers(PDPage page)
+{
+    return listAnnots(page, [](Atom type, CosObj link) {
+        return type == "Link"_atom
+            && CAS::Text::fromCosObject(Cos.getDictEntry(link, "NM"_atom)).utf8().find(linkNamePart)
+            == std::string::npos;
+    });
+}
+
+void MoveLinksOfOthers(PDPage former, PDPage page)
+{
+    moveAnnots(ListLinksOfOthers(former), former, page);
 }
 
 void PlaceAnnot(PDAnnot annotation, PDPage page, const FixedRect& rect)

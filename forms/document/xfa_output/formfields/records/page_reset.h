@@ -33,6 +33,10 @@ bool MoveFieldsOfOthers(PDPage former, PDPage page, XFAAppModelImpl* appModel);
 // there was any.
 bool MoveComments(PDPage former, PDPage page);
 
+// The same for links, but for those that the form has drawn itself.
+void MoveLinksOfOthers(PDPage former, PDPage page);
+std::vector<CosObj> ListLinksOfOthers(PDPage page);
+
 // Moves the annotation into the page's box, with all that its entries draw. What is larger than
 // that is made as small.
 void BringOntoPage(CosObj annotation, PDPage page);

@@ -88,9 +88,9 @@ void PDFRDriverBase::linkText(const FixedRect& box, const xqString& text)
     Cos.putDictEntry(action, "S"_atom, Cos.newName(document, false, "URI"_atom));
     Cos.putDictEntry(action, "URI"_atom, NewStringObject(document, getLinkTarget().view()));
     PDModel.setLinkAction(link, PDModel.actionFromCosObj(action));
-    if (isInteractive && !getOptions().usesFormLayout) {
-        const std::string name = std::string(buildElementId(*getFormNode()).view()) + ".#hyperlink["
-            + std::to_string(object.hyperlinkCount) + "]";
+    if (!getOptions().usesFormLayout) {
+        const std::string name = std::string(buildElementId(*getFormNode()).view())
+            + std::string(linkNamePart) + std::to_string(object.hyperlinkCount) + "]";
         PutTextEntry(annotation, "NM"_atom, NewFormStringFromXQString(xqString(name)));
     }
     if (!IsDict(Cos.getDictEntry(annotation, "P"_atom)))
