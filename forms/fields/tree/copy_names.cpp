@@ -5,8 +5,11 @@
 #include "forms/fields/actions/renamed_fields.h"
 #include "forms/fields/actions/scripts_naming_fields.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/field_type_names.h"
+#include "forms/util/strings/numbers.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -162,6 +165,34 @@ std::u16string GetNameInOneForm(std::u16string name)
             ++plus;
     }
     return name;
+}
+
+bool CanStandAlone(CosObj one, CosObj other)
+{
+    const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(other));
+    if (type != WithoutServiceTypes(GetFieldTypeOfDict(one)))
+        return false;
+    return type == "CheckBox"_atom ? GetDrawnOnState(one) == GetDrawnOnState(other)
+                                   : type != "RadioButton"_atom && type != "Button"_atom;
+}
+
+void CopyNames::give(CosObj field, CosObj page, const IsTaken& isTaken, bool isAlone)
+{
+    const FormString name = FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom));
+    const FormString former = textOf(fullNameOf(field));
+    auto& [own, copy] = byPage_[{name.units(), page}];
+    if (isAlone)
+        own = {};
+    while (!own) {
+        copy = ++copies_[name.units()] + 1;
+        FormString next = name;
+        next.append(FormString::plain(FormatString("_%d", copy)));
+        next = next.as(FormString::pdfText);
+        if (!isTaken(next))
+            own = next;
+    }
+    named_[copy].emplace_back(field, former);
+    Cos.putDictEntry(field, "T"_atom, NewStringObject(Cos.getObjectDoc(field), own.bytes()));
 }
 
 void CopyNames::recognize(CosObj form)

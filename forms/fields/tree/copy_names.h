@@ -2,6 +2,7 @@
 
 #include "forms/util/pdf/pdf_objects.h"
 
+#include <functional>
 #include <map>
 #include <string>
 #include <utility>
@@ -11,29 +12,17 @@
 // calls the fields of the second one "name+1", and pdftk "1.name".
 std::u16string GetNameInOneForm(std::u16string name);
 
+// Whether two fields of one name can be two fields. Buttons are places of one, but for boxes that
+// are ticked in the same way.
+bool CanStandAlone(CosObj one, CosObj other);
+
 // Names for the fields of further copies of a form that are in one file: "name_2", "name_3", ...
 class CopyNames {
 public:
     // Gives the field the first of them for which `isTaken` is false, or the one that a field of
     // its former name has got on the same page, unless it is to stand alone.
-    template <class IsTaken>
-    void give(CosObj field, CosObj page, IsTaken isTaken, bool isAlone = false)
-    {
-        const FormString name = FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom));
-        auto& [own, copy] = byPage_[{name.units(), page}];
-        if (isAlone)
-            own = {};
-        while (!own) {
-            copy = ++copies_[name.units()] + 1;
-            FormString next = name;
-            next.append(FormString::plain("_" + std::to_string(copy)));
-            next = next.as(FormString::pdfText);
-            if (!isTaken(next))
-                own = next;
-        }
-        named_[copy].emplace_back(field, name);
-        Cos.putDictEntry(field, "T"_atom, NewStringObject(Cos.getObjectDoc(field), own.bytes()));
-    }
+    using IsTaken = std::function<bool(const FormString& name)>;
+    void give(CosObj field, CosObj page, const IsTaken& isTaken, bool isAlone = false);
 
     // Other programs that join files have other names for the copies: "name+1", or "1.name".
     void recognize(CosObj form);

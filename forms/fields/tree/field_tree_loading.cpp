@@ -267,7 +267,7 @@ private:
             if (!name)
                 continue;
             const auto [first, isNew] = byName.emplace(name.units(), each);
-            if (isNew || seen_.contains(each) || !canStandAlone(first->second, each))
+            if (isNew || seen_.contains(each) || !CanStandAlone(first->second, each))
                 continue;
             const CosObj one = Cos.getDictEntry(first->second, "V"_atom),
                          other = Cos.getDictEntry(each, "V"_atom);
@@ -277,21 +277,11 @@ private:
         return false;
     }
 
-    // Buttons of one name are places of one field, but for boxes that are ticked in the same way.
-    static bool canStandAlone(CosObj one, CosObj other)
-    {
-        const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(other));
-        if (type != WithoutServiceTypes(GetFieldTypeOfDict(one)))
-            return false;
-        return type == "CheckBox"_atom ? GetDrawnOnState(one) == GetDrawnOnState(other)
-                                       : type != "RadioButton"_atom && type != "Button"_atom;
-    }
-
     // Nobody signs in two places at once.
     bool isOtherField(CosObj known, CosObj widget) const
     {
         return (areGroupsLost_ || GetFieldTypeOfDict(widget) == "Sig"_atom)
-            && canStandAlone(known, widget);
+            && CanStandAlone(known, widget);
     }
 
     // The field that is called like this one already, or like one below it. On another page, it

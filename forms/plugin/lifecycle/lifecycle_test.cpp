@@ -194,20 +194,32 @@ trailer <</Root 1 0 R>>
     }
 }
 
-TEST_F(LifecycleTest, FieldsThatHaveLostTheirGroupsKeepTheirAnswers)
+// As where "tenant.name" and "landlord.name" have lost their groups, or a program has given all
+// rows of a table the same names.
+TEST_F(LifecycleTest, FieldsOfOneNameKeepTheirAnswers)
 {
     const std::string box = "$ /FT /Btn /AP <</N <</Yes null>> >> /T (agrees) /V /";
-    openForm("/Fields []",
-        {"$ /FT /Tx /T (name) /V (Ann)", "$ /FT /Tx /T (city) /V (Wien)", box + "Yes /AS /Yes",
-            "$ /FT /Tx /T (name) /V (Bob)", "$ /FT /Tx /T (city) /V (Wien)", box + "Off /AS /Off",
-            "$ /FT /Tx /T (name)"});
-    type("name_3", "Cat");
-    type("city_2", "Graz");
-    save();
-    openFile();
-    EXPECT_EQ(valueOf("name") + valueOf("name_2") + valueOf("name_3"), "AnnBobCat");
-    EXPECT_EQ(valueOf("city") + valueOf("city_2"), "WienGraz");
-    EXPECT_EQ(valueOf("agrees") + valueOf("agrees_2"), "YesOff");
+    for (const char* fields : {"", "4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R"}) {
+        openForm("/Fields [" + std::string{fields} + "]",
+            {"$ /FT /Tx /T (name) /V (Ann)", "$ /FT /Tx /T (city) /V (Wien)", box + "Yes /AS /Yes",
+                "$ /FT /Tx /T (name) /V (Bob)", "$ /FT /Tx /T (city) /V (Wien)",
+                box + "Off /AS /Off", "$ /FT /Tx /T (name)"});
+        type("name_3", "Cat");
+        type("city_2", "Graz");
+        save();
+        openFile();
+        EXPECT_EQ(valueOf("name") + valueOf("name_2") + valueOf("name_3"), "AnnBobCat") << fields;
+        EXPECT_EQ(valueOf("city") + valueOf("city_2"), "WienGraz") << fields;
+        EXPECT_EQ(valueOf("agrees") + valueOf("agrees_2"), "YesOff") << fields;
+    }
+    const std::string name = "$ /FT /Tx /T (name) /Parent ";
+    openForm("/Fields [4 0 R]",
+        {"/T (row) /Kids [5 0 R 6 0 R]", name + "4 0 R /V (Ann)", name + "4 0 R /V (Bob)"});
+    EXPECT_EQ(valueOf("row.name") + valueOf("row.name_2"), "AnnBob");
+    openForm("/Fields [4 0 R 5 0 R]",
+        {"/T (row) /Kids [6 0 R]", "/T (row) /Kids [7 0 R]", name + "4 0 R /V (Ann)",
+            name + "5 0 R /V (Bob)"});
+    EXPECT_EQ(valueOf("row.name") + valueOf("row_2.name"), "AnnBob");
 
     // Places of one field.
     const std::string button = "$ /FT /Btn /Ff 49152 /T (pay) /V /A /AP <</N <</";

@@ -6,6 +6,7 @@
 #include "forms/document/formdata/shown_ticks.h"
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
+#include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/widget_texts.h"
 #include "forms/document/scripts/events/calculations.h"

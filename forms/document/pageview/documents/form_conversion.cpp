@@ -1,6 +1,7 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 
 #include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/above/xfa_form.h"
@@ -124,114 +125,6 @@ private:
     std::unordered_set<CosObj> linked_;
 };
 
-bool hasPartialName(CosObj field)
-{
-    return IsDict(field) && Cos.getObjectType(Cos.getDictEntry(field, "T"_atom)) == CosKind::string;
-}
-
-FormString partialName(CosObj field)
-{
-    return FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom));
-}
-
-// Many programs that join files don't say in a widget where it is: then the pages do.
-class PagesOfFields {
-public:
-    explicit PagesOfFields(PDDoc document)
-        : document_(document)
-    {
-    }
-
-    // That of its first widget; the null object where the file doesn't tell.
-    CosObj find(CosObj field)
-    {
-        for (int level = 0; IsDict(field) && level < maxFieldLevels; ++level) {
-            if (const CosObj page = Cos.getDictEntry(field, "P"_atom); IsDict(page))
-                return page;
-            const CosObj kids = Cos.getDictEntry(field, "Kids"_atom);
-            if (!IsArray(kids) || Cos.getArrayLength(kids) == 0)
-                break;
-            field = Cos.getArrayItem(kids, 0);
-        }
-        if (!pages_)
-            readPages();
-        const auto found = pages_->find(field);
-        return found == pages_->end() ? Cos.getNullObject() : found->second;
-    }
-
-private:
-    void readPages()
-    {
-        pages_.emplace();
-        for (std::int32_t i = 0; i < PDModel.getPageCount(document_); ++i)
-            tryHost([&] {
-                const HeldPage held = HeldPage::own(PDModel.acquirePage(document_, i));
-                const CosObj page = PDModel.getPageCosObj(held.get());
-                for (const CosObj widget : GetArrayItems(Cos.getDictEntry(page, "Annots"_atom)))
-                    pages_->emplace(widget, page);
-            });
-    }
-
-    PDDoc document_;
-    std::optional<std::unordered_map<CosObj, CosObj>> pages_;
-};
-
-std::unordered_set<CosObj> fontsOfPage(CosObj page)
-{
-    std::unordered_set<CosObj> fonts;
-    const CosObj resources = GetInheritedEntry(page, "Resources"_atom);
-    if (const CosObj all = IsDict(resources) ? Cos.getDictEntry(resources, "Font"_atom) : resources;
-        IsDict(all))
-        Cos.enumerateEntries(all, hostCallback<[](CosObj, CosObj font, void* data) {
-            if (Cos.isIndirect(font))
-                static_cast<std::unordered_set<CosObj>*>(data)->insert(font);
-            return true;
-        }>(),
-            &fonts);
-    return fonts;
-}
-
-// Pages that were made together share their fonts.
-bool areOfTwoFiles(CosObj page, CosObj other)
-{
-    const std::unordered_set<CosObj> fonts = fontsOfPage(page), others = fontsOfPage(other);
-    return !fonts.empty() && !others.empty()
-        && std::ranges::none_of(fonts, [&](CosObj font) { return others.contains(font); });
-}
-
-// Whether the two fields, or two of one name below them, were answered, and not in the same way. In
-// copies that an author has made of a field, other programs may have filled in one alone; of two
-// files, the other one is still to be filled in.
-bool areAnsweredOtherwise(CosObj one, CosObj other, bool areOfTwoFiles)
-{
-    std::unordered_set<CosObj> seen;
-    for (std::vector todo{std::pair{one, other}}; !todo.empty();) {
-        const auto [first, second] = todo.back();
-        todo.pop_back();
-        if (!seen.insert(second).second)
-            continue;
-        for (const CosObj field : {first, second})
-            TakeValueFromWidgets(field);
-        const CosObj value = Cos.getDictEntry(first, "V"_atom),
-                     otherValue = Cos.getDictEntry(second, "V"_atom);
-        const bool isBlank = IsBlankValue(value), isOtherBlank = IsBlankValue(otherValue);
-        if ((areOfTwoFiles ? !(isBlank && isOtherBlank) : !isBlank && !isOtherBlank)
-            && GetFieldTypeOfDict(first) == GetFieldTypeOfDict(second)
-            && !CosObjectsEquivalent(value, otherValue))
-            return true;
-        std::unordered_map<std::u16string, CosObj> kids;
-        for (const CosObj kid : GetArrayItems(Cos.getDictEntry(first, "Kids"_atom)))
-            if (hasPartialName(kid))
-                kids.emplace(partialName(kid).units(), kid);
-        if (!kids.empty())
-            for (const CosObj kid : GetArrayItems(Cos.getDictEntry(second, "Kids"_atom)))
-                if (hasPartialName(kid))
-                    if (const auto known = kids.find(partialName(kid).units()); known != kids.end())
-                        todo.emplace_back(known->second, kid);
-    }
-    return false;
-}
-
 void joinFieldsOfSameNames(CPDFieldTree& tree)
 {
     // The form holds the order by dictionaries, and a field that is joined may get a new one.
@@ -268,36 +161,6 @@ bool drawAllFields(CPDFieldTree& tree)
     return walked && allDrawn;
 }
 
-}
-
-void NameCopiesApart(PDDoc document)
-{
-    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
-    if (!IsDict(form) || HasXFAForm(document))
-        return;
-    std::unordered_map<std::u16string, CosObj> byName;
-    std::vector<CosObj> later;
-    PagesOfFields pages{document};
-    bool areCopies = false;
-    for (const CosObj field : GetArrayItems(Cos.getDictEntry(form, "Fields"_atom)))
-        if (hasPartialName(field))
-            if (const auto [first, isNew] = byName.emplace(partialName(field).units(), field);
-                !isNew) {
-                const CosObj page = pages.find(field), firstPage = pages.find(first->second);
-                if (page == firstPage || IsNull(page) || IsNull(firstPage))
-                    continue;
-                later.push_back(field);
-                areCopies = areCopies
-                    || areAnsweredOtherwise(first->second, field, areOfTwoFiles(firstPage, page));
-            }
-    if (!areCopies || !CanEditFormFields(document, nullptr))
-        return;
-    const DocFlagsGuard openingIsNoChange{document};
-    CopyNames names;
-    for (const CosObj field : later)
-        names.give(field, pages.find(field),
-            [&](const FormString& name) { return !byName.emplace(name.units(), field).second; });
-    tryHost([&] { names.follow(form); });
 }
 
 void CompleteCalcOrder(PDDoc document)

@@ -2,12 +2,6 @@
 
 #include "pellumo/api/types.h"
 
-// Copies of one form that several people have filled in may have been joined in one file. Fields of
-// one name are one field, and would keep the answers of the first alone: where two were answered in
-// different ways, those of the later copies get names of their own. To be called before anybody
-// asks for fields.
-void NameCopiesApart(PDDoc document);
-
 // Programs that join files, or write them anew, lose the order in which a form's fields are
 // calculated, and without one nothing is. Then it is that of the fields. Those of a joined copy
 // that such a program has named otherwise ask for the fields of their own copy from now on.

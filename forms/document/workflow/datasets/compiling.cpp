@@ -204,6 +204,22 @@ bool isOnAddedPage(const CAS::Text& field)
     return name.starts_with('P') && end != name.npos && end > 1 && name[end] == '.';
 }
 
+// Of fields that share a name, each has one of its own once their answers differ: "name_2".
+bool isNamedApart(const CAS::Text& field, const std::set<CAS::Text, TextOrder>& names)
+{
+    std::string name = field.utf8();
+    for (std::size_t mark = 0; (mark = name.find('_', mark)) != name.npos;) {
+        const std::size_t end
+            = std::min(name.find_first_not_of("0123456789", mark + 1), name.size());
+        const bool isNumber = end > mark + 1 && (end == name.size() || name[end] == '.');
+        if (isNumber)
+            name.erase(mark, end - mark);
+        else
+            ++mark;
+    }
+    return names.contains(CAS::Text::fromUTF8(name));
+}
+
 CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
 {
     return text.isEmpty() ? other : text;
@@ -1285,7 +1301,8 @@ bool ResponseCompiler::isSameForm(
         return isOfWorkflow || ReadFormScripts(document_) == ReadFormScripts(form.getPDDoc());
     return isOfWorkflow && std::ranges::includes(names, fieldNames_, TextOrder{})
         && std::ranges::all_of(names, [&](const CAS::Text& name) {
-               return fieldNames_.contains(name) || isOnAddedPage(name);
+               return fieldNames_.contains(name) || isOnAddedPage(name)
+                   || isNamedApart(name, fieldNames_);
            });
 }
 

@@ -1,7 +1,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 
 #include "forms/document/pageview/documents/documents.h"
-#include "forms/document/pageview/documents/form_conversion.h"
+#include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
