@@ -50,10 +50,23 @@ bool namesYear(const std::string& text, const HostTimeRec& date)
     return false;
 }
 
+bool hasYearAtEitherEnd(const std::string& text, std::string_view picture)
+{
+    int first = 0, month = 0, last = 0, end = 0;
+    char mark = 0, sameMark = 0;
+    constexpr int days = 31, months = 12;
+    return picture.find_first_of("ymd") == picture.find('y')
+        && std::sscanf(
+               text.c_str(), "%2d%c%2d%c%2d%n", &first, &mark, &month, &sameMark, &last, &end)
+        == 5
+        && static_cast<std::size_t>(end) == text.size() && mark == sameMark && mark != '.'
+        && first != last && first >= 1 && first <= days && month <= months && last <= days;
+}
+
 std::optional<HostTimeRec> parseDate(
     PDDoc document, const CAS::Text& text, const CAS::Text& picture)
 try {
-    if (!ESHFT.isEngineEnabled())
+    if (!ESHFT.isEngineEnabled() || hasYearAtEitherEnd(text.utf8(), picture.utf8()))
         return {};
     const StScriptContext bracket{document};
     const CES::Context context{bracket.get()};
@@ -114,6 +127,12 @@ bool ShowsWholeDates(CPDField& field)
     const auto picture = GetFieldDatePicture(field);
     return picture && picture->units().find_first_of(u"dD") != std::u16string_view::npos
         && picture->units().find_first_of(u"yY") != std::u16string_view::npos;
+}
+
+bool HasOpenYear(CPDField& field, const CAS::Text& date)
+{
+    const auto picture = GetFieldDatePicture(field);
+    return picture && hasYearAtEitherEnd(date.utf8(), picture->utf8());
 }
 
 bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& time)

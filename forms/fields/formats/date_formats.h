@@ -14,6 +14,10 @@ std::optional<CAS::Text> GetFieldDatePicture(CPDField& field);
 // Whether it has day and year: what people write as "06/2031" is no day.
 bool ShowsWholeDates(CPDField& field);
 
+// For a field that shows "2025-12-31", "31/12/25" may be that day, or one in 2031. Who types it
+// there sees what becomes of it; where it comes from elsewhere, it is no date.
+bool HasOpenYear(CPDField& field, const CAS::Text& date);
+
 // By the format of the field, with the help of its document's scripts, which may delete it. False,
 // and no change, when the text is no date of that format, or lacks the year that it shows.
 bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& time);

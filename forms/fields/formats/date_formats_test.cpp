@@ -54,7 +54,8 @@ TEST_F(DateFormats, OnlyDatesOfDateFieldsAreRead)
 TEST_F(DateFormats, NoYearIsAddedToWhatPeopleHaveWritten)
 {
     showForm({textField("german", actions({{"F", call("dd.mm.yyyy")}})),
-        textField("english", actions({{"F", call("m/d/yy h:MM tt")}}))});
+        textField("english", actions({{"F", call("m/d/yy h:MM tt")}})),
+        textField("iso", actions({{"F", call("yyyy-mm-dd")}}))});
     for (const auto& [field, written, date, isDayAlone] :
         std::initializer_list<std::tuple<const char*, const char*, const char*, bool>>{
             {"german", "5.7.2025", "D:20250705", true},
@@ -71,6 +72,8 @@ TEST_F(DateFormats, NoYearIsAddedToWhatPeopleHaveWritten)
             {"english", "July 5", "", false},
             {"english", "July 5, 2025", "D:202507050000", true},
             {"english", "7/5/25 3:10 pm", "D:202507051510", false},
+            {"iso", "31/12/25", "", true}, // it may be in 2031
+            {"iso", "31.12.25", "D:20251231", true},
         }) {
         EXPECT_EQ(utf8(ParseFieldDateToPDFDate(*find(field), text(written))), date) << written;
         EXPECT_EQ(IsDayWithYear(hostText(written)), isDayAlone) << written;

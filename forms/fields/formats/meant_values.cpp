@@ -180,7 +180,7 @@ bool MayMeanAnotherValue(CPDField& field, const FormString& value)
     case TypedFormat::number:
         return mayBeThousands(field, text);
     case TypedFormat::dateOrTime:
-        return hasOtherMark(field, text);
+        return hasOtherMark(field, text) || HasOpenYear(field, value.toText());
     case TypedFormat::text:
         break;
     }

@@ -499,7 +499,7 @@ FormString FieldMerge::readForField(CPDField& field, const FormString& text)
     const ForeignAmount amount = amounts_.classify(theirs ? *theirs : field, text);
     if (amount == ForeignAmount::whole)
         return WithoutMarks(text);
-    if (amount == ForeignAmount::uncertain
+    if (amount == ForeignAmount::uncertain || HasOpenYear(theirs ? *theirs : field, text.toText())
         || (!theirs && source && !source->isKnown() && MayMeanAnotherValue(field, text))
         || (!theirs && source && source->isOtherVersion() && MayBeInAnotherMonth(field, text)))
         misfits_.addUncertain(field, text);
