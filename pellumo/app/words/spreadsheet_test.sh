@@ -134,6 +134,14 @@ printf '%s\n' ',n,club[0].n[0]' 'many.xml/a.pdf,"1",' 'many.xml/a.pdf[1],,"2"' |
     fail 'the XML of many forms has not a row for each'
 merge 0 "$work/flat.xml" "$work/many.xml"
 [ "$(grep -c '<Data>' "$work/flat.xml")" -eq 1 ] || fail 'the XML of many forms stands inside that of others'
+# Fields of one name that say different things have a column each, and so have several records in one form a row.
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='n'><value>Ann</value></field><field name='n'><value>Bob</value></field>"; } >"$work/rows.xfdf"
+echo '<fields><n/><n>Ann</n><m>1</m><m>1</m></fields>' >"$work/rows.xml"
+sed '/<order>/,/<\/order>/H; /<\/order>/G' "$forms/xfa/order-formcalc.xdp" >"$work/orders.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/orders.xdp" "$work/orders.pdf"
+merge 0 "$work/rows.csv" "$work"/{rows.xfdf,rows.xml,orders.pdf}
+[ "$(tr '\r' '\n' <"$work/rows.csv" | grep -c 'xfdf,.*"Ann",.*"Bob"\|xml,.*"Ann","1"\|pdf/#2,.*"70","75"')" = 3 ] ||
+    fail "an answer hides another one: $(<"$work/rows.csv")"
 printf 'box\tlist\t\nYes\t"a\nb"\nOff\tc\t\n\n' >"$work/two.txt"
 echo $'To do:\nthe list\tand the box' >"$work/no.txt"
 merge 1 "$work/mixed.csv" "$in/x.pdf" "$work/order.pdf" "$work"/{x.xml,one.xml,x.txt,two.txt,no.txt}

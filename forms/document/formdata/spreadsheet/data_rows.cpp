@@ -9,6 +9,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/util/strings/numbers.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -49,9 +50,40 @@ public:
                 collectAttribute(*child);
     }
 
-    ExportRow row;
+    // Fields of one name are one field. Where they say different things, each has a column of its
+    // own, as a form names them.
+    ExportRow takeRow()
+    {
+        ExportRow row;
+        const bool areApart = haveSeveralAnswers();
+        std::map<CAS::Text, int, TextOrder> counts;
+        for (auto& [name, cell, columns] : cells_) {
+            CAS::Text column = name;
+            for (int& count = counts[name]; areApart && row.contains(column);)
+                column = CAS::Text::fromUTF8(name.utf8() + FormatString("_%d", ++count + 1));
+            columns->add(column);
+            const auto [known, isNew] = row.emplace(column, cell);
+            if (!isNew && isBlank(known->second))
+                known->second = cell;
+        }
+        return row;
+    }
 
 private:
+    static bool isBlank(const CAS::Text& cell)
+    {
+        return cell.units() == QuoteCell(u"") || cell.units() == QuoteCell(u"Off");
+    }
+
+    bool haveSeveralAnswers() const
+    {
+        std::map<CAS::Text, CAS::Text, TextOrder> answers;
+        return std::ranges::any_of(cells_, [&](const Cell& cell) {
+            return !isBlank(cell.value)
+                && answers.emplace(cell.column, cell.value).first->second.compare(cell.value) != 0;
+        });
+    }
+
     void CollectNodeValues(XFANodeImpl& node, const std::string& prefix, std::size_t level)
     {
         const std::string name = withoutRoot(nameOf(node, prefix));
@@ -95,8 +127,7 @@ private:
         const CAS::Text column = CAS::Text::fromUTF8(name);
         CAS::Text cell;
         cell.setFromUnicode(QuoteValue(value));
-        columns.add(column);
-        row.emplace(column, std::move(cell));
+        cells_.push_back({column, std::move(cell), &columns});
     }
 
     // A list in which several items can be chosen has a group, with a value for each.
@@ -141,6 +172,11 @@ private:
         return std::string{data.formNodes.back()->getSOMExpression().view()};
     }
 
+    struct Cell {
+        CAS::Text column, value;
+        OrderedTextSet* columns;
+    };
+    std::vector<Cell> cells_;
     OrderedTextSet& columns_;
     OrderedTextSet* const attributes_;
     const ColumnNames names_;
@@ -234,7 +270,7 @@ void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
         return;
     RowCollector collector{columns, names, attributes};
     collector.collectChildren(*record, "", 0);
-    rows[rowKey] = std::move(collector.row);
+    rows[rowKey] = collector.takeRow();
 }
 
 std::string WithoutXFARoot(std::string expression, ColumnNames names)

@@ -14,7 +14,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 #include "forms/document/pageview/documents/documents.h"
-#include "forms/document/pageview/documents/form_conversion.h"
+#include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
@@ -246,9 +246,51 @@ void addDefaults(XFAStoredValues& values, const std::string& rowKey, CollectedFi
             (columns.contains(column) ? collected.columns : collected.attributes).add(column);
 }
 
+void addRowOfData(const std::string& rowKey, CollectedFiles& collected,
+    const std::optional<FormIdentity>& form = {})
+{
+    collected.numbers.addRow(rowKey, {});
+    collected.dataRows.push_back({.key = rowKey,
+        .form = form.value_or(FormIdentity{}),
+        .asWritten = collected.rows[rowKey],
+        .hasAllFields = !form});
+    if (form)
+        collected.idsOfForms[rowKey] = form->id;
+}
+
+void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFiles& collected,
+    const FormIdentity& form = {})
+{
+    if (!isOfPlainForm(*data)) {
+        collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData,
+            &collected.attributes);
+        collected.xfaData.push_back({rowKey, GetRootElementText(*data), form});
+        return;
+    }
+    collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
+        collected.columns, collected.rows, ColumnNames::ofData);
+    addRowOfData(rowKey, collected);
+    noteLoneValues(collected.rows[rowKey], collected.loneValues);
+}
+
+// The form shows the first record. The others may be those of other people, and have rows as if
+// they had come by themselves.
+void collectOtherRecords(
+    PDDoc form, XFADataModelImpl& data, const std::string& fileKey, CollectedFiles& collected)
+{
+    const auto* const root = static_cast<const xqElementImpl*>(data.getXMLNode());
+    const std::vector<XMLRecord> records = ListXMLAnswers(root);
+    for (std::size_t i = 1; i < records.size(); ++i)
+        readXMLRow(parse(GetElementText(*root->getOwnerDocument(), *records[i].data)),
+            AddRowOfPart(fileKey, std::string{records[i].name.view()}, collected.rows), collected,
+            GetFormIdentity(form));
+}
+
 void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     XFAStoredValues values{document};
+    if (XFADataModelImpl* const data = values.getData())
+        collectOtherRecords(document, *data, rowKey, collected);
     CollectDataModelRow(values.getData(), rowKey, collected.columns, collected.rows,
         ColumnNames::ofData, &collected.attributes);
     FormLists lists;
@@ -312,18 +354,6 @@ void noteChoices(PDDoc form, CollectedFiles& collected)
                     quoted(CAS::Text::fromCosObject(text)));
         return true;
     });
-}
-
-void addRowOfData(const std::string& rowKey, CollectedFiles& collected,
-    const std::optional<FormIdentity>& form = {})
-{
-    collected.numbers.addRow(rowKey, {});
-    collected.dataRows.push_back({.key = rowKey,
-        .form = form.value_or(FormIdentity{}),
-        .asWritten = collected.rows[rowKey],
-        .hasAllFields = !form});
-    if (form)
-        collected.idsOfForms[rowKey] = form->id;
 }
 
 void learnPlainForm(PDDoc form, CollectedFiles& collected)
@@ -417,21 +447,6 @@ void readResponseRows(
         if (error)
             collected.reports.addFailure(CAS::Text::fromUTF8(key), error);
     }
-}
-
-void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFiles& collected,
-    const FormIdentity& form = {})
-{
-    if (!isOfPlainForm(*data)) {
-        collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData,
-            &collected.attributes);
-        collected.xfaData.push_back({rowKey, GetRootElementText(*data), form});
-        return;
-    }
-    collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
-        collected.columns, collected.rows, ColumnNames::ofData);
-    addRowOfData(rowKey, collected);
-    noteLoneValues(collected.rows[rowKey], collected.loneValues);
 }
 
 // False for the data of one person.
@@ -823,7 +838,7 @@ InputDocument::InputDocument(const CAS::Path& path)
     if (!outer_)
         raiseHostError(errFile);
     inner_.reset(OpenEnvelopeForm(outer_.get()));
-    NameCopiesApart(form());
+    NameCopiesApart(form(), /*isToRead=*/true);
     RequireReadableLists(form());
 }
 
