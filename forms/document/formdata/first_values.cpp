@@ -2,12 +2,12 @@
 
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/formdata/signed_changes.h"
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -55,24 +55,10 @@ bool hasOpeningScripts(PDDoc document)
         || Cos.dictHasKey(catalog, "OpenAction"_atom);
 }
 
-template <class Visit> void forEachEntry(PDDoc document, const Visit& visit)
-{
-    CPDFieldTree* const fields = GetAllFields(document, true);
-    if (!fields)
-        return;
-    const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
-    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
-        if (field.isFilled() && !field.isCalculated() && !field.isReadOnly()
-            && field.getKind() != FieldAdaptor::Kind::signature && field.isVisible(document))
-            visit(field);
-        return true;
-    });
-}
-
 Entries readEntries(PDDoc document, bool keepsValues)
 {
     Entries entries;
-    forEachEntry(document, [&](const FieldAdaptor& field) {
+    VisitEntries(document, [&](const FieldAdaptor& field) {
         const XFAOwnValue entry = ReadEntry(field);
         const CosObj value = keepsValues ? Cos.copyObject(field.getPDField()->getEntry("V"_atom),
                                  PDModel.getCosDoc(document), true)
@@ -184,32 +170,9 @@ void WatchEntriesWhileOpening(PDDoc document, bool isSent)
     }
 }
 
-EntriesBeforeData::EntriesBeforeData(PDDoc document)
-    : document_{document}
+EntriesBefore ReadEntriesBeforeData(PDDoc document)
 {
     if (watchedForms().contains(document)) // or else the data would pass for the form's own values
-        ::tellOfReplaced(document);
-    forEachEntry(document, [&](const FieldAdaptor& field) {
-        entries_.emplace(field.getName().units(), ReadEntry(field).value.utf8());
-    });
-}
-
-void EntriesBeforeData::tellOfReplaced(const char* message) const
-{
-    std::vector<XFAOwnValue> replaced;
-    if (!entries_.empty() && PeluView.findViewDoc(document_))
-        VisitDocumentFields(document_, [&](const FieldAdaptor& field) {
-            const auto before = entries_.find(std::u16string{field.getName().units()});
-            if (before == entries_.end())
-                return true;
-            XFAOwnValue entry = ReadEntry(field);
-            const std::string now = entry.value.utf8();
-            // What is empty now is told by the import.
-            if (now.empty() || IsSameFieldText(before->second, now))
-                return true;
-            entry.value = CAS::Text::fromUTF8(before->second + ", now " + now);
-            replaced.push_back(std::move(entry));
-            return true;
-        });
-    TellXFAValues(document_, replaced, message);
+        tellOfReplaced(document);
+    return EntriesBefore{document};
 }

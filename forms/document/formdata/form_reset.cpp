@@ -4,6 +4,7 @@
 #include "forms/document/formdata/form_scripts.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/entries.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/former_state.h"
@@ -194,15 +195,6 @@ bool HoldsEntries(PDDoc document)
         });
     });
     return !isBlank;
-}
-
-XFAOwnValue ReadEntry(const FieldAdaptor& field)
-{
-    if (CPDField* const own = field.getPDField())
-        return {own->getFullName().toText(), GetToldValue(*own)};
-    const XFANode node = field.getXFANode();
-    return {NewASTextFromXQString(GetXFAKnownName(node)),
-        NewASTextFromXQString(TellXFAValue(*node, GetXFARawValueText(*node)))};
 }
 
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)

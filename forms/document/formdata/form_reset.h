@@ -10,7 +10,6 @@
 class FieldAdaptor;
 
 bool HoldsEntries(PDDoc document); // of people, where they see them
-XFAOwnValue ReadEntry(const FieldAdaptor& field); // as people know it, without a password
 
 // Gives fields their default values, and calculates once afterwards. `fields` is an array of full
 // names, in which a group stands for all below it: the fields to reset or, without `include`, those

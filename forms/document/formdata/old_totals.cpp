@@ -1,6 +1,5 @@
 #include "forms/document/formdata/old_totals.h"
 
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/saving/notice_page.h"
@@ -13,6 +12,7 @@
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"

@@ -1,12 +1,12 @@
 #include "forms/document/formdata/picked_choices.h"
 
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/mirror/former_revision.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"

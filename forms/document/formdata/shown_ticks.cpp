@@ -1,8 +1,8 @@
 #include "forms/document/formdata/shown_ticks.h"
 
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"

@@ -3,6 +3,7 @@
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/entries.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_revision.h"
@@ -387,12 +388,6 @@ void leaveOutUntouched(std::vector<XFAOwnValue>& replaced, PDDoc document)
     });
 }
 
-}
-
-bool IsSameFieldText(std::string_view one, std::string_view other, char decimalSign)
-{
-    const auto withNothing = [](std::string_view text) { return text.empty() ? "0" : text; };
-    return isSameEntry(withNothing(one), withNothing(other), decimalSign) || isSameText(one, other);
 }
 
 SignedFormChanges::SignedFormChanges(PDDoc document)

@@ -9,9 +9,6 @@
 
 class CPDField;
 
-// Nothing counts as 0, as in calculations, and amounts may be written in several ways.
-bool IsSameFieldText(std::string_view one, std::string_view other, char decimalSign = 0);
-
 // What the scripts of a plain form make of values that somebody has signed: the viewer that he had
 // may run none.
 class SignedFormChanges {

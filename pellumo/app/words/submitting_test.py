@@ -195,11 +195,11 @@ class Submitting(unittest.TestCase):
             <field name="city" w="80pt" h="20pt"/><field name="send" w="80pt" h="20pt"><ui><button/></ui><bind match="none"/><event activity="click">
             <submit format="xdp" target="{self.server.url}/file/answer.xdp"/></event></field></subform></template></xfa>""".encode())
         trip = self.folder / "trip.pdf"
-        for kind, name in ("--needs-rendering", "f[0].city[0]"), ("--dynamic", "city"):
+        for kind in "--needs-rendering", "--dynamic":
             subprocess.run([sys.executable, "resources/test-forms/xfa/to_pdf.py", form, trip, kind], check=True)
             done = subprocess.run([PROGRAM, trip, "type", "f[0].city[0]", "Rome", "answer", "Allow", "press", "f[0].send[0]"],
                                   capture_output=True, text=True, env=self.environment)
-            self.assertIn(f"has replaced what was entered: {name} (Rome, now Lima)", done.stderr)
+            self.assertIn("has replaced what was entered: city (Rome, now Lima)", done.stderr)
 
     def test_nothing_leaves_without_leave_or_required_values(self):
         self.send("/file/thanks.txt", replies=(), status=1, says="wants to reach " + self.server.url + ".")

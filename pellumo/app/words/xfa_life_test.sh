@@ -581,10 +581,12 @@ for kind in '' --dynamic; do
     expect 1 "does not take 'y'" "$work/fixed.pdf" choose 'f[0].kind[0]' y
 done
 
-# Who sends a form hears which of his entries its scripts have changed before.
-form mailed "<event activity='preSubmit' ref='\$form'><script>a = \"theirs\"</script></event><field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'/>
+# Who sends a form hears which of his entries its scripts have changed before, and which they empty behind that.
+form mailed "<event activity='preSubmit' ref='\$form'><script>a = \"theirs\"</script></event>
+    <event activity='postSubmit' ref='\$form'><script>b = null</script></event><field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'/>
     <field name='send' w='80pt' h='20pt'><ui><button/></ui><event activity='click'><submit format='xml' target='mailto:club@example.org'/></event></field>" '' --dynamic
 expect 0 '' "$work/mailed.pdf" type 'f[0].a[0]' mine type 'f[0].b[0]' too answer Allow answer Send press 'f[0].send[0]'
 grep -q 'scripts have changed what was entered: [^ ]*a[^ ]* (mine, now theirs)\.' "$work/err" || fail 'nobody hears that other entries are sent'
+grep -q 'after it was sent have changed what was entered: b (too, now empty)\.$' "$work/err" || fail 'nobody hears that an entry is gone'
 
 finish

@@ -9,6 +9,7 @@
 #include "forms/document/formdata/import/waiting_imports.h"
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/net/internet_session.h"
+#include "forms/document/xfa_form/entries.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -69,12 +70,12 @@ bool takeFDF(ConversionRecord& record, DataFormat format, CAS::Text& form)
         return false;
     // The leave to answer is none to bring scripts, for which the import asks.
     if (mayAnswer(record) && record.requestingDoc.get()) {
-        const EntriesBeforeAnswer entries{record.requestingDoc.get()};
+        const EntriesBefore entries{record.requestingDoc.get()};
         const ValueStep step{PeluView.findViewDoc(record.requestingDoc.get()), ValueStep::command};
         ImportReceivedFDF(nullptr, record.requestingDoc.get(), data,
             {.checkOrigin = true, .origin = record.addresses.last});
         if (record.requestingDoc.get())
-            entries.tellOfReplaced();
+            entries.tellOfReplaced(ReplacedBy::answer);
     }
     return true;
 }
@@ -98,11 +99,11 @@ bool takeXDP(ConversionRecord& record, CAS::Text& form)
         return false;
     if (!mayAnswer(record) || !record.requestingDoc.get())
         return !mayAnswer(record);
-    const EntriesBeforeAnswer entries{record.requestingDoc.get()};
+    const EntriesBefore entries{record.requestingDoc.get()};
     const bool isTaken = ImportXMLDataIntoDoc(
         nullptr, record.requestingDoc.get(), xdp, {.tellsOfRefusedValues = true});
     if (record.requestingDoc.get())
-        entries.tellOfReplaced();
+        entries.tellOfReplaced(ReplacedBy::answer);
     return isTaken;
 }
 

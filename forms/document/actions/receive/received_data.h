@@ -2,15 +2,10 @@
 
 #include "forms/document/datafiles/data_formats.h"
 #include "forms/document/datafiles/fdf_files.h"
-#include "forms/document/formdata/first_values.h"
 #include "forms/host/values/text.h"
-#include "forms/util/strings/form_string.h"
 
 #include <cstdint>
 #include <functional>
-#include <optional>
-#include <utility>
-#include <vector>
 
 // What all roads of an answer share.
 
@@ -21,18 +16,6 @@ SharedFDF OpenReceivedFDF(const CAS::Path& path, DataFormat format);
 bool AnnounceReceivedFDF(CosDoc data);
 
 void ReportDataNotHandled(ViewDoc view); // which may be null
-
-// What people have entered, before a server's answer fills the form.
-class EntriesBeforeAnswer {
-public:
-    explicit EntriesBeforeAnswer(PDDoc document);
-    void tellOfReplaced() const; // since then
-
-private:
-    PDDoc document_;
-    std::vector<std::pair<FormString, CAS::Text>> entries_; // names and values
-    std::optional<EntriesBeforeData> ofLiveForm_; // which has no such fields
-};
 
 // Takes an answer into its form, and gives the error. It may be too much for the form's scripts or
 // the memory: then that is told, and people keep what they have typed.

@@ -184,9 +184,9 @@ private:
         view_ = OpenNamedForm(form);
         const PDDoc document = PeluView.getPDFDocument(view_);
         RequireImportPermission(document);
-        const EntriesBeforeData entries{document};
+        const EntriesBefore entries = ReadEntriesBeforeData(document);
         ImportXMLDataFile(view_, document, path_, ImportedBy::person);
-        entries.tellOfReplaced();
+        entries.tellOfReplaced(ReplacedBy::data);
     }
 
     void openOwnForm(CosObj fdf)
@@ -279,13 +279,13 @@ private:
         EndEditBeforeImport(view_);
         EndOpeningOfSignedForm(document);
         const bool isOwnFile = !IsFetchableURL(source_.utf8());
-        const EntriesBeforeData entries{document};
+        const EntriesBefore entries = ReadEntriesBeforeData(document);
         ImportReceivedFDF(view_, document, data_,
             {.checkOrigin = true,
                 .origin = source_,
                 .isOwnFile = isOwnFile,
                 .file = isOwnFile ? &path_ : nullptr});
-        entries.tellOfReplaced();
+        entries.tellOfReplaced(ReplacedBy::data);
         if (PeluView.findViewDoc(document)) // whoever only reads it saves nothing
             TellOfReplacedSignedEntries(document);
     }

@@ -109,13 +109,13 @@ struct XDPOpening {
     // Which somebody may have filled in before.
     void fillOpenedForm(PDDoc opened)
     {
-        const EntriesBeforeData entries{opened};
+        const EntriesBefore entries = ReadEntriesBeforeData(opened);
         XFAImportReport report(opened);
         ImportXDPDataIntoDoc(opened, *file);
         report.keepUnbound();
         report.readShownValues();
         report.tell();
-        entries.tellOfReplaced();
+        entries.tellOfReplaced(ReplacedBy::data);
     }
 
     void waitForForm(const CAS::Text& target, std::string id = {})

@@ -1,6 +1,5 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
@@ -14,6 +13,7 @@
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calc_order_list.h"

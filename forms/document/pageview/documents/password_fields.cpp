@@ -1,10 +1,10 @@
 #include "forms/document/pageview/documents/password_fields.h"
 
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/host/resources/ui_strings.h"

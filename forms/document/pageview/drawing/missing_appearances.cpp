@@ -1,6 +1,5 @@
 #include "forms/document/pageview/drawing/missing_appearances.h"
 
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/fields/access/edit_rights.h"
@@ -13,6 +12,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_widget.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"

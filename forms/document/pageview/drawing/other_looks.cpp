@@ -1,6 +1,5 @@
 #include "forms/document/pageview/drawing/other_looks.h"
 
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -11,6 +10,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"

@@ -1,7 +1,6 @@
 #include "forms/document/workflow/datasets/corrected_answers.h"
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_data.h"
@@ -11,6 +10,7 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/locked_changes.h"
 
 #include "forms/document/formdata/signed_changes.h"
+#include "forms/document/xfa_form/entries.h"
 #include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"

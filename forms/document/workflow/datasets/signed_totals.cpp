@@ -1,7 +1,6 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
 #include "forms/document/formdata/form_reset.h"
-#include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/drawing/other_looks.h"
@@ -21,6 +20,7 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"

@@ -2,7 +2,6 @@
 
 #include "forms/engine/base/xq_string.h"
 
-#include <functional>
 #include <set>
 
 class piDocumentContext;
@@ -26,9 +25,6 @@ public:
     // False when a script or a test calls the submission off. Older forms hear of those alone that
     // they begin themselves, unless it is forced.
     bool preSubmit(bool isForced);
-    // To be called before such scripts, and what it returns behind them: the person hears which of
-    // his entries they have changed.
-    std::function<void()> watchEntries();
     bool testBeforeSubmit(); // without its scripts
     void postSubmit(bool isForced);
 

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/above/scripts.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/entries.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/events/validation_messages.h"
@@ -538,7 +539,13 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
         form_.serverURL = address;
     model.settings.serverTarget = form_.serverURL;
     model.settings.validatesBeforeSubmit = form_.checks().isTrigger("preSubmit");
-    model.settings.watchEntries = [this] { return form_.checks().watchEntries(); };
+    model.settings.watchEntries = [this](const xqString& activity) {
+        const ReplacedBy scripts = activity == "preSubmit"_xq ? ReplacedBy::scriptsBeforeSending
+                                                              : ReplacedBy::scriptsAfterSending;
+        return [entries = EntriesBefore{form_.getDocument()}, scripts] {
+            entries.tellOfReplaced(scripts);
+        };
+    };
     model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");
     model.settings.digestService = &form_.getPKI();
     model.merge().requirePlaces = std::bind_front(RequireXFARowPlaces, std::ref(form_));

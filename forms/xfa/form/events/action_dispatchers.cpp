@@ -123,14 +123,10 @@ void SubmitDispatcher::run()
     if (!form || !form->getSubmitService())
         return;
     XFASubmitRequest request = makeRequest(*owner);
-    const auto tellOfChanges
-        = form->settings.watchEntries ? form->settings.watchEntries() : nullptr;
-    form->executeEvent("preSubmit"_xq, form.get());
-    if (form->getAppModel() && tellOfChanges)
-        tellOfChanges();
+    form->executeSubmitEvent("preSubmit"_xq);
     if (form->getAppModel() && !form->getEventManager()->isActionCancelled("submit"_xa))
         submit(*form, *owner, std::move(request));
-    form->executeEvent("postSubmit"_xq, form.get());
+    form->executeSubmitEvent("postSubmit"_xq);
 }
 
 void ExecuteDispatcher::run()

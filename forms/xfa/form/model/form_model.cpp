@@ -284,6 +284,16 @@ bool XFAFormModelImpl::executeEvent(const xqString& activity, XFAObjectImpl* tar
     return events_->executeEvent(activity, target);
 }
 
+void XFAFormModelImpl::executeSubmitEvent(const xqString& activity)
+{
+    const auto tellOfChanges = getAppModel() && settings.watchEntries // a script may have closed it
+        ? settings.watchEntries(activity)
+        : nullptr;
+    executeEvent(activity, this);
+    if (getAppModel() && tellOfChanges)
+        tellOfChanges();
+}
+
 bool XFAFormModelImpl::runCalculations(bool all, Validate* handler, bool isForced)
 {
     return queues_->runCalculations(all, handler, isForced);

@@ -54,8 +54,9 @@ public:
         bool validatesBeforeExecute = false;
         PKI_Base* digestService = nullptr; // without one no state is restored
         std::function<void()> stateAppliedCallback; // in each merge, before any script runs
-        // Called before "preSubmit"; what it returns is called once its scripts have run.
-        std::function<std::function<void()>()> watchEntries;
+        // Called before that event of a submission; what it returns is called once its scripts
+        // have run.
+        std::function<std::function<void()>(const xqString& activity)> watchEntries;
     } settings;
     bool isRemergeSuppressed = false; // while it is laid out
 
@@ -91,6 +92,7 @@ public:
     // Each of these is true when anything has run.
     bool runInitializeEvents();
     bool executeEvent(const xqString& activity, XFAObjectImpl* target);
+    void executeSubmitEvent(const xqString& activity); // "preSubmit" or "postSubmit"
     // What is due, or with `all` everything; the handler may be null. Nothing inside another run.
     bool runCalculations(bool all, Validate* handler, bool isForced = false);
     bool runValidations(
