@@ -150,12 +150,15 @@ edit "$work/saved.pdf" "$work/edited.pdf" 's,^>8\.00,>99,'
 expect 0 '	8$' "$work/edited.pdf" fields
 grep -q 'calculated these fields again: f.0..sum.0. (99)\.' "$work/err" || fail 'nobody hears of a total that somebody has typed into a live form'
 
-# Nor does a corrected amount go without a word where a program has left out what the form was saved with.
+# A corrected amount stays where a program has left out what the form was saved with. Where nothing tells that it is one, it
+# doesn't go without a word.
 for kind in --needs-rendering --dynamic; do
     form vat "<field name='n' w='80pt' h='20pt'><value><decimal/></value></field><field name='vat' w='80pt' h='20pt'><value><decimal/></value>
         <calculate override='disabled'><script>n * 2</script></calculate></field>" '' $kind
     expect 0 '' "$work/vat.pdf" type 'f[0].n[0]' 4 type 'f[0].vat[0]' 7 save "$work/saved.pdf"
     edit "$work/saved.pdf" "$work/edited.pdf" '/^ *(form)$/{ N; d; }'
+    expect 0 'vat.0.	text	7$' "$work/edited.pdf" fields
+    sed -i s/SavedCorrections/FormerCorrection/ "$work/edited.pdf"
     expect 0 '' "$work/edited.pdf" fields
     grep -q 'calculated these fields again: vat (7)\.' "$work/err" || fail "$kind: a correction goes without a word"
 done

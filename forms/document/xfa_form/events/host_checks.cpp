@@ -73,6 +73,8 @@ void XFAHostChecks::preSave(bool storesPackets)
         form_.embedXDPStream(true);
         for (XFANodeImpl* packet : form_.getAppModel()->children())
             packet->clearModified();
+        if (model)
+            NoteSavedXFACorrections(form_.getDocument(), *model);
         if (!form_.usesZazoFormLayout()) {
             form_.rendering().writeChangedPages();
             NoteSavedXFAValues(form_.getDocument());

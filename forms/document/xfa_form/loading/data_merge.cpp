@@ -675,6 +675,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
                 && FormerRevision::hasDataOfThisProgram(form_.getDocument())));
     const bool hasOtherChoices = typed && typed->mayHaveOtherChoices();
     if (typed) {
+        if (!model.state().isAsSaved())
+            RestoreSavedXFACorrections(form_.getDocument(), model);
         keepCorrections(model, *typed);
         const XFAShownValues values
             = ReadXFAShownValues(model, std::bind_front(&XFATypedElsewhere::notationOf, &*typed));

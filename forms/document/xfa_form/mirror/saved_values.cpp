@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/mirror/saved_values.h"
 
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
@@ -10,8 +11,14 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/results.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 
 #include <algorithm>
 #include <ranges>
@@ -21,6 +28,7 @@
 namespace {
 
 constinit CachedAtom savedValueKey{"ZRVK_SavedValue"};
+constinit CachedAtom savedCorrectionsKey{"ZRVK_SavedCorrections"}; // names and digests
 
 // Sixteen bits: too few to find a value by that somebody has taken out of the document.
 std::int32_t digestOf(std::string_view text, std::int32_t digest = 0)
@@ -129,4 +137,44 @@ bool WasSavedWithXFAText(CPDField& field, std::string text)
     std::ranges::replace(text, '\n', '\r'); // as documents break lines
     const std::int32_t noted = Cos.getInteger(Cos.getDictEntry(field.getDict(), savedValueKey));
     return HasSavedXFAValue(field) && (noted == digestOf(text) || (hasItems && noted == ofItems));
+}
+
+void NoteSavedXFACorrections(PDDoc document, XFAFormModelImpl& form)
+{
+    const CosObj dict = GetFormDict(PDModel.getCosDoc(document));
+    if (!IsDict(dict) || HasSignedField(document))
+        return;
+    const CosDoc objects = Cos.getObjectDoc(dict);
+    const CosObj list = Cos.newArray(objects, false, 0);
+    std::int32_t length = 0;
+    VisitFormFields(form.getFormRoot(), [&](XFANodeImpl& field) {
+        if (IsXFACalculated(field) && IsXFAResultOverridden(field)) {
+            Cos.putArrayItem(
+                list, length++, NewStringObject(objects, field.getSOMExpression(&form).view()));
+            Cos.putArrayItem(list, length++,
+                Cos.newInteger(objects, false, digestOf(GetXFARawValueText(field).view())));
+        }
+        return true;
+    });
+    if (length == 0 && !Cos.dictHasKey(dict, savedCorrectionsKey))
+        return;
+    const DocFlagsGuard unchanged(document);
+    ReplaceDictEntry(dict, savedCorrectionsKey, length ? list : Cos.getNullObject());
+}
+
+void RestoreSavedXFACorrections(PDDoc document, XFAFormModelImpl& form)
+{
+    const CosObj list
+        = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(document)), savedCorrectionsKey);
+    if (!IsArray(list))
+        return;
+    const XFAFormNodes nodes(form);
+    for (std::int32_t i = 0; i + 1 < Cos.getArrayLength(list); i += 2) {
+        const XFANode field
+            = nodes.find(CAS::Text::fromCosObject(Cos.getArrayItem(list, i)).utf8());
+        const CosObj digest = Cos.getArrayItem(list, i + 1);
+        if (field && IsXFACalculated(*field) && Cos.getObjectType(digest) == CosKind::integer
+            && Cos.getInteger(digest) == digestOf(GetXFARawValueText(*field).view()))
+            OverrideXFAResult(*field);
+    }
 }
