@@ -323,7 +323,7 @@ private:
         if (carried && !addCarried(table))
             return std::nullopt;
         addRows(table, texts, isWithEachField);
-        return isAlone(table) && !isInPageColumn() ? std::optional{std::move(table)} : std::nullopt;
+        return isAlone(table) ? std::optional{std::move(table)} : std::nullopt;
     }
 
     void addRows(FieldTable& table, std::vector<CellTexts>& texts, bool isWithEachField) const
@@ -892,10 +892,12 @@ private:
                 || (distance < 1.5 * height && missOf(place, line) < height / 3));
     }
 
-    // Labels of one line are found without their row.
+    // Labels of one line are found without their row. What is drawn between them belongs to one of
+    // several cells, with more below its first field.
     bool hasLongLabels() const
     {
         bool areLong = false;
+        std::set<std::uint32_t> drawn;
         for (const Column& column : columns_)
             for (std::size_t i = 0; column.stops && i < column.head.size(); ++i) {
                 const std::size_t text = column.head[i];
@@ -903,8 +905,9 @@ private:
                     || (i > 0 && texts_.drawn[column.head[i - 1]] + 1 != texts_.drawn[text]))
                     return false;
                 areLong = areLong || i > 0;
+                drawn.insert(texts_.drawn[text]);
             }
-        return areLong;
+        return areLong && *drawn.rbegin() - *drawn.begin() < drawn.size();
     }
 
     void sortFromTop(std::vector<std::size_t>& texts) const
@@ -1029,37 +1032,6 @@ private:
         }
         return std::cmp_equal(texts.size(), std::ranges::count_if(texts_.places, isHere))
             && std::cmp_equal(stops, std::ranges::count_if(stops_, isHere, &TabStop::place));
-    }
-
-    // Whether all on its left, or all on its right, was drawn before or behind what is above and
-    // below it, as the columns of a page are. These are read one after the other. Those that begin
-    // below the table come behind it anyway.
-    bool isInPageColumn() const
-    {
-        struct Part {
-            double top = std::numeric_limits<double>::lowest(), bottom = -top;
-            std::uint32_t first = std::numeric_limits<std::uint32_t>::max(), last = 0;
-
-            bool isApartFrom(const Part& other) const
-            {
-                return first <= last && other.first <= other.last && top > other.bottom
-                    && bottom < other.top && (last < other.first || first > other.last);
-            }
-        } onLeft, here, onRight;
-        for (std::size_t i = 0; i < texts_.places.size(); ++i) {
-            const FixedRect& place = texts_.places[i];
-            if (texts_.drawn[i] == 0)
-                continue;
-            Part& part = place.right <= columns_.front().left ? onLeft
-                : place.left >= columns_.back().right         ? onRight
-                                                              : here;
-            part.top = std::max(part.top, middleOf(place));
-            part.bottom = std::min(part.bottom, middleOf(place));
-            part.first = std::min(part.first, texts_.drawn[i]);
-            part.last = std::max(part.last, texts_.drawn[i]);
-        }
-        return (onLeft.top > bottom_ && onLeft.isApartFrom(here))
-            || (onRight.top > bottom_ && onRight.isApartFrom(here));
     }
 
     const PageTexts& texts_;

@@ -4,8 +4,8 @@
 #include "system/reading/answer_cells.h"
 #include "system/reading/captions_below.h"
 #include "system/reading/cell_texts.h"
-#include "system/reading/column_breaks.h"
 #include "system/reading/column_heads.h"
+#include "system/reading/drawn_columns.h"
 #include "system/reading/field_lists.h"
 #include "system/reading/field_stacks.h"
 #include "system/reading/footnote_marks.h"
@@ -85,7 +85,6 @@ private:
         moveFieldsBehindLabels(texts, stops);
         spreadWrappedFields(texts, stops);
         const std::vector<StopRow> stacks = joinStacks(texts, stops);
-        joinColumnBreaks(texts, stops);
         raiseCaptionsBelow(texts, stops);
         joinWrappedCaptions(texts, stops);
         straightenLabels(texts, stops, bottom != std::numeric_limits<double>::lowest());
@@ -170,6 +169,19 @@ bool isSideways(const PageTexts& texts, std::size_t i)
     const auto isLetter = [](char byte) { return !U8_IS_TRAIL(byte); };
     return std::ranges::count_if(texts.words[i], isLetter) > 3
         && heightOf(place) > 2 * (double(place.right) - place.left);
+}
+
+// What stands there sideways is in no block of the page.
+PageTexts withoutMargins(const PageTexts& texts)
+{
+    PageTexts upright;
+    for (std::size_t i = 0; i < texts.places.size(); ++i)
+        if (!isSideways(texts, i)) {
+            upright.places.push_back(texts.places[i]);
+            upright.drawn.push_back(texts.drawn[i]);
+            upright.words.push_back(texts.words[i]);
+        }
+    return upright;
 }
 
 // Heads of narrow columns stand beside each other, right above the first row. Beside the lines of a
@@ -326,12 +338,8 @@ private:
             if (std::ranges::all_of(blocks, [&](const FixedRect& block) { return isApart(block); }))
                 frames_.insert(frames_.end(), blocks.begin(), blocks.end());
         };
-        PageTexts upright; // what stands in the margin is none of theirs
-        for (std::size_t i = 0; i < texts_.places.size(); ++i)
-            if (!isSideways(texts_, i)) {
-                upright.places.push_back(texts_.places[i]);
-                upright.words.push_back(texts_.words[i]);
-            }
+        const PageTexts upright = withoutMargins(texts_);
+        std::ranges::for_each(findDrawnColumns(upright, stops_), add);
         // A single pair is found without.
         if (const auto pairs = findHeadedBlocks(upright, stops_); pairs.size() > 1)
             std::ranges::for_each(pairs, add);
@@ -571,7 +579,11 @@ public:
     Reading run()
     {
         Reading best = read({});
-        const std::vector<SideBlocks> found = findSideBlocks(texts_, stops_);
+        std::vector<SideBlocks> found = findSideBlocks(texts_, stops_);
+        for (const auto& columns : findDrawnColumns(withoutMargins(texts_), stops_))
+            std::erase_if(found, [&](const SideBlocks& sides) {
+                return sides.left.top > columns[0].bottom && sides.left.bottom < columns[0].top;
+            });
         while (improve(found, best)) { }
         return best;
     }

@@ -960,6 +960,48 @@ TEST(ReadingOrder, TellsWhatARowIsForBeforeItsFieldsOrRightBehindItsBoxes)
     expect(sentences, "Form [1] persons, of these [2] children Height [3] cm, weight [4] kg ");
 }
 
+// In columns, or cells without a border, whose lines are at other heights
+TEST(ReadingOrder, TellsOneAfterTheOtherWhatWasDrawnSo)
+{
+    DrawnPage cells;
+    cells.text(0, 0, "Course");
+    cells.field(20, -2, 40);
+    for (const auto& [x, y, words] :
+        std::initializer_list<std::tuple<int, double, const char*>>{{0, 9, "Bank"}, {0, 13, "IBAN"},
+            {0, 25, "Holder"}, {90, 9, "Emergency"}, {90, 13, "Name"}, {90, 27, "Phone"}}) {
+        cells.text(x, y, words);
+        if (y > 9)
+            cells.field(x, y + 5.5, x > 0 ? 70 : 30, 5);
+    }
+    cells.text(0, 40, "Date");
+    cells.field(20, 40, 40);
+    EXPECT_EQ(tell(cells.texts, cells.stops, cells.names),
+        "Course [1] Bank IBAN [2] Holder [3] Emergency Name [4] Phone [5] Date [6] ");
+
+    // One begins with the field that the last caption before it is for, and a large one.
+    DrawnPage columns;
+    columns.text(0, 0, "Name");
+    columns.field(15, 0, 60);
+    columns.text(0, 10, "Club");
+    columns.field(15, 10, 60);
+    columns.text(0, 20, "Job");
+    columns.field(15, 20, 60);
+    columns.text(0, 30, "Remarks");
+    columns.text(90, 17, "Town");
+    columns.field(90, 0, 70, 14);
+    columns.field(105, 17, 55);
+    EXPECT_EQ(tell(columns.texts, columns.stops, columns.names),
+        "Name [1] Club [2] Job [3] Remarks [4] Town [5] ");
+
+    EXPECT_EQ(read({"Please write to the club  |  Item   Number  Size",
+                  "for more of these, and    |  Pen    [1   ]  [2 ]",
+                  "send the money until the  |  Ink    [3   ]  [4 ]",
+                  "end of the month.         |  Paper  [5   ]  [6 ]"}),
+        "Please write to the club for more of these, and send the money until the end of the "
+        "month. "
+        "Item Number Size Pen [1   ] [2 ] Ink [3   ] [4 ] Paper [5   ] [6 ] ");
+}
+
 // However near the lines are, and whatever stands below or above by chance
 TEST(ReadingOrder, TellsNeitherUnitsNorHeadsOfTheNextTableAsCaptions)
 {
